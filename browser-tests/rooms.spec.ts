@@ -117,6 +117,44 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   await bea.context().close();
 });
 
+test('what waits in a room finds people elsewhere, and a reload leaves them in the room', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await makeGroup(page, engine);
+  await addBot(page, '@mira');
+  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  for (const person of [page, bea]) await person.getByRole('tab', { name: 'Just me' }).click();
+  const inbox = (person: Page) =>
+    person.getByRole('button', { name: 'Inbox · 1 unread', exact: true });
+
+  await page.getByRole('tab', { name: 'Team' }).click();
+  await page.locator('[data-r20a-group]').click();
+  await page.getByRole('button', { name: 'Pause' }).click();
+  await say(page, '@mira ask');
+  await say(page, '@Bea, are you there?');
+  await expect(said(page, 'Queued')).toBeVisible();
+  await page.getByRole('button', { name: 'Resume' }).click();
+  await expect(said(page, 'Needs Owner')).toBeVisible();
+
+  await inbox(bea).click();
+  const row = bea.getByRole('listitem').filter({ hasText: 'are you there?' });
+  await expect(row).toContainText('Summer fair');
+  await row.getByRole('button', { name: 'Open' }).click();
+  await expect(said(bea, 'are you there?')).toBeVisible();
+  await bea.reload();
+  await expect(said(bea, 'are you there?')).toBeVisible();
+  await expect(inbox(bea)).toBeHidden();
+
+  await page.getByRole('tab', { name: 'Just me' }).click();
+  await inbox(page).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Open' }).click();
+  await page.getByRole('button', { name: 'Approve' }).click();
+  await expect(inbox(page)).toBeHidden();
+  await bea.context().close();
+});
+
 test('three people lose their lines, and everybody reads everything once, in one order', async ({
   page,
   browser,
@@ -155,10 +193,22 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await makeGroup(page, engine);
   const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
-  await page.getByRole('button', { name: 'More · Bea' }).click();
-  await page.getByRole('menuitem', { name: 'Revoke access' }).click();
-  await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
-  await bea.getByRole('button', { name: 'Back' }).click();
+  const putOut = async () => {
+    await page.getByRole('button', { name: 'More · Bea' }).click();
+    await page.getByRole('menuitem', { name: 'Revoke access' }).click();
+  };
+  const leave = async () => {
+    await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
+    await bea.getByRole('button', { name: 'Back' }).click();
+  };
+  await putOut();
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await leave();
+  await bea.locator('[data-r20a-group]').click();
+  await expect(field(bea)).toBeVisible();
+
+  await putOut();
+  await leave();
   await expect(bea.getByText('Summer fair')).toHaveCount(0);
   await page.getByRole('tab', { name: 'Chat' }).click();
   await say(page, 'Among ourselves');

@@ -37,6 +37,9 @@ test('a visitor finds a bot, tries it, and keeps the conversation after the sign
     await ask(page, question);
     await expect(page.getByText(`${left} free messages`)).toBeVisible();
   }
+  await page.reload();
+  await page.getByRole('button', { name: /^Try it free/ }).click();
+  await expect(page.getByText('And this one?', { exact: true })).toBeVisible();
   await expectAccessible(page, '.r19-public');
   await page.getByRole('button', { name: 'Sign in with email and save the chat' }).click();
   await typeEmailAndCode(page, engine);

@@ -1,3 +1,4 @@
+import { plainWords } from '../../src/engine/plainWords';
 import { phrase } from '../bot/turn/language';
 import { inOneLine } from '../homes/threads/oneLine';
 import { MessageTeller } from './describeMessages';
@@ -20,6 +21,6 @@ export function tellMissed(place: Place) {
   const summary = names && phrase(home, 'New messages: {count}, from {names}.', { count, names });
   const lines = unread
     .slice(-MOST_LINES)
-    .map(({ authorName, text }) => `${authorName}: ${inOneLine(text, LONGEST_LINE)}`);
+    .map(({ authorName, text }) => `${authorName}: ${inOneLine(plainWords(text), LONGEST_LINE)}`);
   return { summary, lines };
 }

@@ -118,7 +118,7 @@ export class MessageTeller {
     const texts = said.filter(({ kind }) => kind === 'text');
     const last = texts.at(-1);
     const open = turn.state === 'done' ? said.find(isOpen) : undefined;
-    const memoryId = said.find((one) => one.memoryId)?.memoryId;
+    const memoryId = turn.memoryId ?? said.find((one) => one.memoryId)?.memoryId;
     return {
       id: idOfReply(id),
       seqNo: last?.place ?? after + 0.5,

@@ -92,6 +92,15 @@ export function shutLinksFor({ db }: Pick<Engine, 'db'>, { id }: Room, person: s
   );
 }
 
+/** Takes that back; false for somebody who was never put out. */
+export const openLinksFor = ({ db }: Pick<Engine, 'db'>, { id }: Room, person: string): boolean =>
+  db.run(
+    `DELETE FROM roomRemovals WHERE person = ?
+      AND lastInvite IN (SELECT id FROM roomInvites WHERE roomId = ?)`,
+    person,
+    id,
+  ) > 0;
+
 const isShutFor = ({ db, person }: Workspace, inviteId: string): boolean =>
   db.first(
     `SELECT 1 FROM roomRemovals JOIN roomInvites AS last ON last.id = lastInvite

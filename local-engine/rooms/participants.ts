@@ -1,11 +1,12 @@
 import { notFound, Refusal } from '../base/http/refusal';
+import { withdrawRequests } from '../bot/asking/decide';
 import { workspaceOf } from '../context';
 import { lookUpBot } from '../homes/bots/bots';
 import { borrowBot } from './borrowBot';
 import { listKnown } from './directory';
-import { shutLinksFor } from './invites';
+import { openLinksFor, shutLinksFor } from './invites';
 import { addMember, needRoomAdmin, type Place, removeMember } from './people';
-import { bringBot, listRoomBots, type Payer, sendBotAway } from './roomBots';
+import { bringBot, listRoomBots, type Payer, type RoomBot, sendBotAway } from './roomBots';
 
 export const participantKinds = ['person', 'bot', 'concierge'] as const;
 
@@ -32,9 +33,19 @@ export function addParticipant(place: Place, { kind, id, payer }: NewParticipant
   if (kind === 'bot') borrowBot(place, id, payer);
   else {
     const isKnown = listKnown(asker).some((one) => one.kind === 'person' && one.id === id);
-    if (!isKnown) throw notFound('person');
-    addMember(home, room, id);
+    home.db.transaction(() => {
+      if (!openLinksFor(home, room, id) && !isKnown) throw notFound('person');
+      addMember(home, room, id);
+    });
   }
+}
+
+/** Nothing is allowed any more to a bot that is gone. */
+function sendAway(place: Place, { id, bot }: RoomBot): void {
+  place.home.db.transaction(() => {
+    withdrawRequests(place.home, place.room.threadId, bot.id);
+    sendBotAway(place, id);
+  });
 }
 
 /** Whoever has come may leave, and take their own bots along. Everybody else is put out by an admin. */
@@ -43,7 +54,7 @@ export function removeParticipant(place: Place, id: string): void {
   const bot = listRoomBots(home).find((one) => one.id === id);
   if ((bot?.ownerId ?? id) !== home.person) needRoomAdmin(place);
   if (bot) {
-    sendBotAway(place, id);
+    sendAway(place, bot);
     return;
   }
   home.db.transaction(() => {
@@ -52,7 +63,7 @@ export function removeParticipant(place: Place, id: string): void {
     if (id !== home.person) shutLinksFor(home, room, id);
     // Nobody is left to answer for them.
     for (const left of listRoomBots(home).filter(({ ownerId }) => ownerId === id)) {
-      sendBotAway(place, left.id);
+      sendAway(place, left);
     }
   });
 }

@@ -1,3 +1,5 @@
+import { workspaceOf } from '../context';
+import { tellOfInbox } from '../homes/threads/inboxRows';
 import type { Place } from './people';
 
 /** From so many new messages on a summary is worth reading. */
@@ -31,6 +33,9 @@ export function markRead({ home, room }: Place, place = Number.MAX_SAFE_INTEGER)
       (SELECT MAX(seq) FROM (SELECT seq FROM messages WHERE threadId = ? ORDER BY seq LIMIT ?)), 0))
     WHERE home = ? AND person = ?`;
   home.db.run(sql, room.threadId, Math.floor(place), room.id, home.person);
+  const seen = `UPDATE members SET mentionId = NULL WHERE home = ? AND person = ?
+    AND readTo >= (SELECT seq FROM messages WHERE id = mentionId)`;
+  if (home.db.run(seen, room.id, home.person) > 0) tellOfInbox(workspaceOf(home, home.person));
 }
 
 export function beginReading(place: Place): void {

@@ -7,36 +7,28 @@ import {
   listTeamMemory,
 } from '../homes/memory/teamMemory';
 import { changeMessage } from '../homes/threads/messages';
-import { idOfReply, MessageTeller } from './describeMessages';
+import { MessageTeller } from './describeMessages';
 import type { Place } from './people';
-import { listPlacedOf } from './placed';
 import { tellRoom } from './rooms';
 import { lookUpTurn } from './turnRows';
 
 const LONGEST = 2000;
 
-/** The stored message that carries the mark: of a reply the last one. */
-function findMarked({ home, room }: Place, messageId: string): string {
-  const turnId = messageId.replace(/^turn-/, '');
-  if (idOfReply(turnId) !== messageId) return messageId;
-  const turn = lookUpTurn(home, room, turnId);
-  const last = turn && listPlacedOf(home, room, turn).findLast(({ kind }) => kind === 'text');
-  if (!last) throw notFound('message');
-  return last.id;
-}
-
-/** Keeps a message for all bots of the room, and gives the id of the memory. */
-export function saveMessage(place: Place, messageId: string): string {
-  const { home, room } = place;
-  const id = findMarked(place, messageId);
-  const message = new MessageTeller(home, room).find(id);
+/** Keeps a message, or all that a bot has said in one turn, for the bots of the room. Gives the id of
+ * the memory. */
+export function saveMessage({ home, room }: Place, messageId: string): string {
+  const teller = new MessageTeller(home, room);
+  const turn = lookUpTurn(home, room, messageId.replace(/^turn-/, ''));
+  const message = turn ? teller.findReply(turn.id) : teller.find(messageId);
   if (!message?.text) throw notFound('message');
   const { text, authorName, memoryId } = message as typeof message & { memoryId?: string };
   if (memoryId) return memoryId;
   return home.db.transaction(() => {
     const fact = { kind: 'decision', name: authorName, detail: text.slice(0, LONGEST) } as const;
     const memory = addTeamEntry(home, fact, 'accepted');
-    changeMessage(home, room.threadId, id, () => ({ memoryId: memory }));
+    if (turn) home.db.run('UPDATE turns SET memoryId = ? WHERE id = ?', memory, turn.id);
+    else changeMessage(home, room.threadId, messageId, () => ({ memoryId: memory }));
+    tellRoom(home, room.id, 'memory');
     return memory;
   });
 }
@@ -46,10 +38,12 @@ export function forget({ home, room }: Place, memoryId: string): void {
   if (!entry) throw notFound('memory');
   home.db.transaction(() => {
     changeTeamEntry(home, entry, { status: 'deleted' });
+    home.db.run('UPDATE turns SET memoryId = NULL WHERE memoryId = ?', memoryId);
     const sql = "SELECT id FROM messages WHERE threadId = ? AND record ->> '$.memoryId' = ?";
     for (const { id } of home.db.all<{ id: string }>(sql, room.threadId, memoryId)) {
       changeMessage(home, room.threadId, id, () => ({ memoryId: undefined }));
     }
+    tellRoom(home, room.id, 'memory');
   });
 }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runRoutine } from '../bot/runs/routineRuns';
 import { workspaceOf } from '../context';
 import { listRoutines, type Routine } from '../homes/routines/routines';
@@ -54,6 +54,16 @@ test('whoever is put out needs a newer link to come back, and whoever leaves doe
   expect(await come(bob, code)).toBe(200);
   const { body: newer } = await owner.call('POST', '/invites', {});
   expect(await come(ada, new URL(String(newer.url)).pathname)).toBe(200);
+
+  // The admin has slipped, and takes it back.
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  expect((await ada.call('GET', '')).status).toBe(404);
+  const back = { kind: 'person', id: ada.id };
+  expect((await owner.call('POST', '/participants', back)).status).toBe(200);
+  expect((await ada.call('GET', '')).status).toBe(200);
+  const stranger = new Guest(tolva, 'eve@example.test');
+  const unknown = { kind: 'person', id: stranger.accountId };
+  expect((await owner.call('POST', '/participants', unknown)).status).toBe(404);
 });
 
 test('a letter lets one person in, who is no member before', async () => {
@@ -72,7 +82,7 @@ test('a letter lets one person in, who is no member before', async () => {
   expect((await come('mallory@example.test')).body.code).toBe('ERR_INVITE_EXHAUSTED');
 });
 
-test('who is named answers; people alone wake nobody, and a paused room is silent', async () => {
+test('who is named answers, in a paused room later; people alone wake nobody', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [owl, fox] = (await bringBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
   const [ada] = guests as [Seat];
@@ -85,7 +95,11 @@ test('who is named answers; people alone wake nobody, and a paused room is silen
   expect((await ada.say('thanks')).body.botName).toBe('@fox');
   await owner.quiet();
   await owner.call('POST', '/pause', { paused: true });
-  expect((await ada.say('hello', [owl])).body.turnId).toBeUndefined();
+  expect((await ada.say('Among people')).body.turnId).toBeUndefined();
+  expect((await ada.say('hello', [owl])).body).toMatchObject({ status: 'queued', botName: '@owl' });
+  expect((await owner.read()).messages.at(-1)?.turnState).toBe('queued');
+  await owner.call('POST', '/pause', { paused: false });
+  expect(await last(owner)).toMatchObject({ authorName: '@owl', turnState: 'done' });
 });
 
 test('an admin stops any answer, others only their own; a failed one is asked again', async () => {
@@ -250,6 +264,16 @@ test('what the room keeps is known to its bots, and what they propose waits for 
   await ada.call('POST', `/memory/${body.id}/revoke`);
   expect((await owner.read()).messages[0]?.savedToMemory).toBeUndefined();
 
+  // Also what a bot had said before it was stopped.
+  const { turnId } = (await ada.say('slow', [owl])).body;
+  const reply = async () => (await owner.read()).messages.find((one) => one.turnId === turnId);
+  await vi.waitUntil(async () => (await reply())?.text);
+  await owner.call('POST', `/turns/${turnId}/stop`);
+  const kept = await ada.call('POST', '/memory', { messageId: `turn-${turnId}` });
+  expect(await reply()).toMatchObject({ turnState: 'stopped', memoryId: kept.body.id });
+  await ada.call('POST', `/memory/${kept.body.id}/revoke`);
+  expect((await reply())?.savedToMemory).toBeUndefined();
+
   await ada.say('@owl remember for all: Anna is our accountant', [owl]);
   const [learning] = (await owner.quiet()).learnings;
   expect(learning?.text).toContain('accountant');
@@ -260,7 +284,7 @@ test('what the room keeps is known to its bots, and what they propose waits for 
 test('whoever was away is told what they have missed, once', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [Seat];
-  for (let next = 1; next <= 12; next += 1) await owner.say(`Line ${next}`);
+  for (let next = 1; next <= 12; next += 1) await owner.say(`**Line** ${next}`);
   expect(await ada.read()).toMatchObject({ unreadCount: 12, missedCount: 12 });
   const { body } = await ada.call<{ summary: string; lines: string[] }>('POST', '/catchup');
   expect(body.summary).toBe('New messages: 12, from Owner.');

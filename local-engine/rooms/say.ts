@@ -11,6 +11,7 @@ import { pickBot } from './pickBot';
 import { listRoomBots, type RoomBot } from './roomBots';
 import { tellRoom } from './rooms';
 import { listWaiting } from './turnRows';
+import { noteMentions } from './waiting';
 
 export interface Saying {
   text: string;
@@ -23,13 +24,12 @@ export interface Saying {
 /** Who answers: the bots that are named, nobody when only people are, else the one that fits best. */
 function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[] {
   const { isPaused, routing } = room.settings;
-  if (isPaused) return [];
   const bots = listRoomBots(home);
   const named = bots.filter(({ id }) => mentions.includes(id));
-  // Also without a budget: then they say that it is used up.
+  // Also without a budget: then they say that it is used up. In a paused room they wait.
   if (named.length > 0) return named;
   const isForPeople = listMembers(home, room).some(({ id }) => mentions.includes(id));
-  if (isForPeople || routing === 'mention_only') return [];
+  if (isForPeople || isPaused || routing === 'mention_only') return [];
   const isEmpty = isUsedUp(home, room);
   const able = bots.filter(({ payer }) => payer === 'bot_owner' || !isEmpty);
   const picked = pickBot(home, room, able, text);
@@ -49,6 +49,7 @@ export function say(place: Place, saying: Saying) {
     }
     const message = known ?? addMessage(home, room.threadId, { role: 'user', text, sendId });
     if (!known) {
+      noteMentions(place, message.id, saying.mentions);
       for (const { bot } of whoAnswers(place, saying)) ask(place, bot.id, message);
       startNext(home, room.threadId);
     }

@@ -15,10 +15,12 @@ export interface TurnRow {
   stoppedBy: string | null;
   /** What a stopped turn had written. */
   partialText: string | null;
+  /** As which memory the room keeps its words. */
+  memoryId: string | null;
 }
 
 const select = `SELECT queue.id, queue.botId, IFNULL(turns.state, queue.state) AS state,
-    queue.guestId AS askedBy, IFNULL(replyToId, afterId) AS afterId, stoppedBy, partialText,
+    queue.guestId AS askedBy, IFNULL(replyToId, afterId) AS afterId, stoppedBy, partialText, memoryId,
     (SELECT at FROM messages WHERE messages.id = IFNULL(replyToId, afterId)) AS askedAt
   FROM queue LEFT JOIN turns ON turns.id = queue.id
   WHERE queue.threadId = ? AND (turns.id IS NOT NULL OR queue.state = 'waiting')

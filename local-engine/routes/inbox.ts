@@ -1,16 +1,27 @@
 import { Hono } from 'hono';
 import { notFound } from '../base/http/refusal';
-import type { ApiEnv } from '../context';
+import type { ApiEnv, Workspace } from '../context';
 import { countUnread, listInbox, markAllRead, markInbox } from '../homes/threads/inbox';
 import { markSeen } from '../homes/threads/inboxRows';
+import { listWaitingInRooms, markInRooms } from '../rooms/waiting';
 
 const marks = ['read', 'unread', 'done'] as const;
 
+const listUnreadInRooms = (w: Workspace) => listWaitingInRooms(w).filter(({ unread }) => unread);
+
 export const inbox = new Hono<ApiEnv>()
-  .get('/inbox', (c) => c.json({ rows: listInbox(c.var.workspace) }))
-  .get('/inbox/count', (c) => c.json({ count: countUnread(c.var.workspace) }))
+  .get('/inbox', (c) => {
+    const w = c.var.workspace;
+    return c.json({ rows: [...listInbox(w), ...listWaitingInRooms(w)] });
+  })
+  .get('/inbox/count', (c) => {
+    const w = c.var.workspace;
+    return c.json({ count: countUnread(w) + listUnreadInRooms(w).length });
+  })
   .post('/inbox/read-all', (c) => {
-    markAllRead(c.var.workspace);
+    const w = c.var.workspace;
+    markAllRead(w);
+    for (const { id } of listUnreadInRooms(w)) markInRooms(w, id, 'read');
     return c.json({ ok: true });
   })
   // A page says so of each answer that it shows while somebody can see it.
@@ -21,6 +32,7 @@ export const inbox = new Hono<ApiEnv>()
   .post('/inbox/:id/:mark', (c) => {
     const mark = marks.find((one) => one === c.req.param('mark'));
     if (!mark) throw notFound('action');
-    markInbox(c.var.workspace, c.req.param('id'), mark);
+    const [w, id] = [c.var.workspace, c.req.param('id')];
+    if (!markInRooms(w, id, mark)) markInbox(w, id, mark);
     return c.json({ ok: true });
   });

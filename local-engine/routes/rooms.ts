@@ -1,5 +1,6 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
+import { LONGEST_ROOM_MESSAGE } from '../../src/engine/longestRoomMessage';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
@@ -142,7 +143,7 @@ export const rooms = new Hono<ApiEnv>()
     const place = placeIn(c);
     const input = await readInput(c);
     const saying = {
-      text: input.text('text', { max: 50_000 }).trim(),
+      text: input.text('text', { max: LONGEST_ROOM_MESSAGE }).trim(),
       mentions: input.has('mentions') ? input.texts('mentions') : [],
       clientMessageId: input.text('clientMessageId', ID),
     };

@@ -7,8 +7,8 @@ import { newToken } from '../base/ids';
 import type { Language } from '../bot/turn/language';
 import type { ApiEnv } from '../context';
 import { identify } from '../people/identify';
-import { claimDemo } from '../showcase/claim';
-import { openDemo } from '../showcase/demos';
+import { claimDemo, readTalk } from '../showcase/claim';
+import { findDemo, openDemo } from '../showcase/demos';
 import { answerDemo } from '../showcase/demoTurn';
 import { describeListing } from '../showcase/describeListing';
 import {
@@ -90,6 +90,8 @@ export const publicShowcase = new Hono<ApiEnv>()
       max_turns: most,
       turns_used: turns,
       starter_chips: use_cases,
+      // For whoever comes back to a demo of theirs.
+      messages: readTalk(w, findDemo(w, id)).map(({ role, text }) => ({ role, text })),
     });
   })
   .post('/demo/turn', async (c) => {

@@ -1,5 +1,5 @@
 import { Refusal } from '../base/http/refusal';
-import type { Workspace } from '../context';
+import type { Engine, Workspace } from '../context';
 import { findBot, publishBot } from '../homes/bots/bots';
 import { withoutTags } from '../homes/threads/attachments';
 import { copyTalk } from '../homes/threads/copyTalk';
@@ -10,7 +10,8 @@ import { type Demo, dropHome, findDemo, needClaim, placeOf } from './demos';
 import { giveForGood } from './lend';
 import { readListing } from './listings';
 
-function readTalk(w: Workspace, demo: Demo) {
+/** What was said in a demo. */
+export function readTalk(w: Engine, demo: Demo) {
   const place = placeOf(w, demo);
   const { leafId } = findThread(place.w, place.threadId);
   const said = leafId ? pathTo(place.w, place.threadId, leafId) : [];

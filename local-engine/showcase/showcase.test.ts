@@ -22,6 +22,7 @@ interface Session extends Json {
   demo_session_id: string;
   claim_token: string;
   turns_used: number;
+  messages: { role: string; text: string }[];
 }
 
 /** Somebody without an account, in a browser of their own. */
@@ -75,7 +76,14 @@ test('a demo ends after its free messages, for the same visitor and for the same
   const { body: demo } = await visitor.open(listing);
   for (const text of ['one', 'two', 'three']) await visitor.say(demo, text);
   expect((await visitor.say(demo, 'four')).status).toBe(429);
-  expect((await visitor.open(listing)).body).toMatchObject({ turns_used: 3 });
+  // Who comes back reads on where they were.
+  const again = (await visitor.open(listing)).body;
+  expect(again.turns_used).toBe(3);
+  expect(again.messages.filter(({ role }) => role === 'user').map(({ text }) => text)).toEqual([
+    'one',
+    'two',
+    'three',
+  ]);
   const others = [new Visitor('2001:db8:1:2::2'), new Visitor('2001:db8:1:2:3::4')];
   const codes = [];
   for (const other of [...others, new Visitor('2001:db8:1:2::5')]) {

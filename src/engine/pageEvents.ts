@@ -47,8 +47,15 @@ export interface PageEvents {
   'tolva:r19-create': { task?: string };
   /** Without a code or a bot it asks for a code. */
   'tolva:r20c': { view: 'activate'; code?: string; catalogBotId?: string };
-  /** A window about rooms: "share-chat", "share-room", "new-group" or "add". */
-  'tolva:r20a': { view: string; roomId?: string; botId?: string; threadId?: string };
+  /** A room itself with "open", else a window about rooms: "share-chat", "share-room", "new-group" or
+   * "add". */
+  'tolva:r20a': {
+    view: string;
+    roomId?: string;
+    messageId?: string;
+    botId?: string;
+    threadId?: string;
+  };
   'tolva:tma73-open-inbox': undefined;
   'tolva:t21': { view: string; computerId?: string; handoverId?: string; files?: boolean };
   'tolva:report-bug': undefined;

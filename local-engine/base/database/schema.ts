@@ -770,4 +770,10 @@ export const versions = [
   -- texts it keeps. A session from before goes by its label.
   ALTER TABLE sessions ADD COLUMN personName TEXT;
   `,
+  `
+  -- The newest message of a room that names this member and that no page has shown to them.
+  ALTER TABLE members ADD COLUMN mentionId TEXT;
+  -- As which memory a room keeps what was said in a turn.
+  ALTER TABLE turns ADD COLUMN memoryId TEXT;
+  `,
 ];

@@ -113,9 +113,11 @@ export function withoutRequests(message: MessageRecord) {
   };
 }
 
-/** Takes back what still waits in a thread, because the conversation takes another way. */
-export function withdrawRequests(w: Workspace, threadId: string): void {
-  for (const request of openRequests(w, threadId)) {
+/** Takes back what still waits in a thread, or what one bot waits for there, because the conversation
+ * takes another way. */
+export function withdrawRequests(w: Workspace, threadId: string, botId?: string): void {
+  const isMeant = (request: Request) => !botId || request.botId === botId;
+  for (const request of openRequests(w, threadId).filter(isMeant)) {
     if (request.kind === 'mutation') moveMutation(w, request.id, 'pending_approval', 'expired');
     changeMessage(w, threadId, request.messageId, withoutRequests);
     closeRequest(w, request);

@@ -20,6 +20,16 @@ const isRoutine = (w: Workspace, threadId: string) =>
 
 export const tellOfInbox = (w: Workspace) => w.events.publish(w.accountId, { kind: 'inbox' });
 
+/** Whoever looks after a room finds what its bots ask in the own inbox, whose pages hear nothing of
+ * the room itself. */
+export function tellRoomAdmins(w: Workspace): void {
+  const sql = `SELECT person FROM members JOIN rooms ON rooms.id = home
+    WHERE home = ? AND role IN ('owner', 'admin')`;
+  for (const { person } of w.db.all<{ person: string }>(sql, w.accountId)) {
+    w.events.publish(person, { kind: 'inbox' });
+  }
+}
+
 /** Puts a message into the inbox of everybody who belongs to the home. */
 export function addInboxRow(w: Workspace, botId: string, threadId: string, messageId: string) {
   const inboxId = newId();

@@ -1,7 +1,7 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
-import { addInboxRow } from './inboxRows';
+import { addInboxRow, tellRoomAdmins } from './inboxRows';
 
 export type RequestKind =
   | 'permission'
@@ -55,7 +55,9 @@ export function noteRequest(w: Workspace, botId: string, threadId: string, messa
     kind,
     state,
   );
-  if (state === 'open') addInboxRow(w, botId, threadId, message.id);
+  if (state === 'closed') return;
+  addInboxRow(w, botId, threadId, message.id);
+  tellRoomAdmins(w);
 }
 
 export const findRequest = (w: Workspace, threadId: string, id: string): Request | undefined =>
@@ -105,4 +107,5 @@ export function closeRequest(w: Workspace, { messageId }: Request): void {
   w.db.run('UPDATE inbox SET isDone = 1 WHERE messageId = ?', messageId);
   const sql = 'DELETE FROM unread WHERE inboxId = (SELECT id FROM inbox WHERE messageId = ?)';
   w.db.run(sql, messageId);
+  tellRoomAdmins(w);
 }

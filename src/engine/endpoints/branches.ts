@@ -14,6 +14,8 @@ export interface BranchFailure {
   unsupported: boolean;
   /** The thread is running. */
   busy: boolean;
+  /** Why a lent bot does not answer, with its code. */
+  refusal?: string;
 }
 
 type BranchOutcome<Result> = ({ ok: true } & Result) | BranchFailure;
@@ -25,11 +27,13 @@ async function branchOutcome<Result extends object>(
     return { ok: true, ...(await call) };
   } catch (error) {
     const status = statusOf(error);
+    const { message: refusal } = error as Error;
     return {
       ok: false,
       status,
       unsupported: [404, 405, 501].includes(status),
       busy: status === 409,
+      ...(refusal.startsWith('ERR_') && { refusal }),
     };
   }
 }

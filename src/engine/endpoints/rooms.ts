@@ -129,8 +129,11 @@ export const RoomsApi = {
     };
   },
 
-  addParticipant: (roomId: string, { kind, id }: DirectoryEntry, payer: RoomPayer) =>
-    postTo(roomId, 'participants', { kind, id, ...(kind === 'bot' && { payer }) }),
+  addParticipant: (
+    roomId: string,
+    { kind, id }: Pick<DirectoryEntry, 'kind' | 'id'>,
+    payer: RoomPayer,
+  ) => postTo(roomId, 'participants', { kind, id, ...(kind === 'bot' && { payer }) }),
   /** Sends a letter. Where the engine sends none, it resolves to the link that was to stand in it. */
   async inviteByEmail(roomId: string, { id, email }: DirectoryEntry): Promise<string | null> {
     const body = await postTo(roomId, 'participants', { kind: 'person', id, email });

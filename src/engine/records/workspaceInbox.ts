@@ -4,6 +4,7 @@ import {
   asCleanText,
   asNumber,
   asRecord,
+  asSentText,
   asTrue,
   collect,
   nonEmptyText,
@@ -20,6 +21,13 @@ function originOf(row: RawRecord): InboxItem['origin'] {
   const threadId = read('threadId');
   if (botId === undefined || threadId === undefined) return undefined;
   return { botId, threadId, messageId: read('messageId') };
+}
+
+function roomOf(row: RawRecord): InboxItem['room'] {
+  const { id, title, messageId } = asRecord(row.room);
+  const roomId = optionalId(id);
+  if (roomId === undefined) return undefined;
+  return { id: roomId, title: asCleanText(title), messageId: asSentText(messageId) };
 }
 
 function normalizeInboxItem(value: unknown): InboxItem | null {
@@ -50,6 +58,7 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
     read: !asTrue(row.unread),
     done: row.tab === 'done',
     origin,
+    room: roomOf(row),
     message: message ?? undefined,
   };
 }

@@ -250,6 +250,8 @@ export interface InboxItem {
   read: boolean;
   done: boolean;
   origin?: { botId: string; threadId: string; messageId?: string };
+  /** Where it waits, if not in a thread of a bot. */
+  room?: { id: string; title: string; messageId: string };
   /** The row as the chat would show it. */
   message?: Message;
 }

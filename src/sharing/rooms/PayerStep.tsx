@@ -9,17 +9,17 @@ import './RoomPeoplePicker.css';
 
 interface PayerStepProps {
   bot: DirectoryEntry;
-  /** Who pays unless the viewer says otherwise. */
-  usual: RoomPayer;
+  /** Who can pay; the first does unless the viewer says otherwise. */
+  payers: RoomPayer[];
   isBusy: boolean;
   onBack: () => void;
   onChoose: (payer: RoomPayer) => void;
 }
 
 /** Asks who pays for a bot before it comes into the room. */
-export function PayerStep({ bot, usual, isBusy, onBack, onChoose }: PayerStepProps) {
+export function PayerStep({ bot, payers, isBusy, onBack, onChoose }: PayerStepProps) {
   const { t } = useI18n();
-  const [payer, setPayer] = useState(usual);
+  const [payer, setPayer] = useState(payers[0] ?? 'room');
   const name = bot.ownerName ?? '—';
   const owner = bot.ownerIsMe
     ? { label: t('r20a.pay_mine'), note: t('r20a.pay_mine_sub') }
@@ -37,7 +37,7 @@ export function PayerStep({ bot, usual, isBusy, onBack, onChoose }: PayerStepPro
         options={[
           { id: 'room', label: t('r20a.pay_room'), note: t('r20a.pay_room_sub') },
           { id: 'bot_owner', ...owner },
-        ]}
+        ].filter(({ id }) => payers.includes(id as RoomPayer))}
         onChoose={(id) => setPayer(id as RoomPayer)}
       />
       <div className="r20a-payer__foot">

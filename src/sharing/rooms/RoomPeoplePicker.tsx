@@ -10,7 +10,14 @@ import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PayerStep } from './PayerStep';
-import { canTakeOver, findCandidates, handleOf, isInRoom, withNewcomer } from './picking';
+import {
+  canTakeOver,
+  findCandidates,
+  findPayers,
+  handleOf,
+  isInRoom,
+  withNewcomer,
+} from './picking';
 import { needsOwnerConsent, roomBudgetState } from './roomRules';
 import { patchRoom } from './roomsStore';
 import { UnsentLetter } from './UnsentLetter';
@@ -99,8 +106,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
     return (
       <PayerStep
         bot={bot}
-        // Out of an empty budget nobody can pay.
-        usual={isSpent && bot.ownerIsMe ? 'bot_owner' : 'room'}
+        payers={findPayers(room, bot)}
         isBusy={isBusy}
         onBack={() => setBot(null)}
         onChoose={(payer) => add(bot, payer)}

@@ -31,7 +31,7 @@ function followRooms(): () => void {
 
 /** Keeps the list of rooms, and opens the windows in which rooms are made and shared. */
 export function RoomsHost() {
-  const { engine } = useWorkspace();
+  const { engine, workspaceStore } = useWorkspace();
   const phase = useStore(engine, (state) => state.authPhase);
   const isAvailable = useRooms((state) => state.available);
   const scope = useRooms((state) => (state.available ? state.scope : 'me'));
@@ -42,6 +42,14 @@ export function RoomsHost() {
     if (phase === 'connected') return followRooms();
     if (phase !== 'loading') forgetRooms();
   }, [phase]);
+
+  // Whatever waits for the viewer in a room is news in the list of rooms at the same moment.
+  const waiting = useStore(workspaceStore, ({ inbox }) =>
+    inbox.flatMap(({ id, room }) => (room ? id : [])).join(),
+  );
+  useEffect(() => {
+    if (waiting) void loadRooms();
+  }, [waiting]);
 
   useEffect(() => {
     const { dataset } = document.documentElement;

@@ -1,6 +1,9 @@
 import { useEffect } from 'react';
+import { hear } from '../../engine/pageEvents';
+import { asRecord, asSentText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { showRoomMessage } from './chat/showRoomMessage';
 import { openRoom, useRooms } from './roomsStore';
 
 interface RoomsSourceProps {
@@ -10,7 +13,11 @@ interface RoomsSourceProps {
 /** Tells the workspace which room stands on its stage, and gives the stage back to what opens next. */
 export function RoomsSource({ onChange }: RoomsSourceProps) {
   const { engine, navigation } = useWorkspace();
-  const hasRooms = useRooms((state) => state.available);
+  const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
+  // After a reload a room stands there before the list of rooms is known.
+  const hasRooms = useRooms(
+    (state) => state.available || (state.openRoomId !== null && !isOffline),
+  );
   const openRoomId = useRooms((state) => state.openRoomId);
   const stageView = useStore(navigation, (state) => state.stageView);
 
@@ -21,14 +28,25 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
     if (stageView !== 'chat') openRoom(null);
   }, [stageView]);
 
+  useEffect(
+    () =>
+      hear('tolva:r20a', (detail) => {
+        const { view, roomId, messageId } = asRecord(detail);
+        if (view !== 'open') return;
+        openRoom(asSentText(roomId));
+        void showRoomMessage(asSentText(messageId));
+      }),
+    [],
+  );
+
   // A conversation that is chosen anywhere would else open unseen behind the room.
   useEffect(() => {
     let { selection } = engine.get();
     return engine.subscribe(() => {
-      const chosen = engine.get().selection;
-      if (chosen === selection) return;
-      selection = chosen;
-      openRoom(null);
+      const before = selection;
+      selection = engine.get().selection;
+      // The first one comes with the list of bots: nobody has chosen it.
+      if (before && selection !== before) openRoom(null);
     });
   }, [engine]);
   return null;

@@ -78,6 +78,21 @@ it('opens a stream that broke off again, and asks what it has missed', async () 
   expect(ids()).toEqual(['missed']);
 });
 
+it('reads the room only while somebody can see it', async () => {
+  const show = (isHidden: boolean) => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden);
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  stop = followRoom('r1');
+  await answer(makeRoom());
+  show(true);
+  window.dispatchEvent(new Event('online'));
+  expect([FakeSource.last.isClosed, FakeSource.all.length, asked.length]).toEqual([true, 1, 0]);
+  show(false);
+  await answer(makeRoom({ messages: [said('meanwhile', 1)] }));
+  expect([FakeSource.last.isClosed, ids()]).toEqual([false, ['meanwhile']]);
+});
+
 it.each([
   ['no streams', undefined],
   [

@@ -18,8 +18,6 @@ const eventNames = [
 ].map((name) => `room.${name}`);
 
 const LONGEST_PAUSE_MS = 10_000;
-/** A computer that has slept finds its stream dead without a word. */
-const LONG_AWAY_MS = 60_000;
 
 /**
  * Keeps an open room current until the returned function is called: by the room's own stream, and
@@ -29,7 +27,6 @@ export function followRoom(roomId: string): () => void {
   let source: EventSource | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
-  let hiddenAt = 0;
   let isOver = false;
   let isRefreshing = false;
   let isStale = false;
@@ -89,13 +86,15 @@ export function followRoom(roomId: string): () => void {
   /** A room without a stream lives on refreshes. */
   function retryLater(): void {
     disconnect();
-    if (isOver || document.hidden) return;
+    if (isOver) return;
     timer = setTimeout(connect, Math.min(LONGEST_PAUSE_MS, 500 * 2 ** failures));
     failures += 1;
   }
 
   function connect(): void {
     disconnect();
+    // Whoever does not see the room does not read it: what is said meanwhile stays new to them.
+    if (document.hidden) return;
     void refresh();
     try {
       // Looked up each time: the phone app puts its own transport here, which may lack parts.
@@ -115,11 +114,7 @@ export function followRoom(roomId: string): () => void {
     }
   }
 
-  const onVisibility = () => {
-    if (document.hidden) hiddenAt = Date.now();
-    else if (source && Date.now() - hiddenAt < LONG_AWAY_MS) void refresh();
-    else connect();
-  };
+  const onVisibility = () => (document.hidden ? disconnect() : connect());
   const listening = new AbortController();
   const { signal } = listening;
   document.addEventListener('visibilitychange', onVisibility, { signal });

@@ -66,6 +66,15 @@ export function findCandidates(
   return [entry({ kind: 'person', id: `email:${email}`, name: email, email }), ...candidates];
 }
 
+/** Who can pay for a new bot, the usual one first. */
+export function findPayers({ kind, isAdmin, budget }: Room, bot: DirectoryEntry): RoomPayer[] {
+  // A client spends nothing of the room.
+  if (kind === 'client_room' && !isAdmin) return ['bot_owner'];
+  // Out of an empty budget nobody can pay.
+  const isSpent = roomBudgetState(budget) === 'exhausted';
+  return isSpent && bot.ownerIsMe ? ['bot_owner', 'room'] : ['room', 'bot_owner'];
+}
+
 /** When the budget of the room is used up, the viewer can pay for a bot of theirs that is there. */
 export const canTakeOver = ({ bots, budget }: Room, { id, ownerIsMe }: DirectoryEntry): boolean =>
   ownerIsMe &&

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { insertMention, mentionAtCursor, parseRoomMentions } from './mentions';
-import { findCandidates } from './picking';
+import { findCandidates, findPayers } from './picking';
 import {
   canStopRoomTurn,
   formatRoomUsd,
@@ -96,4 +96,13 @@ it('offers an address first, each bot once, and to members only their own bots',
   expect(ids('pat', true)).toEqual(['p', 'own']);
   expect(ids('pat@work.example', true)).toEqual(['email:pat@work.example', 'p']);
   expect(ids('', false)).toEqual(['own']);
+});
+
+it.each([
+  ['a group', {}, ['room', 'bot_owner']],
+  ['a group that has spent its budget', { budget: { exhausted: true } }, ['bot_owner', 'room']],
+  ['a room for clients', { kind: 'client_portal', isAdmin: false }, ['bot_owner']],
+])('knows who can pay for an own bot in %s', (_, record, payers) => {
+  const own = { kind: 'bot', id: 'b', name: 'B', handle: null, ownerName: null, sub: null };
+  expect(findPayers(makeRoom(record), { ...own, ownerIsMe: true })).toEqual(payers);
 });

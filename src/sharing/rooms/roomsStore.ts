@@ -3,6 +3,7 @@ import { RoomsApi } from '../../engine/endpoints/rooms';
 import { tell } from '../../engine/pageEvents';
 import type { Room } from '../../engine/records/roomTypes';
 import { createStore } from '../../engine/store';
+import { readShownRoom, saveShownRoom } from '../../shell/device/shownRoom';
 import { useStore } from '../../shell/kit/useStore';
 
 const ROOMS_SCOPE_KEY = 'tolva.r20a.scope';
@@ -23,7 +24,7 @@ const emptyState = (): RoomsState => ({
   available: false,
   rooms: [],
   scope: deviceStorage.read(ROOMS_SCOPE_KEY) === 'team' ? 'team' : 'me',
-  openRoomId: null,
+  openRoomId: readShownRoom(),
 });
 
 export const roomsStore = createStore<RoomsState>(emptyState());
@@ -44,12 +45,14 @@ export const hasUnreadRooms = ({ rooms }: RoomsState): boolean =>
 
 export function setRoomsScope(scope: RoomsScope): void {
   deviceStorage.write(ROOMS_SCOPE_KEY, scope);
-  roomsStore.set(scope === 'me' ? { scope, openRoomId: null } : { scope });
+  roomsStore.set({ scope });
+  if (scope === 'me') openRoom(null);
 }
 
 /** Puts a room on the main stage; null gives the stage back. */
 export function openRoom(roomId: string | null): void {
   if (roomId !== null) setRoomsScope('team');
+  saveShownRoom(roomId);
   roomsStore.set({ openRoomId: roomId });
 }
 
@@ -113,5 +116,6 @@ export function loadRooms(): Promise<void> {
 export function forgetRooms(): void {
   generation += 1;
   loading = null;
+  saveShownRoom(null);
   roomsStore.set(emptyState());
 }

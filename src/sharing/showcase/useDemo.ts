@@ -6,7 +6,14 @@ import { localizeExamples } from '../catalogTexts';
 import { useCooldown } from '../useCooldown';
 import { saveDemoClaim } from './demoClaims';
 import { demoLimitInfo } from './demoLimits';
-import { applyDemoEvent, askDemo, endDemoTurn, freshDemo, isUnanswered } from './demoState';
+import {
+  applyDemoEvent,
+  askDemo,
+  endDemoTurn,
+  freshDemo,
+  isUnanswered,
+  readSaid,
+} from './demoState';
 import { streamDemoTurn } from './demoStream';
 import type { Listing } from './listing';
 
@@ -39,7 +46,7 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
         const most = asNumber(answer.max_turns, demoMessages);
         const left = Math.max(0, most - asNumber(answer.turns_used));
         setSession({ id: demoId, starters: answer.starter_chips });
-        setState({ ...freshDemo(most), left });
+        setState({ ...freshDemo(most), left, messages: readSaid(answer.messages) });
       },
       (failure) => {
         if (isCurrent) setState({ ...freshDemo(demoMessages), error: demoLimitInfo(failure) });

@@ -5,6 +5,7 @@ import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
 import { comesFromShowcase } from '../device/sharingLinks';
+import { readShownRoom } from '../device/shownRoom';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
 import { isPublicHost } from '../engineState/session/hosts';
 import { useEngineState } from '../engineState/useEngineState';
@@ -38,7 +39,11 @@ export interface AppRootProps {
   pairQrR15?: string | null;
 }
 
-const noReports: Reports = { updates: null, hasRooms: false, openRoomId: null };
+/** Until the neighbours report. A room that stood there before a reload stays. */
+function firstReports(): Reports {
+  const openRoomId = readShownRoom();
+  return { updates: null, hasRooms: openRoomId !== null, openRoomId };
+}
 
 function useWorkspaceParts(): WorkspaceParts {
   const engine = useEngineState();
@@ -48,7 +53,7 @@ function useWorkspaceParts(): WorkspaceParts {
     engine,
     settingsStore,
     workspaceStore,
-    reports: createStore(noReports),
+    reports: createStore(firstReports()),
     navigation: createNavigation({
       engine,
       profile: currentDeviceProfile,

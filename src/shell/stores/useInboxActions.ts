@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { tell } from '../../engine/pageEvents';
 import type { InboxAction, InboxItem } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
 import type { EngineState } from '../engineState/types';
@@ -21,8 +22,15 @@ export function useInboxActions(
     mark: ({ id }: InboxItem, action: InboxAction) =>
       run(`${id}:${action}`, () => workspaceStore.markInbox(id, action)),
     readAll: () => run('all', workspaceStore.markAllInboxRead),
-    open: ({ id, origin, read }: InboxItem) =>
+    open: ({ id, origin, room, read }: InboxItem) =>
       run(id, async () => {
+        if (room) {
+          // To open it is to read it, after which there is nothing left to mark.
+          if (!read) await workspaceStore.markInbox(id, 'read');
+          tell('tolva:r20a', { view: 'open', roomId: room.id, messageId: room.messageId });
+          onOpened();
+          return;
+        }
         if (!origin) return;
         const { botId, threadId, messageId } = origin;
         if (!(await engine.openSearchResult({ type: 'message', botId, threadId }))) {

@@ -23,14 +23,14 @@ function StatusMark({ read, done }: InboxItem) {
 export function InboxRow({ item, actions }: InboxRowProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { id, title, text, at, read, done, origin } = item;
+  const { id, title, text, at, read, done, origin, room } = item;
   const botName = useStore(
     engine,
     (state) => state.bots.find((bot) => bot.id === origin?.botId)?.name,
   );
   const { running, mark, open } = actions;
   const isLocked = running !== null;
-  const place = origin && (botName ?? t('Бот'));
+  const place = room?.title ?? (origin && (botName ?? t('Бот')));
   return (
     <Row
       as="li"
@@ -51,7 +51,7 @@ export function InboxRow({ item, actions }: InboxRowProps) {
       note={plainWords(text)}
       facts={[formatDateTime(at), place].filter(Boolean).join(' · ')}
     >
-      {origin && !done && (
+      {(origin ?? room) && !done && (
         <Button size="sm" disabled={isLocked} onClick={() => open(item)}>
           {running === id ? t('Открываем…') : t('Открыть')}
           <ArrowRight size={14} aria-hidden="true" />

@@ -1,5 +1,5 @@
 import { RoomsApi } from '../../../engine/endpoints/rooms';
-import type { Room } from '../../../engine/records/roomTypes';
+import type { Room, RoomPerson } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { MoreMenu } from '../../../shell/kit/MoreMenu';
 import { Row } from '../../../shell/kit/Row';
@@ -14,6 +14,13 @@ export function RoomMembers({ room }: { room: Room }) {
   const { t } = useI18n();
   const { run } = useRoomAction();
   const me = meIn(room.people)?.name;
+  const letBackIn = (person: RoomPerson) =>
+    run(async () => {
+      await RoomsApi.addParticipant(room.id, { kind: 'person', id: person.id }, 'room');
+      patchRoom(room.id, ({ people }) => ({
+        people: [...people.filter(({ id }) => id !== person.id), person],
+      }));
+    });
   const revoke = (id: string) =>
     run(async () => {
       await RoomsApi.revokeParticipant(room.id, id);
@@ -21,7 +28,10 @@ export function RoomMembers({ room }: { room: Room }) {
         people: people.filter((person) => person.id !== id),
         bots: bots.filter((bot) => bot.id !== id),
       }));
-      showToast(t('r20a.revoked_toast'));
+      const person = room.people.find((one) => one.id === id);
+      // Their bots have left with them, and only they can bring them again.
+      const isWhole = !room.bots.some(({ ownerName }) => ownerName === person?.name);
+      showToast(t('r20a.revoked_toast'), person && isWhole ? () => letBackIn(person) : undefined);
     });
   const menu = (id: string, name: string) => (
     <MoreMenu

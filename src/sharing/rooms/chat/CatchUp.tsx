@@ -18,7 +18,7 @@ export function CatchUp({ room }: { room: Room }) {
     });
   if (result) {
     return (
-      <section className="r20a-card" data-r20a-catchup="">
+      <section className="r20a-card r20a-card--list" data-r20a-catchup="">
         <strong>{t('r20a.catch_up_title')}</strong>
         {result.summary && <p>{result.summary}</p>}
         {result.lines.length > 0 && (

@@ -1,7 +1,9 @@
 import { ArrowUp } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { LONGEST_ROOM_MESSAGE } from '../../../engine/longestRoomMessage';
 import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { uiLocale } from '../../../i18n/translate';
 import { mediaMatches } from '../../../shell/device/probe';
 import { insertMention, mentionAtCursor, parseRoomMentions } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
@@ -40,7 +42,9 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const items = isMentioning ? findMentions(room, mention.query) : [];
   const active = mention?.query === choice.query ? Math.min(choice.index, items.length - 1) : 0;
   const { people, wakesBot } = parseRoomMentions(draft, room);
-  const canSend = !blocked && !isBusy && draft.trim() !== '';
+  const { length } = draft.trim();
+  const isTooLong = length > LONGEST_ROOM_MESSAGE;
+  const canSend = !blocked && !isBusy && length > 0 && !isTooLong;
 
   const send = () => {
     if (canSend) void run(() => sendRoomMessage(room));
@@ -84,6 +88,14 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
       {people.length > 0 && !wakesBot && (
         <p role="status" data-r20a-people-only="">
           {t('r20a.people_only_hint')}
+        </p>
+      )}
+      {isTooLong && (
+        <p role="status">
+          {t('Слишком длинное сообщение: {value0} из {value1} символов.', {
+            value0: length.toLocaleString(uiLocale()),
+            value1: LONGEST_ROOM_MESSAGE.toLocaleString(uiLocale()),
+          })}
         </p>
       )}
       <div className="r20a-composer__field">

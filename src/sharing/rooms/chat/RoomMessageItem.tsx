@@ -74,7 +74,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
             onRetry={() => onRetry(message)}
             onOpen={() => item.current?.scrollIntoView({ block: 'nearest' })}
           />
-          {authorKind !== 'system' && message.text && (
+          {authorKind !== 'system' && message.text && message.turnState !== 'working' && (
             <button
               type="button"
               className="r20a-msg__memory"

@@ -52,6 +52,14 @@ describe('asking again', () => {
     expect(engine.get().notice).toBe(notice);
   });
 
+  it('leaves it to the dock of a lent bot to say why it does not answer', async () => {
+    const { engine, calls } = await connectedEngine();
+    const refusal = 'ERR_CAP_EXCEEDED: The budget is used up.';
+    calls.editMessageSeq65.mockResolvedValue({ ...failed(409), refusal });
+    expect(await engine.regenerateSeq65(question)).toBe(false);
+    expect(engine.get()).toMatchObject({ sendErrorRaw: refusal, notice: null });
+  });
+
   it('sends a new message to an engine without edits, and tells when that fails', async () => {
     const { engine, calls } = await connectedEngine();
     calls.editMessageSeq65.mockResolvedValue(failed(501));

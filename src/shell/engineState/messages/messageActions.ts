@@ -42,8 +42,10 @@ export function createMessageActions(context: InnerContext): MessageActions {
 
   const notify = (key: string) => core.set({ notice: translate(key) });
 
-  function refuse({ busy }: Pick<BranchFailure, 'busy'>, key: string): false {
-    notify(busy ? 'Дождитесь конца ответа и попробуйте ещё раз' : key);
+  function refuse({ busy, refusal }: BranchFailure, key: string): false {
+    // The dock of a lent bot says what it means, and what helps.
+    if (refusal) core.set({ sendErrorRaw: refusal, sendError: refusal });
+    else notify(busy ? 'Дождитесь конца ответа и попробуйте ещё раз' : key);
     return false;
   }
 

@@ -25,7 +25,7 @@ export function InboxRow({ item, isBusy, isLocked, onOpen, onDone }: InboxRowPro
     (state) => state.bots.find(({ id }) => id === item.origin?.botId)?.name,
   );
   const isApproval = findApproval(item) !== null;
-  const origin = item.origin && (botName ?? t('Бот'));
+  const place = item.room?.title ?? (item.origin && (botName ?? t('Бот')));
   return (
     <Row
       as="li"
@@ -37,13 +37,13 @@ export function InboxRow({ item, isBusy, isLocked, onOpen, onDone }: InboxRowPro
         className: item.read ? 'mobile-inbox-w1__row' : 'mobile-inbox-w1__row is-unread',
         ...{ 'data-mobile-inbox-row': item.id },
         ...(isApproval && { 'data-mobile-inbox-c9': 'true' }),
-        disabled: isLocked || (!isApproval && !item.origin),
+        disabled: isLocked || !(isApproval || item.origin || item.room),
         onClick: () => onOpen(item),
       }}
       mark={isApproval ? <ShieldCheck /> : <Inbox />}
       title={<strong>{item.title}</strong>}
       note={plainWords(item.text)}
-      facts={[formatDateTime(item.at), origin].filter(Boolean).join(' · ')}
+      facts={[formatDateTime(item.at), place].filter(Boolean).join(' · ')}
       end={<ChevronRight size={16} />}
       actions={
         <button

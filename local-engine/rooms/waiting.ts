@@ -1,0 +1,85 @@
+import { type Workspace, workspaceOf } from '../context';
+import { markInbox } from '../homes/threads/inbox';
+import { tellOfInbox } from '../homes/threads/inboxRows';
+import type { MessageRecord } from '../wire';
+import { idOfReply } from './describeMessages';
+import { isAdmin, listRooms, nameOfPerson, type Place } from './people';
+import { homeOf } from './rooms';
+
+interface Found {
+  id: string;
+  isUnread: number;
+  record: string;
+}
+
+/** What bots of a room may do only with the yes of whoever looks after it. */
+const listAsked = ({ home, room }: Place): Found[] =>
+  home.db.all<Found>(
+    `SELECT inbox.id, unread.inboxId IS NOT NULL AS isUnread, record
+      FROM requests JOIN inbox USING (messageId) JOIN messages ON messages.id = messageId
+      LEFT JOIN unread ON unread.inboxId = inbox.id AND unread.accountId = ?
+      WHERE requests.accountId = ? AND requests.threadId = ? AND state = 'open'
+        AND requests.kind = 'permission' AND NOT isDone`,
+    home.person,
+    room.id,
+    room.threadId,
+  );
+
+const findMention = ({ home, room }: Place): Found[] =>
+  home.db.all<Found>(
+    `SELECT messages.id, 1 AS isUnread, record FROM members JOIN messages ON messages.id = mentionId
+      WHERE home = ? AND person = ?`,
+    room.id,
+    home.person,
+  );
+
+function describe({ home, room }: Place, { id, isUnread, record }: Found) {
+  const { id: messageId, text, at, card, authorId, turnId }: MessageRecord = JSON.parse(record);
+  return {
+    id,
+    kind: 'message',
+    title: card?.title ?? nameOfPerson(home, authorId ?? ''),
+    text,
+    at,
+    unread: isUnread === 1,
+    tab: 'inbox',
+    room: {
+      id: room.id,
+      title: room.settings.title,
+      messageId: turnId ? idOfReply(turnId) : messageId,
+    },
+  };
+}
+
+/** What waits for a person in their rooms: a yes that a bot needs, and the newest words that name them
+ * where no page of theirs showed the room. */
+export const listWaitingInRooms = (w: Workspace) =>
+  listRooms(w)
+    .map((room) => ({ room, home: homeOf(w, room) }))
+    .flatMap((place) => {
+      const asked = isAdmin(place.home, place.room) ? listAsked(place) : [];
+      return [...asked, ...findMention(place)].map((found) => describe(place, found));
+    });
+
+/** Notes whom a new message names, unless they have the room open. */
+export function noteMentions({ home, room }: Place, messageId: string, named: string[]): void {
+  const here = home.events.listenersTo(room.id);
+  for (const person of named.filter((one) => one !== home.person && !here.has(one))) {
+    const sql = 'UPDATE members SET mentionId = ? WHERE home = ? AND person = ?';
+    if (home.db.run(sql, messageId, room.id, person) > 0) tellOfInbox(workspaceOf(home, person));
+  }
+}
+
+/** Marks one of these rows; false for a row that stands elsewhere. */
+export function markInRooms(w: Workspace, id: string, mark: 'read' | 'unread' | 'done'): boolean {
+  const row = listWaitingInRooms(w).find((one) => one.id === id);
+  if (!row) return false;
+  w.db.transaction(() => {
+    const sql = 'UPDATE members SET mentionId = NULL WHERE person = ? AND mentionId = ?';
+    if (mark === 'unread' || w.db.run(sql, w.person, id) === 0) {
+      markInbox(homeOf(w, row.room), id, mark);
+    }
+    tellOfInbox(w);
+  });
+  return true;
+}
