@@ -18,6 +18,8 @@ import { StartFailure } from './base/startFailure';
 import { workspaceOf } from './context';
 import { findFileByPath } from './homes/files/files';
 import { listSecrets, openSecret } from './homes/safe/secrets';
+import { Seat } from './rooms/testRoom';
+import { Guest } from './sharing/testSharing';
 import { TestEngine } from './testEngine';
 
 let folder = '';
@@ -72,6 +74,32 @@ test.each([
   utimesSync(copy, 0, 0);
   await (await start()).stop();
   expect(existsSync(copy)).toBe(false);
+});
+
+test('a room and a lent bot of an earlier release go on as they were', async () => {
+  bringBack('rooms-2026');
+  const engine = await start();
+  const bea = new Guest(engine, 'bea@example.org');
+  const { body } = await bea.call<{ rooms: { id: string }[] }>('GET', '/api/rooms');
+  const room = new Seat(body.rooms[0]?.id ?? '', bea, bea.headers, bea.accountId);
+  await room.say('@tolva thanks');
+  const said = (await room.quiet()).messages.map(({ authorName, text }) => [authorName, text]);
+  expect(said).toEqual([
+    ['Owner', '@tolva hello'],
+    ['Bea', '@Owner I water the roses'],
+    ['@tolva', expect.stringMatching(/^You wrote “@tolva hello”/)],
+    ['Bea', '@tolva thanks'],
+    ['@tolva', 'You are welcome. I am here whenever you need me.'],
+  ]);
+  const lent = (await bea.bots()).at(-1);
+  const thread = await bea.call<{ messages: { text: string }[] }>(
+    'GET',
+    `/api/threads/${lent?.threadId}/messages`,
+  );
+  const texts = thread.body.messages.map(({ text }) => text);
+  expect(texts).toEqual(['When do I cut roses?', 'An old answer.']);
+  expect(await bea.lease()).toMatchObject({ status: 'active', bot_id: lent?.id });
+  await engine.stop();
 });
 
 test.each<[string, () => void, RegExp]>([

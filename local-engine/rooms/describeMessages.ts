@@ -1,6 +1,6 @@
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
-import { withoutTags } from '../homes/threads/attachments';
+import { withFileNames } from '../homes/threads/attachments';
 import type { CardRecord } from '../wire';
 import { nameOfPerson } from './people';
 import { findPlaced, listPlaced, listPlacedOf, type Placed } from './placed';
@@ -23,8 +23,10 @@ const states = {
 export const hashOfCard = ({ title, subtitle = '' }: CardRecord): string =>
   hashOf(`${title}\n${subtitle}`).slice(0, 32);
 
-const wordsOf = ({ text, card }: Placed): string =>
-  [withoutTags(text), card?.title, card?.subtitle].filter(Boolean).join('\n\n');
+const wordsOf = (message: Placed): string =>
+  [withFileNames(message), message.card?.title, message.card?.subtitle]
+    .filter(Boolean)
+    .join('\n\n');
 
 /** Whether somebody still has to allow what a message proposes. */
 export const isOpen = ({ card, ownerAsked }: Placed): boolean =>

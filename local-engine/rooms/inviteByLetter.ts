@@ -1,3 +1,4 @@
+import { isLoopbackName } from '../base/http/guard';
 import { Refusal } from '../base/http/refusal';
 import { phrase } from '../bot/turn/language';
 import { createInvite, revokeInvite } from './invites';
@@ -6,8 +7,8 @@ import { tellRoom } from './rooms';
 
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
 
-/** Sends somebody a link of their own; they are in once they have opened it. Gives the link when this
- * engine sends no mail: then the asker hands it on. */
+/** Sends somebody a link of their own; they are in once they have opened it. Gives the link where no
+ * letter has gone: then the asker hands it on. */
 export async function inviteByLetter(
   place: Place,
   email: string,
@@ -19,6 +20,11 @@ export async function inviteByLetter(
   }
   home.tries.letterFrom(home.person);
   const { id, url } = createInvite(place, '7d', origin, email);
+  if (home.postbox.sendsMail && isLoopbackName(new URL(origin).host)) {
+    // From a letter it would lead its reader to their own computer.
+    tellRoom(home, room.id, 'participant');
+    return url;
+  }
   const values = { person: nameOfPerson(home, home.person), room: room.settings.title, url };
   try {
     await home.postbox.send({

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runRoutine } from '../bot/runs/routineRuns';
 import { workspaceOf } from '../context';
 import { listRoutines, type Routine } from '../homes/routines/routines';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
@@ -80,6 +81,25 @@ test('a letter lets one person in, who is no member before', async () => {
   expect((await come('eve@example.test')).body.room_id).toBe(owner.roomId);
   expect((await come('eve@example.test')).status).toBe(200);
   expect((await come('mallory@example.test')).body.code).toBe('ERR_INVITE_EXHAUSTED');
+});
+
+test('a letter goes out only with an address that leads its reader here', async () => {
+  const { owner } = await openRoom(tolva, []);
+  const { postbox, outside } = tolva.engine;
+  vi.spyOn(postbox, 'sendsMail', 'get').mockReturnValue(true);
+  const send = vi.spyOn(postbox, 'send').mockResolvedValue();
+  const invite = async () => {
+    const letter = { kind: 'person', id: 'eve', email: 'eve@example.test' };
+    return (await owner.call('POST', '/participants', letter)).body;
+  };
+  expect((await invite()).inviteUrl).toContain('/g/');
+  expect(send).not.toHaveBeenCalled();
+  vi.spyOn(outside, 'origins', 'get').mockReturnValue({
+    home: 'http://192.0.2.7:18899',
+    tailnet: null,
+  });
+  expect((await invite()).inviteUrl).toBeUndefined();
+  expect(send.mock.lastCall?.[0].text).toContain('http://192.0.2.7:18899/g/');
 });
 
 test('who is named answers, in a paused room later; people alone wake nobody', async () => {
@@ -247,6 +267,19 @@ test('a chat that is shared with personal data hidden holds none of it', async (
   expect(all).toContain('[email hidden] or call [phone hidden]');
   for (const secret of secrets) expect(all).not.toContain(secret);
   await page.close();
+});
+
+test('of the files of a shared chat the room knows the names, and its bots show none', async () => {
+  await tolva.ask('file');
+  const share = { sourceThreadId: (await tolva.mainBot()).threadId, redactMode: 'none' };
+  const { body } = await tolva.call('POST', '/api/collab/chats/share', share);
+  const owner = new Seat(String(body.roomId), tolva, {}, LOOPBACK_ACCOUNT);
+  expect((await last(owner))?.text).toContain('📎 garden-weekend.md');
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  await owner.say('file', [owl]);
+  expect((await last(owner))?.text).toMatch(
+    /^Here I can show only words\. Write \*\*file\*\* to me/,
+  );
 });
 
 test('what the room keeps is known to its bots, and what they propose waits for a yes', async () => {

@@ -1,7 +1,7 @@
 import type { Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { hideVaultValues } from '../homes/safe/secrets';
-import { withoutTags } from '../homes/threads/attachments';
+import { withFileNames } from '../homes/threads/attachments';
 import { copyTalk } from '../homes/threads/copyTalk';
 import { addMessage, pathTo } from '../homes/threads/messages';
 import { findThread } from '../homes/threads/threads';
@@ -23,7 +23,7 @@ export interface ChatShare {
 
 const MOST = 5000;
 
-/** What was said in the branch that the person reads: no files, steps or questions. */
+/** What was said in the branch that the person reads: no steps or questions, and of files the names. */
 function readChat(w: Workspace, { threadId, startId }: ChatShare): MessageRecord[] {
   const leafId = threadId && findThread(w, threadId).leafId;
   const branch = threadId && leafId ? pathTo(w, threadId, leafId) : [];
@@ -31,7 +31,8 @@ function readChat(w: Workspace, { threadId, startId }: ChatShare): MessageRecord
     0,
     branch.findIndex(({ id }) => id === startId),
   );
-  const isTalk = ({ kind, text }: MessageRecord) => kind === 'text' && withoutTags(text) !== '';
+  const isTalk = (message: MessageRecord) =>
+    message.kind === 'text' && withFileNames(message) !== '';
   return branch.slice(start).filter(isTalk).slice(-MOST);
 }
 
@@ -42,7 +43,7 @@ export function shareChat(w: Workspace, share: ChatShare, origin: string) {
   return w.db.transaction(() => {
     const messages = readChat(w, share);
     const bot = threadId ? findBot(w, findThread(w, threadId).botId).settings.name : 'Bot';
-    const said = messages.map(({ text }) => withoutTags(text));
+    const said = messages.map(withFileNames);
     // The vault is opened once for all of them, and its values are hidden in any case.
     const words = hideVaultValues(w, [settings.title, bot, note, ...said].join('\0')).split('\0');
     const [title = '', name = '', handOff, ...texts] = hidesSecrets ? hideSecrets(words) : words;

@@ -4,11 +4,14 @@ import { Refusal } from '../base/http/refusal';
 import { agentOf } from '../base/http/sender';
 import type { ApiEnv } from '../context';
 import { approveQrSignIn, collectQrSignIn, startQrSignIn } from '../people/qrSignIn';
+import { deviceOrigin } from './originElsewhere';
 import { giveSession } from './session';
 
 /** The side of the computer that nobody is signed in on. */
 export const qrSignIn = new Hono<ApiEnv>()
-  .post('/cloud-auth/qr/start', (c) => c.json(startQrSignIn(c.var.workspace, agentOf(c))))
+  .post('/cloud-auth/qr/start', (c) =>
+    c.json({ ...startQrSignIn(c.var.workspace, agentOf(c)), origin: deviceOrigin(c) }),
+  )
   .get('/cloud-auth/qr/status', (c) => {
     // A link from elsewhere must not put somebody into an account that is not theirs.
     if (c.req.header('sec-fetch-mode') === 'navigate') {

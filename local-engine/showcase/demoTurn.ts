@@ -1,11 +1,12 @@
 import type { ServerResponse } from 'node:http';
 import { Refusal } from '../base/http/refusal';
+import { newId } from '../base/ids';
 import { receive } from '../bot/turn/conversation';
 import { type Language, phrase } from '../bot/turn/language';
-import type { Engine } from '../context';
-import { findMessageBySend } from '../homes/threads/messages';
+import type { Engine, Workspace } from '../context';
+import { findMessageBySend, pageOfMessages } from '../homes/threads/messages';
 import { SharingRefusal } from '../sharing/refusals';
-import type { Frame } from '../wire';
+import type { Frame, MessageRecord, RuntimeRecord } from '../wire';
 import { dailyCap, MOST_TURNS } from './demoLimits';
 import { findDemo, placeOf } from './demos';
 
@@ -25,6 +26,25 @@ function takeTurn(engine: Engine, demoId: string): void {
   throw new Refusal(429, 'ERR_DEMO_TURNS_EXCEEDED', text);
 }
 
+/** What the bot has said to a message that comes again, since the line broke before its answer. */
+function repeatAnswer(w: Workspace, threadId: string, messageId: string): Frame[] {
+  if (w.turns.of(threadId)) return w.turns.tellAgain(w.accountId);
+  const { messages } = pageOfMessages(w, threadId, 100);
+  const isAsked = ({ id }: MessageRecord) => id === messageId;
+  const said = messages.slice(messages.findIndex(isAsked) + 1).filter(({ role }) => role === 'bot');
+  const tell = (event: Pick<RuntimeRecord, 'type' | 'streamKind' | 'delta'>): Frame => ({
+    kind: 'runtime',
+    event: { eventId: newId(), threadId, ...event },
+  });
+  return [
+    ...said.flatMap((message): Frame[] => [
+      tell({ type: 'content.delta', streamKind: 'assistant_text', delta: message.text }),
+      { kind: 'message', threadId, message },
+    ]),
+    tell({ type: said.length > 0 ? 'turn.completed' : 'runtime.error' }),
+  ];
+}
+
 const say = (name: string, data: object): string => `event: ${name}\ndata: ${JSON.stringify(data)}`;
 
 /** Lets the bot of a demo answer, and tells the answer while it comes into being. */
@@ -33,7 +53,8 @@ export function answerDemo(engine: Engine, message: DemoMessage, response: Serve
   const place = placeOf(engine, findDemo(engine, demoId));
   const { botId, threadId } = place;
   const w = { ...place.w, language };
-  if (w.turns.of(threadId)) {
+  const known = findMessageBySend(w, sendId)?.message;
+  if (!known && w.turns.of(threadId)) {
     throw new Refusal(429, 'ERR_CONCURRENCY_LIMIT', 'The bot is still answering.');
   }
   let isOver = false;
@@ -64,10 +85,20 @@ export function answerDemo(engine: Engine, message: DemoMessage, response: Serve
     if (type !== 'runtime.error') return '';
     return end('error', { code: stoppedByCap ? 'ERR_DEMO_DAILY_CAP' : 'ERR_UPSTREAM_UNAVAILABLE' });
   };
+  const listen = () =>
+    w.events.open(response, {
+      homes: [demoId],
+      person: demoId,
+      isWelcome: () => !isOver,
+      since: undefined,
+      tellRunning: () => (known ? repeatAnswer(w, threadId, known.id) : []),
+      speak: (data) => tell(JSON.parse(data)),
+    });
+  if (known) {
+    listen();
+    return;
+  }
   w.db.transaction(() => {
-    if (findMessageBySend(w, sendId)) {
-      throw new Refusal(409, 'already_answered', 'This message was answered already.');
-    }
     takeTurn(engine, demoId);
     try {
       receive(w, { botId, threadId, text, sendId, isFollowUp: false });
@@ -75,15 +106,6 @@ export function answerDemo(engine: Engine, message: DemoMessage, response: Serve
       throw error instanceof SharingRefusal ? dailyCap(w.clock.now()) : error;
     }
     // It listens before the turn has said a word.
-    w.db.afterCommit(() =>
-      w.events.open(response, {
-        homes: [demoId],
-        person: demoId,
-        isWelcome: () => !isOver,
-        since: undefined,
-        tellRunning: () => [],
-        speak: (data) => tell(JSON.parse(data)),
-      }),
-    );
+    w.db.afterCommit(listen);
   });
 }

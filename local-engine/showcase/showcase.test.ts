@@ -69,6 +69,24 @@ test('every showcase has bots that can be tried, in both languages', async () =>
   }
 });
 
+test('a message that comes again over a bad line gets its answer, and costs nothing more', async () => {
+  const [bot] = await list();
+  const visitor = new Visitor('192.0.2.77');
+  const { body: demo } = await visitor.open(bot?.listing_id ?? '');
+  const both = await Promise.all([
+    visitor.say(demo, 'table', 'dreq_1'),
+    visitor.say(demo, 'table', 'dreq_1'),
+  ]);
+  const all = [...both, await visitor.say(demo, 'table', 'dreq_1')];
+  expect(all[0]?.text).toContain('|');
+  for (const { text, events } of all) {
+    expect(text).toBe(all[0]?.text);
+    expect(events.at(-1)).toEqual({ name: 'done', data: { turns_left: 2, max_turns: 3 } });
+  }
+  // What it cannot show there it does not announce.
+  expect((await visitor.say(demo, 'image')).text).toMatch(/^Here I can show only words/);
+});
+
 test('a demo ends after its free messages, for the same visitor and for the same network', async () => {
   const bots = await list();
   const visitor = new Visitor('2001:db8:1:2::1');

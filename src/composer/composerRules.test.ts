@@ -9,7 +9,6 @@ import { mentionSuggestions, slashSuggestions } from './suggestions';
 
 const plain = { isEmpty: false, isComposing: false, sendsWithModifier: false };
 const withModifier = { ...plain, sendsWithModifier: true };
-const composing = { nativeEvent: { isComposing: true } };
 
 it.each([
   ['Enter', {}, plain, 'send'],
@@ -19,11 +18,11 @@ it.each([
   ['Enter', { metaKey: true }, withModifier, 'send'],
   ['Enter', {}, { ...withModifier, isEmpty: true }, 'swallow'],
   ['Enter', { shiftKey: true }, { ...plain, isEmpty: true }, 'leave'],
-  ['Enter', composing, plain, 'leave'],
+  ['Enter', { isComposing: true }, plain, 'leave'],
   ['Enter', { keyCode: 229 }, plain, 'leave'],
   ['a', {}, plain, 'leave'],
 ] as const)('%s with %j in %j: %s', (key, event, state, action) => {
-  const pressed = { key, nativeEvent: {}, ...event } as KeyboardEvent<HTMLTextAreaElement>;
+  const pressed = { key, ...event, nativeEvent: event } as KeyboardEvent<HTMLTextAreaElement>;
   expect(enterAction(pressed, state)).toBe(action);
 });
 

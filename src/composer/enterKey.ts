@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react';
+import { isComposingKey } from '../shell/kit/isComposingKey';
 
 export type EnterAction = 'send' | 'swallow' | 'leave';
 
@@ -14,9 +15,8 @@ export function enterAction(
   event: KeyboardEvent<HTMLTextAreaElement>,
   { isEmpty, isComposing, sendsWithModifier }: EnterState,
 ): EnterAction {
-  const { key, keyCode, shiftKey, ctrlKey, metaKey, nativeEvent } = event;
-  // Safari has ended the composition when the key comes, and marks it by the code only.
-  if (key !== 'Enter' || isComposing || nativeEvent.isComposing || keyCode === 229) return 'leave';
+  const { key, shiftKey, ctrlKey, metaKey, nativeEvent } = event;
+  if (key !== 'Enter' || isComposing || isComposingKey(nativeEvent)) return 'leave';
   if (isEmpty && !shiftKey) return 'swallow';
   const sends = sendsWithModifier ? ctrlKey || metaKey : !shiftKey;
   return sends ? 'send' : 'leave';

@@ -3,6 +3,7 @@ import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { findThread } from '../../homes/threads/threads';
 import { listTrustedServers } from '../../reach/computers/workPlace';
+import { withinOf } from '../../sharing/loan';
 import { moveScript, offerRoutine } from '../asking/cards';
 import { folderScript } from '../tools/folderFiles';
 import { inLanguage, phrase } from '../turn/language';
@@ -99,6 +100,9 @@ const wantsTheRest = /^\s*(please )?(continue|go on)\b|^\s*продолж(и|а�
 const nothingLeft =
   'There is nothing I could go on with. Ask me again, and I answer from the beginning.';
 
+const onlyWords =
+  'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.';
+
 /** Answers a message by the words in it. */
 export const practiceAnswer =
   (text: string): Script =>
@@ -133,8 +137,12 @@ export const practiceAnswer =
       await turn.think(phrase(turn.w, thought, { words: wish }));
     }
     let answer: Answer | null = null;
-    for (const { play } of asked) {
-      const next = inLanguage(turn.w, await play(turn));
+    const showsOnlyWords = withinOf(turn) !== undefined;
+    for (const word of asked) {
+      const next: Answer =
+        showsOnlyWords && word.isForChat
+          ? { text: phrase(turn.w, onlyWords, { word: nameOf(turn.w, word) }) }
+          : inLanguage(turn.w, await word.play(turn));
       const joined: Answer | null = answer ? joinAnswers(answer, next) : next;
       if (!joined && answer) await turn.say(answer);
       answer = joined ?? next;

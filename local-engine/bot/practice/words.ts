@@ -19,6 +19,8 @@ export interface Word {
   pattern: RegExp;
   /** More than something to look at: it takes up time, asks, or starts work. */
   isDeed?: true;
+  /** It holds more than words, and rooms and demos show nothing else. */
+  isForChat?: true;
   /** How its Russian forms begin. */
   stem: RegExp;
   play: Script;
@@ -70,6 +72,7 @@ export const words: Word[] = [
   },
   {
     word: 'page',
+    isForChat: true,
     russian: 'страница',
     about: 'a small app that runs in the chat',
     pattern: /page|app/,
@@ -81,6 +84,7 @@ export const words: Word[] = [
   },
   {
     word: 'browser',
+    isForChat: true,
     russian: 'браузер',
     about: 'a site, opened in a browser of my own',
     pattern: /browser/,
@@ -89,6 +93,7 @@ export const words: Word[] = [
   },
   {
     word: 'image',
+    isForChat: true,
     russian: 'картинка',
     about: 'a picture',
     pattern: /image|picture/,
@@ -97,6 +102,7 @@ export const words: Word[] = [
   },
   {
     word: 'file',
+    isForChat: true,
     russian: 'файл',
     about: 'a file to open or save',
     pattern: /file/,
@@ -175,6 +181,7 @@ export const words: Word[] = [
   },
   {
     word: 'form',
+    isForChat: true,
     isDeed: true,
     russian: 'анкета',
     about: 'a form to fill in',
@@ -184,6 +191,7 @@ export const words: Word[] = [
   },
   {
     word: 'secret',
+    isForChat: true,
     isDeed: true,
     russian: 'секрет',
     about: 'a key that never enters the chat',
@@ -193,6 +201,7 @@ export const words: Word[] = [
   },
   {
     word: 'sign in',
+    isForChat: true,
     isDeed: true,
     russian: 'вход',
     about: 'a site that wants you to sign in',

@@ -1,6 +1,6 @@
 import { readReferences } from '../../../src/i18n/characterReferences';
 import type { Workspace } from '../../context';
-import type { AttachmentRecord } from '../../wire';
+import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { attachmentOf, findFileByPath } from '../files/files';
 
 const TAG = /<attached-(?:image|file) path="([^"]*)" name="([^"]*)" \/>/g;
@@ -15,6 +15,12 @@ export function attachmentsIn(w: Workspace, text: string): AttachmentRecord[] {
 }
 
 export const withoutTags = (text: string): string => text.replace(TAG, '').trim();
+
+/** The words of a message for those who get no files: they read at least which ones came with it. */
+export function withFileNames({ text, attachments = [] }: MessageRecord): string {
+  const names = attachments.map(({ name }) => `📎 ${name}`).join('\n');
+  return [withoutTags(text), names].filter(Boolean).join('\n\n');
+}
 
 /** The files that a conversation holds, the oldest first; with a message only those up to it. */
 export const filesOfThread = (

@@ -35,6 +35,16 @@ it('reads the session once the phone has approved, and asks no more', async () =
   expect([state(), onConnected.mock.calls.length, sent.length]).toEqual(['approved', 1, 3]);
 });
 
+it('shows a phone the address by which it finds this computer', async () => {
+  const origin = 'https://desk.tail1.ts.net';
+  stubFetch({ body: { ...ticket.body, origin } });
+  render(inWorkspace(<CloudQrSignIn onConnected={async () => true} />));
+  await act(async () => fireEvent.click(screen.getByRole('button')));
+  expect(screen.getByText(/desk\.tail1\.ts\.net/)).toBeTruthy();
+  const picture = document.querySelector<HTMLElement>('[data-cloudqr-link-r15]');
+  expect(picture?.dataset.cloudqrLinkR15).toBe(`${origin}/pair#qr=${ticket.body.token}`);
+});
+
 it('says so when the approved session cannot be read', async () => {
   await start([approved], false);
   await wait(1);

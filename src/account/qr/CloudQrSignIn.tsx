@@ -66,7 +66,7 @@ export function CloudQrSignIn({ onConnected, onUseEmail, hasEmail = true }: Clou
       data-cloudqr-r15={kind}
     >
       {kind === 'idle' && <Button onClick={start}>{t('Войти с телефона (QR)')}</Button>}
-      {kind === 'showing' && <QrTicketView token={state.token} />}
+      {kind === 'showing' && <QrTicketView {...state} />}
       {text && (
         <p role={kind === 'error' ? 'alert' : 'status'}>
           {isBusy && <Spinner />}

@@ -5,18 +5,18 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
-import { cloudQrLink } from './cloudQr';
+import { cloudQrLink, type QrTicket } from './cloudQr';
 
 const QrCode = lazyNamed(() => import('./QrCode'), 'QrCode');
 
 const COPIED_MS = 1800;
 
 /** The picture for the phone, how to use it, and the same as a code to type. */
-export function QrTicketView({ token }: { token: string }) {
+export function QrTicketView({ token, origin }: Pick<QrTicket, 'token' | 'origin'>) {
   const { t } = useI18n();
   const { isCopied, copy } = useCopy(COPIED_MS);
-  const link = cloudQrLink(token);
-  const { host } = new URL(publicOrigin());
+  const link = cloudQrLink(token, origin);
+  const { host } = new URL(origin ?? publicOrigin());
   return (
     <>
       <div className="cloudqr-r15__picture" data-cloudqr-link-r15={link}>

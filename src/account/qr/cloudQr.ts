@@ -1,6 +1,7 @@
 import { jsonInit } from '../../engine/callApi';
 import { engineLocation } from '../../engine/client/addresses';
 import { askEngine } from '../../engine/client/engineFetch';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import { asRecord } from '../../engine/records/coerce';
 import { qrTokenOrNull } from '../pairing/pairingLinks';
 
@@ -23,11 +24,19 @@ export interface QrTicket {
   token: string;
   /** Milliseconds since the epoch. */
   expiresAt: number | null;
+  /** Where a phone finds the engine, if not by the name that this page has for it. */
+  origin?: string;
 }
 
 function readTime(value: unknown): number | null {
   const time = typeof value === 'string' ? Date.parse(value) : value;
   return typeof time === 'number' && Number.isFinite(time) ? time : null;
+}
+
+/** At the engine's own computer the page has a name that leads a phone to itself. */
+function originForPhones(value: unknown): string | undefined {
+  const isNeeded = isLoopbackHost(engineLocation().hostname);
+  return isNeeded && typeof value === 'string' && URL.canParse(value) ? value : undefined;
 }
 
 export async function startCloudQr(): Promise<QrTicket | 'not_available' | 'error'> {
@@ -37,7 +46,12 @@ export async function startCloudQr(): Promise<QrTicket | 'not_available' | 'erro
   const token = typeof body.token === 'string' ? qrTokenOrNull(body.token) : null;
   const isTicket = typeof id === 'string' && /^[A-Za-z0-9_-]{4,128}$/.test(id);
   if (!ok || !isTicket || !token) return 'error';
-  return { id, token, expiresAt: readTime(body.expiresAt) };
+  return {
+    id,
+    token,
+    expiresAt: readTime(body.expiresAt),
+    origin: originForPhones(body.origin),
+  };
 }
 
 export type QrPoll = 'pending' | 'approved' | 'expired' | 'not_available' | 'error';

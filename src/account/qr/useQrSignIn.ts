@@ -11,7 +11,7 @@ const QR_SIGNIN_POLL_MS = 2000;
 
 export type QrSignInState =
   | { kind: 'idle' | 'starting' | 'approved' | 'expired' | 'unavailable' }
-  | { kind: 'showing'; id: string; token: string; deadline: number }
+  | { kind: 'showing'; id: string; token: string; deadline: number; origin?: string }
   /** `isOffline`: the engine has stopped to answer. */
   | { kind: 'error'; isOffline: boolean };
 
@@ -76,8 +76,9 @@ export function useQrSignIn(onConnected: () => Promise<boolean>) {
     if (ticket === 'not_available') setState({ kind: 'unavailable' });
     else if (ticket === 'error') setState(failed);
     else {
-      const { id, token, expiresAt } = ticket;
-      setState({ kind: 'showing', id, token, deadline: cloudQrDeadline(expiresAt, Date.now()) });
+      const { id, token, expiresAt, origin } = ticket;
+      const deadline = cloudQrDeadline(expiresAt, Date.now());
+      setState({ kind: 'showing', id, token, deadline, origin });
     }
   };
   return { state, start, reset: () => setState({ kind: 'idle' }) };

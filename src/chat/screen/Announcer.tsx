@@ -1,9 +1,10 @@
 import { Suspense, useEffect, useState } from 'react';
+import { readable } from '../../content/markdown/text/readable';
 import type { Message } from '../../engine/records/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { confirmSeen } from './confirmSeen';
-import { followAnswers, readable } from './followAnswers';
+import { followAnswers } from './followAnswers';
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
 

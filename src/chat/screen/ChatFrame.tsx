@@ -2,11 +2,11 @@ import { type ReactNode, Suspense, useMemo } from 'react';
 import { spreadEyeFamilies } from '../../bots/eye/model/looks';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
+import { useFileDrop } from '../../shell/kit/useFileDrop';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { useIsEmptyThread } from '../feed/FeedStart';
 import { useChatAccent } from '../tools/prefs/chatAccent';
-import { useFileDrop } from './useFileDrop';
 import './ChatFrame.css';
 
 const DropZone = lazyNamed(() => import('./DropZone'), 'DropZone');

@@ -1,18 +1,6 @@
-import { linksToLabels } from '../../content/markdown/text/linkLabels';
 import type { Message } from '../../engine/records/types';
 import type { EngineState } from '../../shell/engineState/types';
 import { isFoldedStep } from '../message/chooseRenderer';
-
-const longestAnnouncement = 500;
-
-/** The words of an answer without the signs of its markup. */
-export function readable(text: string): string {
-  const words = linksToLabels(text.replace(/```[\s\S]*?(```|$)/g, ' '))
-    .replace(/[*_`#>|~]+/g, '')
-    .replace(/\s+/g, ' ')
-    .trim();
-  return words.length > longestAnnouncement ? `${words.slice(0, longestAnnouncement)}…` : words;
-}
 
 const isAnswer = (message: Message) =>
   message.role === 'bot' && message.text.trim() !== '' && !isFoldedStep(message);

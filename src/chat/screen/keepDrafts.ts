@@ -4,6 +4,7 @@ import { hear } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { botOfThread } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
+import { personName } from '../../shell/stores/person';
 import { draftKey, readDraft, writeDraft } from './drafts';
 
 const writeDelayMs = 300;
@@ -15,9 +16,8 @@ const lastAccountKey = 'tolva.draft-account.v1';
  * away, nobody but the last person can have opened the workspace.
  */
 function accountOf(engine: EngineState): string {
-  const { session } = engine.get();
-  if (!session) return deviceStorage.read(lastAccountKey) ?? 'anon-';
-  const account = `${session.kind}-${session.kind === 'session' ? session.label : ''}`;
+  const account = personName(engine.get());
+  if (!account) return deviceStorage.read(lastAccountKey) ?? 'anon-';
   if (deviceStorage.read(lastAccountKey) !== account) deviceStorage.write(lastAccountKey, account);
   return account;
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
+import { readable } from '../../content/markdown/text/readable';
 import { tell } from '../../engine/pageEvents';
 import type { Attachment } from '../../engine/records/types';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
@@ -11,7 +12,7 @@ import { chatPartsFor, engineWith } from '../testing/testChat';
 import { askAbout } from './askAbout';
 import { listenToChatEvents } from './chatEvents';
 import { draftKey, readDraft } from './drafts';
-import { followAnswers, readable } from './followAnswers';
+import { followAnswers } from './followAnswers';
 import { keepDrafts } from './keepDrafts';
 import { keepFiles } from './keepFiles';
 import { quoteReply } from './quoteReply';

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useId, useState } from 'react';
+import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { rankSuggestions } from './rankSuggestions';
 import { insertSuggestion } from './trigger';
 import type { SuggestionItem, SuggestionKind } from './types';
@@ -70,9 +71,7 @@ export function useComposerPopover(options: ComposerPopoverOptions): ComposerPop
   return {
     open: isOpen,
     onKeyDown(event) {
-      // The keys of a word that is being composed belong to the input method.
-      if (!isOpen || event.nativeEvent.isComposing || event.keyCode === 229) return false;
-      if (!pressKey(event)) return false;
+      if (!isOpen || isComposingKey(event.nativeEvent) || !pressKey(event)) return false;
       event.preventDefault();
       if (event.key === 'Escape') event.stopPropagation();
       return true;

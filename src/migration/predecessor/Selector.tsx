@@ -5,6 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
+import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
@@ -128,7 +129,7 @@ export function KovaLocalSelector({ initial, busy, onNext }: KovaLocalSelectorPr
           setError(null);
         }}
         onKeyDown={({ key, nativeEvent }) => {
-          if (key === 'Enter' && !nativeEvent.isComposing && !busy) void find();
+          if (key === 'Enter' && !isComposingKey(nativeEvent) && !busy) void find();
         }}
       />
       {isExample && <p className="seq82-note">{t('mig.kv_demo_note')}</p>}

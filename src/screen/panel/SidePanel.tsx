@@ -12,6 +12,7 @@ import {
 import { useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
+import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -47,7 +48,7 @@ const otherWindows = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal=
 function useEscape(onEscape: () => void): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event)) return;
       if (!document.querySelector(otherWindows)) onEscape();
     };
     window.addEventListener('keydown', onKeyDown);

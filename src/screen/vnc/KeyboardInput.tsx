@@ -7,6 +7,7 @@ import {
   useRef,
 } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { createTyping, type SendKey } from './typing';
 import './KeyboardInput.css';
 
@@ -44,8 +45,7 @@ export function KeyboardInput({ sendKey, isOn, ref }: KeyboardInputProps) {
 
   const press = (event: KeyboardEvent) => {
     // An input method has taken this key, and tells later what it makes of it.
-    const isTaken = event.nativeEvent.isComposing || event.keyCode === 229;
-    return isOn && !isTaken && typing.press(event);
+    return isOn && !isComposingKey(event.nativeEvent) && typing.press(event);
   };
   const keep = (event: KeyboardEvent, isSent: boolean) => {
     if (!isSent) return;

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useState } from 'react'
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { FormError } from '../../shell/kit/FormError';
+import { isComposingKey } from '../../shell/kit/isComposingKey';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { SearchEntry } from './entries';
 import { rowsOf } from './joinResults';
@@ -42,8 +43,7 @@ export function GlobalSearchModal(props: OpeningProps) {
   }, [activeIndex, look]);
 
   const onKeyDown = (event: KeyboardEvent) => {
-    // The keys still belong to the word that is being put together.
-    if (event.nativeEvent.isComposing) return;
+    if (isComposingKey(event.nativeEvent)) return;
     const action = findKeyAction(event, {
       sections,
       activeIndex,

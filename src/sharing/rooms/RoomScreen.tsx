@@ -18,6 +18,7 @@ import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import { RoomSoonTab } from './RoomSoonTab';
 import { findRoom, loadRooms, openRoom, useRoom } from './roomsStore';
+import { useFileRefusal } from './useFileRefusal';
 import './RoomScreen.css';
 
 const tabs = ['chat', 'access', 'files', 'board'] as const;
@@ -81,6 +82,7 @@ function OpenRoom({ room, onLeave }: OpenRoomProps) {
   const { t } = useI18n();
   const [tab, setTab] = useState<Tab>('chat');
   const [isAdding, setIsAdding] = useState(false);
+  const fileRefusal = useFileRefusal();
 
   useEffect(
     () =>
@@ -99,6 +101,7 @@ function OpenRoom({ room, onLeave }: OpenRoomProps) {
       aria-label={room.title}
       data-r20a-kind={room.kind}
       data-r20a-room={room.id}
+      {...fileRefusal}
     >
       <RoomHeader room={room} onLeave={onLeave} onAdd={() => setIsAdding(true)} />
       <RoomBudgetRibbon room={room} />

@@ -3,10 +3,12 @@ import { hear } from '../../engine/pageEvents';
 import { asRecord, asSentText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { personName } from '../../shell/stores/person';
 import { NewGroupDialog } from './dialogs/NewGroupDialog';
 import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
-import { forgetRooms, loadRooms, useRooms } from './roomsStore';
+import { keepRoomsOf } from './keepRoomsOf';
+import { loadRooms, useRooms } from './roomsStore';
 
 /** How often the counts of rooms that are not open are looked at. */
 const RELOAD_MS = 30_000;
@@ -33,15 +35,17 @@ function followRooms(): () => void {
 export function RoomsHost() {
   const { engine, workspaceStore } = useWorkspace();
   const phase = useStore(engine, (state) => state.authPhase);
+  const person = useStore(engine, personName);
   const isAvailable = useRooms((state) => state.available);
   const scope = useRooms((state) => (state.available ? state.scope : 'me'));
   const isOpen = useRooms((state) => state.openRoomId !== null);
   const [request, setRequest] = useState<ViewRequest | null>(null);
 
   useEffect(() => {
-    if (phase === 'connected') return followRooms();
-    if (phase !== 'loading') forgetRooms();
-  }, [phase]);
+    if (phase !== 'connected' || !person) return;
+    keepRoomsOf(person);
+    return followRooms();
+  }, [phase, person]);
 
   // Whatever waits for the viewer in a room is news in the list of rooms at the same moment.
   const waiting = useStore(workspaceStore, ({ inbox }) =>

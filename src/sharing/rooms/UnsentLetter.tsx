@@ -11,12 +11,12 @@ interface UnsentLetterProps {
   onBack: () => void;
 }
 
-/** Somebody was invited by e-mail from an engine that sends none. */
+/** Somebody was invited by e-mail, and the engine could send no letter that would help them. */
 export function UnsentLetter({ link, roomName, onBack }: UnsentLetterProps) {
   const { t } = useI18n();
   return (
     <div className="r20a-payer" data-r20a-unsent="">
-      <p role="status">{t('Этот Tolva не отправляет писем. Передайте личную ссылку сами:')}</p>
+      <p role="status">{t('Письмо не отправлено. Передайте личную ссылку сами:')}</p>
       <p className="r20a-link">{withoutProtocol(link)}</p>
       <ShareActions url={link} roomName={roomName} testId="letter" />
       <div className="r20a-payer__foot">

@@ -66,6 +66,16 @@ it('keeps earlier messages only where none is missing between', async () => {
   expect(ids()).toEqual(['x', 'y']);
 });
 
+it('frees what a long room holds once it is left', async () => {
+  stop = followRoom('r1');
+  const messages = Array.from({ length: 1000 }, (_, index) => said(`${index}`, index + 1));
+  await answer(makeRoom({ messages }));
+  expect(ids()).toHaveLength(1000);
+  stop();
+  expect(ids()?.at(-1)).toBe('999');
+  expect(ids()?.length).toBeLessThan(200);
+});
+
 it('opens a stream that broke off again, and asks what it has missed', async () => {
   stop = followRoom('r1');
   await answer(makeRoom());

@@ -18,6 +18,8 @@ const eventNames = [
 ].map((name) => `room.${name}`);
 
 const LONGEST_PAUSE_MS = 10_000;
+/** So many messages stay of a room that is not open. */
+const MOST_KEPT = 100;
 
 /**
  * Keeps an open room current until the returned function is called: by the room's own stream, and
@@ -128,5 +130,9 @@ export function followRoom(roomId: string): () => void {
 
   connect();
   RoomsApi.presence(roomId, newRoomId()).catch(() => {});
-  return stop;
+  return () => {
+    stop();
+    // Whoever comes back reads on at the end.
+    patchRoom(roomId, ({ messages }) => ({ messages: messages.slice(-MOST_KEPT) }));
+  };
 }

@@ -81,6 +81,20 @@ const streamedStates: Record<string, RoomTurnState> = {
 export const hasEnded = (state: RoomTurnState | null): boolean =>
   state === 'done' || state === 'failed' || state === 'stopped';
 
+const isSaid = ({ text, turnState }: RoomMessage): boolean =>
+  text !== '' && turnState !== 'queued' && turnState !== 'working';
+
+/** What has been said since, each message once: an answer when it is finished, and nothing that only
+ * has been loaded. */
+export function findNews(before: RoomMessage[], now: RoomMessage[]): RoomMessage[] {
+  const [oldest] = before;
+  if (!oldest) return [];
+  const known = new Set(before.filter(isSaid).map(({ id }) => id));
+  return now.filter(
+    (message) => isSaid(message) && !known.has(message.id) && message.seqNo > oldest.seqNo,
+  );
+}
+
 function applyTurn(room: Room, payload: Record<string, unknown>): Partial<Room> | null {
   const turnId = asSentText(payload.turnId) || asSentText(payload.turn_id);
   const name = asSentText(payload.state) || asSentText(payload.status);

@@ -1,5 +1,6 @@
 import { ArrowUp } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { readable } from '../../content/markdown/text/readable';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -47,10 +48,22 @@ export function DemoChat({ listing, onRequestAccess, onClose }: DemoChatProps) {
         </Button>
       </header>
       <DemoLog demo={demo} title={listing.title} />
+      <DemoNews demo={demo} />
       <DemoError demo={demo} slug={listing.slug} onRequestAccess={onRequestAccess} />
       {left === 0 && <KeepDemo slug={listing.slug} onKept={onClose} />}
       {left > 0 && !hasFailed && <DemoComposer demo={demo} />}
     </div>
+  );
+}
+
+/** Tells a finished answer to those who hear the page. The log would tell it again with each word. */
+function DemoNews({ demo: { messages, isSending } }: { demo: Demo }) {
+  const last = messages.at(-1);
+  const isFinished = last?.role === 'bot' && !isSending;
+  return (
+    <p className="visually-hidden" aria-live="polite">
+      {isFinished && readable(`${last.text}\n${last.card?.title ?? ''}`)}
+    </p>
   );
 }
 

@@ -19,7 +19,7 @@ export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
   const hello = 'Привет! Я {value0}. Напишите задачу — покажу результат прямо здесь.';
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
-    <div ref={log} className="r19-demo__log" role="log" aria-live="polite" tabIndex={0}>
+    <div ref={log} className="r19-demo__log" role="log" aria-live="off" tabIndex={0}>
       <div>
         <p className="r19-demo__bubble">{t(hello, { value0: title })}</p>
         {count === 0 && isOpen && left > 0 && (

@@ -21,7 +21,8 @@ const streamOf = (pieces: Uint8Array[], isCut = false) =>
 
 async function hearTurn(): Promise<DemoEvent[]> {
   const events: DemoEvent[] = [];
-  await streamDemoTurn('d', 'Hi', (event) => events.push(event), new AbortController().signal);
+  const question = { demoId: 'd', requestId: 'r', message: 'Hi' };
+  await streamDemoTurn(question, (event) => events.push(event), new AbortController().signal);
   return events;
 }
 

@@ -63,13 +63,22 @@ async function refusalCode(response: Response): Promise<string> {
   return nonEmptyText(code) ?? usual;
 }
 
-/** Sends one message of a demo and tells what comes back. Never rejects: a failure is an event too. */
+export interface DemoQuestion {
+  demoId: string;
+  /** The same when the message is sent again, since it may have arrived. */
+  requestId: string;
+  message: string;
+}
+
+export const newDemoRequestId = (): string => `dreq_${randomId()}`;
+
+/** Sends one message of a demo and tells what comes back. Never rejects: a failure is an event too.
+ * Resolves to false when the message may have arrived and its answer has not. */
 export async function streamDemoTurn(
-  demoId: string,
-  message: string,
+  { demoId, requestId, message }: DemoQuestion,
   onEvent: (event: DemoEvent) => void,
   signal: AbortSignal,
-): Promise<void> {
+): Promise<boolean> {
   const parse = createEventParser();
   const read = (text: string) => {
     for (const block of parse(text)) {
@@ -79,12 +88,13 @@ export async function streamDemoTurn(
   };
   try {
     const response = await engineFetch('/api/demo/turn', {
-      ...jsonInit('POST', { demo_session_id: demoId, request_id: `dreq_${randomId()}`, message }),
+      ...jsonInit('POST', { demo_session_id: demoId, request_id: requestId, message }),
       headers: { accept: 'text/event-stream' },
       signal,
     });
     if (!response.ok || !response.body) {
-      return onEvent({ type: 'error', code: await refusalCode(response) });
+      onEvent({ type: 'error', code: await refusalCode(response) });
+      return response.status < 500;
     }
     const reader = response.body.getReader();
     const decoder = new TextDecoder();
@@ -95,7 +105,9 @@ export async function streamDemoTurn(
     }
     // The last event may lack the blank line that ends it.
     read(`${decoder.decode()}\n\n`);
+    return true;
   } catch {
     onEvent({ type: 'error', code: UNAVAILABLE });
+    return false;
   }
 }

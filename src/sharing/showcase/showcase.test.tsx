@@ -156,7 +156,11 @@ it('holds a demo until its messages are used up, and keeps a question that was n
   turn = [200, 'event: delta\ndata: {"text":"Beta"}\n\nevent: done\ndata: {"turns_left":0}\n\n'];
   await press('Send');
   expect(screen.getAllByText('Compare three suppliers')).toHaveLength(1);
-  expect(await screen.findByText('Beta')).toBeTruthy();
+  expect(await screen.findAllByText('Beta')).toHaveLength(2);
+  expect(document.querySelector('p[aria-live="polite"]')?.textContent).toBe('Beta');
+  // It may have arrived the first time.
+  const requests = sent.filter(({ path }) => /demo\/turn/.test(path));
+  expect(new Set(requests.map(({ body }) => body.request_id)).size).toBe(1);
   expect(screen.queryByLabelText('Message to the bot')).toBeNull();
   expect(screen.getByRole('button', { name: 'Sign in with email and save the chat' })).toBeTruthy();
   expect(Object.keys(sessionStorage)).toEqual(['tolva_demo_claim_l-scout']);

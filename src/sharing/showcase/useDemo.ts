@@ -14,7 +14,7 @@ import {
   isUnanswered,
   readSaid,
 } from './demoState';
-import { streamDemoTurn } from './demoStream';
+import { newDemoRequestId, streamDemoTurn } from './demoStream';
 import type { Listing } from './listing';
 
 const MOST_STARTERS = 3;
@@ -31,6 +31,8 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
   const [draft, setDraft] = useState('');
   const [isCooling, cool] = useCooldown();
   const turn = useRef<AbortController | null>(null);
+  /** A message that may have arrived, though no answer did. */
+  const unheard = useRef<{ text: string; requestId: string } | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another language begins no other demo
   useEffect(() => {
@@ -71,7 +73,14 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
     };
     setDraft('');
     show(now);
-    await streamDemoTurn(session.id, text, (event) => show(applyDemoEvent(now, event)), own.signal);
+    const requestId =
+      unheard.current?.text === text ? unheard.current.requestId : newDemoRequestId();
+    const isHeard = await streamDemoTurn(
+      { demoId: session.id, requestId, message: text },
+      (event) => show(applyDemoEvent(now, event)),
+      own.signal,
+    );
+    unheard.current = isHeard ? null : { text, requestId };
     show(endDemoTurn(now));
     if (now.error?.action === 'cooldown') cool();
     // What was not heard need not be typed again.

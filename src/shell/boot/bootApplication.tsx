@@ -58,4 +58,5 @@ export function bootApplication(container: HTMLElement): void {
   void loadLater(() => import('../../content/forms/autofillGuard')).then((guard) =>
     guard.installAutofillGuard(document),
   );
+  void loadLater(() => import('./holdPage')).then(({ holdPage }) => holdPage(window));
 }

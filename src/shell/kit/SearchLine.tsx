@@ -1,6 +1,7 @@
 import { Search, X } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isComposingKey } from './isComposingKey';
 import './SearchLine.css';
 
 interface SearchLineProps extends Omit<ComponentProps<'input'>, 'onChange'> {
@@ -40,7 +41,7 @@ export function SearchLine({
           onChange(target.value, (nativeEvent as InputEvent).isComposing === true)
         }
         onKeyDown={(event) => {
-          const isEnter = event.key === 'Enter' && !event.nativeEvent.isComposing;
+          const isEnter = event.key === 'Enter' && !isComposingKey(event.nativeEvent);
           if (!onEnter || !isEnter || rest.value.trim() === '') return;
           // Else the key would press the button that opened this sheet, which gets the focus back.
           event.preventDefault();

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { isComposingKey } from './isComposingKey';
 import { restoreFocus } from './restoreFocus';
 import { useBack } from './useBack';
 
@@ -51,7 +52,7 @@ export function useLayer(
     openLayers.push(layer);
 
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || event.isComposing || !isOnTop(layer)) return;
+      if (event.defaultPrevented || isComposingKey(event) || !isOnTop(layer)) return;
       if (event.key === 'Tab') keepFocusInside(layer, event);
       if (event.key !== 'Escape') return;
       event.preventDefault();

@@ -6,6 +6,7 @@ import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { AppModal } from '../kit/AppModal';
 import { IconButton } from '../kit/IconButton';
+import { isComposingKey } from '../kit/isComposingKey';
 import { SheetLayer } from '../kit/SheetLayer';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
@@ -27,7 +28,8 @@ function OpenSettings({ onClose }: { onClose: () => void }) {
   const { isOverriddenDesktop } = useDeviceProfile();
   const title = t('Настройки');
   const closeByKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event.nativeEvent))
+      return;
     // Otherwise a second Escape closes a window of the platform, whatever is asked here.
     event.preventDefault();
     onClose();

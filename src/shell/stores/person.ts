@@ -1,11 +1,16 @@
 import { hear } from '../../engine/pageEvents';
-import type { EngineState } from '../engineState/types';
+import type { EngineState, EngineValues } from '../engineState/types';
 
 /** Names the session that the workspace runs on, or null without one. */
 export function sessionKey(engine: EngineState): string | null {
   const { session } = engine.get();
   if (!session) return null;
   return session.kind === 'session' ? session.id : session.kind;
+}
+
+/** Names who uses the workspace, the same at each sign-in; null without a session. */
+export function personName({ session }: Pick<EngineValues, 'session'>): string | null {
+  return session && `${session.kind}-${session.kind === 'session' ? session.label : ''}`;
 }
 
 /**

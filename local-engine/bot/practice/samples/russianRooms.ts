@@ -1,6 +1,8 @@
 /** What rooms and demos say. */
 export const russianRooms: Record<string, string> = {
   Owner: 'Владелец',
+  'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.':
+    'Здесь я могу показать только слова. Напишите мне **{word}** в своём чате — и увидите, о чём речь.',
   'The budget of this room is used up, so I stop here. Its owner can raise it.':
     'Бюджет этой комнаты израсходован, поэтому я останавливаюсь. Владелец может его увеличить.',
   'Whoever pays for me has reached a limit of their own, so I stop here for now.':

@@ -3,14 +3,18 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { notifyFinished } from './notifyFinished';
 import { watchFinished } from './watchFinished';
+import { withdrawOnceRead } from './withdrawOnceRead';
 
 /** Tells by the system's own notices when a bot has finished behind the user's back. */
 export function BotDoneNotifications(): null {
-  const { engine } = useWorkspace();
+  const { engine, workspaceStore } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const [findFinished] = useState(watchFinished);
   useEffect(() => {
-    for (const finished of findFinished(bots)) notifyFinished(finished, engine.selectThread);
-  }, [bots, engine, findFinished]);
+    for (const finished of findFinished(bots)) {
+      const withdraw = notifyFinished(finished, engine.selectThread);
+      if (withdraw) withdrawOnceRead(workspaceStore, finished.threadId, withdraw);
+    }
+  }, [bots, engine, workspaceStore, findFinished]);
   return null;
 }

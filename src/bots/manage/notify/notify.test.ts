@@ -1,9 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+import { createStore } from '../../../engine/store';
 import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
+import type { WorkspaceValues } from '../../../shell/stores/types';
 import { isBotNotifyOn, setBotNotify } from './botNotify';
 import { notifyFinished } from './notifyFinished';
 import { watchFinished } from './watchFinished';
+import { withdrawOnceRead } from './withdrawOnceRead';
 
 beforeEach(() => localStorage.clear());
 
@@ -85,6 +89,28 @@ describe('the notice', () => {
     vi.stubGlobal('navigator', { serviceWorker: { ready: Promise.resolve({ showNotification }) } });
     finish();
     await vi.waitFor(() => expect(showNotification).toHaveBeenCalledWith('a', expect.anything()));
+  });
+});
+
+describe('a notice that is no news any more', () => {
+  const row = (read: boolean) => ({ read, origin: { botId: 'a', threadId: 't' } }) as InboxItem;
+  const values = (inbox: InboxItem[], inboxError: string | null = null) =>
+    ({ inbox, inboxError }) as WorkspaceValues;
+  beforeEach(() => vi.useFakeTimers());
+  afterEach(() => vi.useRealTimers());
+
+  it.each<[string, WorkspaceValues[], boolean]>([
+    ['goes when the answer was read later', [values([row(false)]), values([row(true)])], true],
+    ['goes when another device has shown the answer as it came', [values([])], true],
+    ['stays as long as nobody has read it', [values([row(false)]), values([row(false)])], false],
+    ['stays while the inbox cannot be read', [values([], 'offline')], false],
+  ])('%s', (_, steps, isGone) => {
+    const inbox = createStore(values([]));
+    const withdraw = vi.fn();
+    withdrawOnceRead(inbox, 't', withdraw);
+    for (const step of steps) inbox.set(step);
+    vi.advanceTimersByTime(60_000);
+    expect(withdraw).toHaveBeenCalledTimes(isGone ? 1 : 0);
   });
 });
 

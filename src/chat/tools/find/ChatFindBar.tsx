@@ -5,6 +5,7 @@ import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../../shell/device/keysHere';
 import { IconButton } from '../../../shell/kit/IconButton';
+import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useChat } from '../../ChatParts';
@@ -64,7 +65,7 @@ export function ChatFindBar({ messages, threadId }: ChatFindBarProps) {
   const count = useStore(find.state, (state) => state.count);
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing || event.keyCode === 229) return;
+    if (isComposingKey(event.nativeEvent)) return;
     const { key, shiftKey } = event;
     if (key === 'Escape') close();
     else if (key === 'ArrowUp') find.step(-1);

@@ -4,6 +4,7 @@ import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { Button } from '../../../shell/kit/Button';
+import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { useChat } from '../../ChatParts';
 import { dropEditDraft, keepEditDraft, readEditDraft } from './edit/editDraft';
 import { withFilesOf, wordsOf } from './edit/fileMarkers';
@@ -82,9 +83,8 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
     if (!mediaMatches('(pointer: coarse)')) focusComposer();
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    const { key, keyCode, shiftKey, nativeEvent } = event;
-    // Safari ends the composition before the key that confirms it.
-    if (nativeEvent.isComposing || keyCode === 229) return;
+    const { key, shiftKey, nativeEvent } = event;
+    if (isComposingKey(nativeEvent)) return;
     if (key === 'Escape') {
       event.preventDefault();
       event.stopPropagation();

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
 
 const textField = 'textarea, input:not([type="radio"]), [contenteditable="true"]';
@@ -20,7 +21,7 @@ export function useCanvasKeys(panel: RefObject<HTMLElement | null>, onClose: () 
     const element = panel.current;
     const opener = document.activeElement;
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event)) return;
       const isTyping = event.target instanceof Element && event.target.closest(textField);
       if (isTyping || isCovered(element)) return;
       event.preventDefault();

@@ -1,4 +1,4 @@
-import { Fragment } from 'react';
+import { Fragment, useEffect } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { RoomBotFace, RoomFace } from '../RoomFace';
 import type { MentionSuggestion } from './findMentions';
@@ -16,6 +16,9 @@ interface MentionListProps {
 /** Whom one can mention. The focus stays in the text field, which names the active one. */
 export function MentionList({ id, items, active, onTake }: MentionListProps) {
   const { t } = useI18n();
+  useEffect(() => {
+    document.getElementById(`${id}-${active}`)?.scrollIntoView({ block: 'nearest' });
+  }, [id, active]);
   return (
     <div id={id} className="r20a-mentions" role="listbox" aria-label={t('r20a.people_bots')}>
       {items.map((item, index) => (

@@ -14,6 +14,7 @@ import { retryTurn, toggleMemory } from './messageActions';
 import { RoomComposer } from './RoomComposer';
 import { RoomLearnings } from './RoomLearnings';
 import { RoomMessageItem } from './RoomMessageItem';
+import { RoomNews } from './RoomNews';
 import './RoomChatTab.css';
 
 /** Mounting all of a long conversation takes seconds. */
@@ -103,7 +104,8 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
         <CatchUp room={room} />
         <RoomLearnings room={room} />
       </div>
-      <div ref={list} className="r20a-chat__list" role="log">
+      <RoomNews room={room} />
+      <div ref={list} className="r20a-chat__list" role="log" aria-live="off">
         <div>
           {messages.length === 0 && <p className="r20a-chat__empty">{t('r20a.empty_room')}</p>}
           {(messages.length > shown || (first && first.id !== firstId && first.seqNo > 1)) && (

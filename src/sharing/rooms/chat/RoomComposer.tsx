@@ -5,6 +5,7 @@ import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
 import { mediaMatches } from '../../../shell/device/probe';
+import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { insertMention, mentionAtCursor, parseRoomMentions } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
 import { findMentions, type MentionSuggestion } from './findMentions';
@@ -59,8 +60,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
     });
   };
   const press = (event: KeyboardEvent) => {
-    // Enter may confirm a word that is being composed.
-    if (event.nativeEvent.isComposing) return;
+    if (isComposingKey(event.nativeEvent)) return;
     const { key } = event;
     const item = items[active];
     if (item && mention) {

@@ -1,11 +1,13 @@
-import { readJson, tabStorage } from '../../../engine/deviceStorage';
+import { readJson, tabStorage, tabStorageKeys } from '../../../engine/deviceStorage';
 import { newRoomId } from '../../../engine/endpoints/rooms';
 import { asRecord, asSentText } from '../../../engine/records/coerce';
 import { createStore } from '../../../engine/store';
 import { useStore } from '../../../shell/kit/useStore';
 
-const draftKey = (roomId: string): string => `tolva.r20a.draft.${roomId}`;
-const sendKey = (roomId: string): string => `tolva.r20a.send.${roomId}`;
+const DRAFTS = 'tolva.r20a.draft.';
+const SENDINGS = 'tolva.r20a.send.';
+const draftKey = (roomId: string): string => DRAFTS + roomId;
+const sendKey = (roomId: string): string => SENDINGS + roomId;
 
 const drafts = createStore<Record<string, string>>({});
 
@@ -36,4 +38,11 @@ export function confirmSent(roomId: string, sent: string): void {
   tabStorage.remove(sendKey(roomId));
   // More may have been typed meanwhile.
   if (readDraft(roomId) === sent) writeDraft(roomId, '');
+}
+
+export function forgetDrafts(): void {
+  for (const key of tabStorageKeys()) {
+    if (key.startsWith(DRAFTS) || key.startsWith(SENDINGS)) tabStorage.remove(key);
+  }
+  drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, ''])));
 }

@@ -1,0 +1,77 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import { hear } from '../../engine/pageEvents';
+import type { RawRecord } from '../../engine/records/coerce';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { writeDraft } from './chat/roomDrafts';
+import { RoomScreen } from './RoomScreen';
+import { forgetRooms, upsertRoom } from './roomsStore';
+import { FakeSource } from './testing/fakeSource';
+import { makeRoom } from './testing/makeRoom';
+
+const old = { id: 'old', seqNo: 1, authorId: 'guest', authorName: 'Guest One', text: 'Long ago' };
+
+beforeEach(() => {
+  FakeSource.install();
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+  vi.spyOn(RoomsApi, 'presence').mockResolvedValue({});
+  vi.spyOn(RoomsApi, 'get').mockResolvedValue(null);
+  upsertRoom(makeRoom({ messages: [old] }));
+  render(inWorkspace(<RoomScreen roomId="r1" mobile={false} />));
+});
+afterEach(() => {
+  cleanup();
+  forgetRooms();
+  writeDraft('r1', '');
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const field = () => screen.getByRole('textbox');
+
+it('leaves Enter to a word that is being composed, also in Safari', () => {
+  const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue({});
+  fireEvent.change(field(), { target: { value: '你好' } });
+  fireEvent.keyDown(field(), { key: 'Enter', isComposing: true });
+  fireEvent.keyDown(field(), { key: 'Enter', keyCode: 229 });
+  expect(send).not.toHaveBeenCalled();
+  fireEvent.keyDown(field(), { key: 'Enter', keyCode: 13 });
+  expect(send).toHaveBeenCalledOnce();
+});
+
+it('tells each message once to those who hear the page, and an answer when it is finished', () => {
+  const told = () => document.querySelector('[aria-live="polite"]')?.textContent;
+  const say = (message: RawRecord) => act(() => FakeSource.last.say('room.message', message));
+  const answer = { id: 'a', seqNo: 3, authorKind: 'bot', authorId: 'owl', authorName: '@owl' };
+  expect(told()).toBe('');
+  say({ id: 'mine', seqNo: 2, authorId: 'me', authorName: 'Ann Lee', text: 'My own' });
+  say({ ...answer, text: 'It **gro', turnId: 't', turnState: 'working' });
+  expect(told()).toBe('');
+  say({ ...answer, text: 'It **grows**.', turnId: 't', turnState: 'done' });
+  expect(told()).toBe('@owl: It grows.');
+  say({ ...old, id: 'new', seqNo: 4, text: 'Thanks' });
+  expect(told()).toBe('Guest One: Thanks');
+  expect(screen.getByRole('log').getAttribute('aria-live')).toBe('off');
+});
+
+it('says why a file that is dropped or pasted does not arrive', () => {
+  const toast = vi.fn();
+  const stop = hear('tolva:r20a-toast', toast);
+  const files = [new File(['x'], 'plan.pdf')];
+  const isLeftToBrowser = fireEvent.drop(screen.getByRole('log'), {
+    dataTransfer: { types: ['Files'], files, items: [] },
+  });
+  expect(isLeftToBrowser).toBe(false);
+  fireEvent.paste(field(), { clipboardData: { types: ['Files'], files } });
+  expect(toast).toHaveBeenCalledTimes(2);
+  fireEvent.paste(field(), { clipboardData: { types: ['text/plain', 'Files'], files } });
+  expect(toast).toHaveBeenCalledTimes(2);
+  stop();
+});
