@@ -30,8 +30,11 @@ function findSmallTargets(): string[] {
       const hit = document.elementFromPoint(x + dx, y + dy);
       return hit !== null && (target.contains(hit) || target.closest('label')?.contains(hit));
     };
-    // Covered, or cut by the edge of the window.
-    const isCut = x < 22 || y < 22 || x > window.innerWidth - 22 || y > window.innerHeight - 22;
+    // Covered, or cut by the edge of the window or of the conversation.
+    const feed = target.closest('.chat-feed');
+    const top = feed ? feed.getBoundingClientRect().top + feed.clientTop : 0;
+    const bottom = feed ? top + feed.clientHeight : window.innerHeight;
+    const isCut = x < 22 || y < top + 22 || x > window.innerWidth - 22 || y > bottom - 22;
     if (box.width === 0 || isCut || !isHit(0, 0)) return [];
     const reach = (dx: number, dy: number) => {
       let length = 0;

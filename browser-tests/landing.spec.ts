@@ -89,6 +89,37 @@ test('over https a passkey is all that somebody needs to come back', async ({ pa
   door.close();
 });
 
+test('on a phone no banner and no offer covers what a new guest reads', async ({
+  page,
+  engine,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  invite(engine, 'ada@example.org');
+  await addAuthenticator(page);
+  const door = await openSecureDoor(engine, host);
+  await page.goto(door.url);
+  await typeCode(page, engine, 'ada@example.org');
+  await page.keyboard.press('Enter');
+
+  const edges = async (name: string) => {
+    const { y = 0, height = 0 } = (await page.locator(name).boundingBox()) ?? {};
+    return { top: y, bottom: y + height };
+  };
+  const banner = page.locator('.provider-onboarding');
+  await expect(banner).toBeVisible();
+  await page.locator('.chat-feed').evaluate((feed) => feed.scrollTo(0, 0));
+  const firstLine = await edges('.message-list > :first-child');
+  expect(firstLine.top).toBeGreaterThanOrEqual((await edges('.provider-onboarding')).bottom);
+
+  // One offer after the other: there is no room for both.
+  await banner.getByRole('button', { name: 'Later' }).click();
+  await expect(page.locator('[data-passkey-offer574]')).toBeVisible();
+  await page.locator('.chat-feed').evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
+  const lastLine = await edges('.message.is-newest');
+  expect(lastLine.bottom).toBeLessThanOrEqual((await edges('[data-passkey-offer574]')).top);
+  door.close();
+});
+
 test('all tabs of a browser follow when one of them changes the account', async ({
   page,
   engine,
@@ -193,9 +224,12 @@ test('a small phone shows the whole page, in Russian as well', async ({ page, en
 
 test('a phone finds the way to the pairing page of an own computer', async ({ page, engine }) => {
   await page.goto(publicPage(engine));
-  await page.getByRole('button', { name: 'Already have Tolva installed?' }).click();
+  const toConnect = page.getByRole('button', { name: 'Already have Tolva installed?' });
+  await toConnect.click();
   const address = page.getByLabel('Link or computer address');
   await expect(address).toBeFocused();
+  await page.goBack();
+  await toConnect.click();
   await address.fill('http://192.168.1.5/pair');
   await address.press('Enter');
   await expect(page.getByRole('alert')).toBeVisible();

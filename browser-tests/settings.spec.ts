@@ -97,6 +97,12 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Show full version (Desktop)' }).click();
     const settings = page.getByRole('dialog', { name: 'Settings' });
     await settings.getByRole('button', { name: 'Vault' }).click();
-    await expect(settings.getByRole('button', { name: 'Add', exact: true })).toBeVisible();
+    const add = settings.getByRole('button', { name: 'Add', exact: true });
+    await expect(add).toBeVisible();
+    await page.goBack();
+    await expect(add).toHaveCount(0);
+    await page.goBack();
+    await expect(settings).toHaveCount(0);
+    await expect(page.locator('#tolva-composer')).toBeVisible();
   });
 });

@@ -64,6 +64,19 @@ test('an invited address comes in with the code of its letter, and only then', a
   expect(await isOffered()).toBe(true);
 });
 
+test('a code that wrong guesses have used up asks for a new one', async () => {
+  tolva = await TestEngine.start();
+  const visitor = new Visitor();
+  const { challengeId } = (await visitor.start(ada)).body;
+  const say = async (code: string) =>
+    (await visitor.call('POST', 'cloud-auth/email/verify', { challengeId, email: ada, code })).body;
+  for (let guess = 0; guess < 5; guess += 1) {
+    expect(await say('none')).toMatchObject({ code: 'invalid_otp_code' });
+  }
+  expect(await say(tolva.readMailedCode())).toMatchObject({ code: 'challenge_missing' });
+  expect((await visitor.prove(ada)).status).toBe(200);
+});
+
 test('a code lets one person in by any address, once', async () => {
   tolva = await TestEngine.start({ isOpen: false });
   const code = invite(owner(), ada);

@@ -22,7 +22,8 @@ import { letIn, readEmail } from './session';
 const names: Record<string, string> = {
   bad_email: 'invalid_email',
   email_code_wrong: 'invalid_otp_code',
-  email_code_expired: 'invalid_or_expired_otp',
+  // Not that it does not match: no code will do before a new one is asked for.
+  email_code_expired: 'challenge_missing',
   too_many_tries: 'too_many',
 };
 

@@ -101,7 +101,7 @@ export const session = new Hono<ApiEnv>()
     const email = readEmail(await readInput(c));
     const w = c.var.workspace;
     await sendSignInCode(w, email, senderOf(c), comesInvited(w, c));
-    return c.json({ ok: true });
+    return c.json({ ok: true, sentBy: w.postbox.sendsMail ? 'mail' : 'log' });
   })
   .post('/auth/email/verify', async (c) => {
     const w = c.var.workspace;

@@ -240,7 +240,7 @@ test('whoever comes by a link may open an account, as long as the link lets peop
   const start = async (email: string, headers = {}) =>
     (await tolva.call('POST', '/api/auth/email/start', { email }, headers)).body;
   expect(await start('eve@example.test')).toMatchObject({ code: 'invitation_needed' });
-  expect(await start('bob@example.test', { cookie })).toEqual({ ok: true });
+  expect(await start('bob@example.test', { cookie })).toMatchObject({ ok: true });
   const answer = { email: 'bob@example.test', code: tolva.readMailedCode() };
   const signedIn = await tolva.call('POST', '/api/auth/email/verify', answer, { cookie });
   expect(signedIn.status).toBe(200);

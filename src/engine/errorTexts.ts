@@ -117,11 +117,18 @@ function engineErrorKey(error: EngineError): string {
 const isTimeout = (error: unknown) =>
   typeof error === 'object' && error !== null && 'name' in error && error.name === 'AbortError';
 
+const told = new Set<string>();
+
 /** One plain sentence for any failure; the engine's own words never reach the user through it. */
 export function engineErrorText(error: unknown): string {
-  if (error instanceof EngineError) return translate(engineErrorKey(error));
-  return translate(isTimeout(error) ? tooLong : unknownFailure);
+  const otherwise = isTimeout(error) ? tooLong : unknownFailure;
+  const text = translate(error instanceof EngineError ? engineErrorKey(error) : otherwise);
+  told.add(text);
+  return text;
 }
+
+/** Whether a sentence was given for a failure, for those who are handed nothing but the sentence. */
+export const isFailureText = (text: string): boolean => told.has(text);
 
 /** The same for a call that does not reject. */
 export const failureText = ({ status, body }: ApiFailure): string =>

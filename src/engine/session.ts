@@ -47,6 +47,10 @@ export function isTenantRevoked(body: RawRecord): boolean {
   );
 }
 
+/** Whether somebody may change what belongs to the account, and not only chat and approve. */
+export const hasFullAccess = ({ session }: { session: Session | null }): boolean =>
+  session !== null && 'scopes' in session && session.scopes.includes('admin');
+
 export function maskEmail(value: unknown): string | null {
   const address = shortText(value, 254);
   if (!address || address.includes('*')) return address;

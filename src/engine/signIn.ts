@@ -11,9 +11,10 @@ export function pair(client: RequestCore, code: string, attemptId: string): Prom
   return client.request('/api/auth/pair', jsonInit('POST', body));
 }
 
-/** Sends a one-time code to the address. */
-export function startEmailAuth(client: RequestCore, email: string): Promise<unknown> {
-  return client.request('/api/auth/email/start', jsonInit('POST', { email }));
+/** Sends a one-time code to the address, and tells whether it only stands in the log of the engine. */
+export async function startEmailAuth(client: RequestCore, email: string): Promise<boolean> {
+  const answer = await client.request('/api/auth/email/start', jsonInit('POST', { email }));
+  return asRecord(answer).sentBy === 'log';
 }
 
 export function verifyEmailAuth(

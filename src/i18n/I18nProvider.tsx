@@ -3,11 +3,12 @@ import {
   type ReactNode,
   useCallback,
   useContext,
+  useEffect,
   useMemo,
   useState,
   useSyncExternalStore,
 } from 'react';
-import { type Language, readStoredLanguage, storeLanguage } from './language';
+import { followStoredLanguage, type Language, readStoredLanguage, storeLanguage } from './language';
 import { loadAllTexts } from './loadTexts';
 import { isCatalogueComplete, subscribeToTexts, textsVersion } from './tables';
 import { applyLanguage, translate } from './translate';
@@ -43,6 +44,7 @@ export function I18nProvider({ children }: { children: ReactNode }) {
     // Without the other language's texts the screens would show bare keys for a moment.
     else loadAllTexts().then(change, change);
   }, []);
+  useEffect(() => followStoredLanguage(setLanguage), [setLanguage]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new `t` with each change of texts lets memoised texts follow
   const value = useMemo<I18n>(

@@ -18,3 +18,12 @@ export function storeLanguage(language: Language): void {
     // The language then lasts until the page is loaded again.
   }
 }
+
+/** Tells of a language that was chosen in another window, until the result is called. */
+export function followStoredLanguage(tell: (language: Language) => void): () => void {
+  const follow = ({ key }: StorageEvent) => {
+    if (key === storageKey) tell(readStoredLanguage());
+  };
+  window.addEventListener('storage', follow);
+  return () => window.removeEventListener('storage', follow);
+}

@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { keepAwaitedCode, readAwaitedCode } from './awaitedCode';
 import { SignInSteps, type SignInStepsProps } from './SignInSteps';
 import './CloudSignInCard.css';
 
@@ -6,9 +7,11 @@ import './CloudSignInCard.css';
 export function CloudSignInCard(
   props: Pick<SignInStepsProps, 'invite' | 'onConnected' | 'onNoInvite'>,
 ) {
-  const [email, setEmail] = useState('');
+  const [email, setEmail] = useState(() => readAwaitedCode()?.email ?? '');
   // Another address begins anew: an answer to the old one finds nobody.
   const [round, setRound] = useState(0);
+  // Whoever has come in by another way, or gone to another page of this one, begins anew.
+  useEffect(() => () => keepAwaitedCode(null), []);
   return (
     <SignInSteps
       key={round}
@@ -16,7 +19,10 @@ export function CloudSignInCard(
       email={email}
       isAgain={round > 0}
       onEmail={setEmail}
-      onChangeEmail={() => setRound(round + 1)}
+      onChangeEmail={() => {
+        keepAwaitedCode(null);
+        setRound(round + 1);
+      }}
     />
   );
 }

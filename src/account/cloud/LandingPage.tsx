@@ -5,6 +5,7 @@ import { usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
 import { FrontPage } from '../../shell/kit/FrontPage';
+import { useBack } from '../../shell/kit/useBack';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
 import { IosInstallHint } from '../install/IosInstallCard';
@@ -32,6 +33,8 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   const toConnect = useRef<HTMLButtonElement>(null);
   const hasLeft = useRef(false);
   useDarkPage();
+  const showSignIn = () => setView('signin');
+  useBack(view === 'connect' ? showSignIn : null);
 
   useEffect(() => {
     // Whoever comes back finds the control that led away.
@@ -85,7 +88,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
           </>
         ) : (
           <>
-            <Button variant="ghost" size="sm" onClick={() => setView('signin')}>
+            <Button variant="ghost" size="sm" onClick={showSignIn}>
               {t('Вернуться ко входу')}
             </Button>
             <ConnectComputerCard />

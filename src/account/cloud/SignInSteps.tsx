@@ -6,10 +6,12 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import { useBack } from '../../shell/kit/useBack';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { SecondFactorForm } from '../security/SecondFactorForm';
 import { CLOUD_INVITE_INPUT_MAX } from './cloudAuth';
+import { codeInLogText } from './codeInLogText';
 import { isInviteDeadEnd, signInErrorText } from './signInErrorText';
 import { type SignInStep, useCloudSignIn } from './useCloudSignIn';
 
@@ -52,6 +54,7 @@ export function SignInSteps({
     if (step !== 'email' || isAgain) field.current?.focus();
   }, [step, isAgain]);
   const card = useKeepFocus<HTMLElement>(isBusy);
+  useBack(step === 'email' || isVerified ? null : onChangeEmail);
 
   const submit = (send: () => Promise<unknown>) => (event: FormEvent) => {
     event.preventDefault();
@@ -139,10 +142,7 @@ export function SignInSteps({
             <h2>{t('Код из письма')}</h2>
             <p role="status">
               {signIn.isInLog
-                ? t(
-                    'Этот Tolva пока не отправляет писем. Код для {value0} — в журнале движка, на компьютере, где он запущен: спросите владельца.',
-                    { value0: email.trim() },
-                  )
+                ? codeInLogText(email.trim())
                 : t('Мы отправили 6-значный код на {value0}.', { value0: email.trim() })}
             </p>
           </div>

@@ -5,7 +5,10 @@ import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { CloudSignInCard } from './CloudSignInCard';
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  sessionStorage.clear();
+});
 
 const started = { body: { challengeId: 'chal-1' } };
 const proven = { body: { authenticated: true } };
@@ -77,6 +80,25 @@ it('spends the code once, when only the answer after it is lost', async () => {
   await press('Sign in');
   await vi.waitFor(() => expect(onConnected).toHaveBeenCalledOnce());
   expect(names(sent).filter((name) => name === 'email/verify')).toHaveLength(1);
+});
+
+it('takes the code that was sent before the page was loaded anew, and forgets it then', async () => {
+  const admitted = { body: { authenticated: true, inviteEntitled: true } };
+  const sent = stubFetch(started, {}, admitted);
+  show();
+  await type('Email', 'ada@example.org');
+  await press('Continue');
+  await field('Code from email');
+  // A page that is thrown away tidies nothing up.
+  const left = { ...sessionStorage };
+  cleanup();
+  Object.assign(sessionStorage, left);
+  const onConnected = show();
+  await type('Code from email', '123456');
+  await press('Sign in');
+  await vi.waitFor(() => expect(onConnected).toHaveBeenCalledOnce());
+  expect(sent[1]?.body).toMatchObject({ challengeId: 'chal-1', email: 'ada@example.org' });
+  expect(sessionStorage).toHaveLength(0);
 });
 
 it('keeps what was typed after a refusal, and the address when it is changed', async () => {

@@ -3,6 +3,7 @@ import { EngineClient } from '../../engine/client/EngineClient';
 import { EngineError } from '../../engine/errors';
 import { useAction } from '../../shell/kit/useAction';
 import { sendSecondFactor } from '../security/secondFactor';
+import { keepAwaitedCode, readAwaitedCode } from './awaitedCode';
 import {
   CloudAuthError566,
   enterCloud,
@@ -35,12 +36,16 @@ const atStart = {
 /** The way from an address to a session. `onConnected` tells whether the session can be used. */
 export function useCloudSignIn(email: string, onConnected: () => Promise<boolean>) {
   const { running, run, error } = useAction(codeOf);
-  const [state, setState] = useState(atStart);
+  const [state, setState] = useState(() => {
+    const awaited = readAwaitedCode();
+    return awaited ? { ...atStart, ...awaited, step: 'otp' as SignInStep } : atStart;
+  });
   const [isVerified, setIsVerified] = useState(false);
   const change = (part: Partial<typeof atStart>) => setState((old) => ({ ...old, ...part }));
 
   async function sendCode(invite: string, isResent = false): Promise<void> {
     const challenge = await startCloudEmailSignIn(email, invite);
+    keepAwaitedCode({ ...challenge, email, invite });
     change({ ...challenge, step: 'otp', code: '', isResent });
   }
 
@@ -84,6 +89,7 @@ export function useCloudSignIn(email: string, onConnected: () => Promise<boolean
         if (!state.isProven) {
           const { challengeId, code } = state;
           const appChallenge = await verifyCloudEmailCode(challengeId, email, code);
+          keepAwaitedCode(null);
           if (appChallenge) {
             change({ step: 'app', code: '', appChallenge });
             return;

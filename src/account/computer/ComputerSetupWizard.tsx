@@ -1,5 +1,5 @@
 import { CircleCheck } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useBrowserSettings } from '../../computers/host/useBrowserSettings';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { deviceStorage } from '../../engine/deviceStorage';
@@ -60,7 +60,9 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
     keepOutcome(outcome);
     onClose();
   };
-  const goOn = () => {
+  const goOn = ({ detail: clicks }: MouseEvent) => {
+    // The second half of a double click is meant for the step that has gone.
+    if (clicks > 1) return;
     // Before the sign-in it could not be read.
     if (!hasApp && step === 1) void browser.load();
     setStep(step + 1);

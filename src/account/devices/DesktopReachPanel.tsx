@@ -4,7 +4,12 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
-import { type CompanionBridge, companionBridge, isCompanionRouteOn } from './companion';
+import {
+  type CompanionBridge,
+  companionBridge,
+  isCompanionRouteOn,
+  shownProblem,
+} from './companion';
 import { PairedPhones } from './PairedPhones';
 import { PhonePairing } from './PhonePairing';
 import { PlainHttpNote } from './PlainHttpNote';
@@ -103,6 +108,8 @@ function ReachPanel({
               'tailscale',
               () => setTailscale(on),
               on ? t('Tailscale включён') : t('Tailscale выключен'),
+              // What is still missing stands under the address.
+              (next) => !on || shownProblem(next) === null,
             )
           }
         />

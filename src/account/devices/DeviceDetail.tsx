@@ -22,7 +22,8 @@ export const OnlineDot = ({ device }: { device: Device }) => (
 /** One signed-in device on a phone, and the way to put it out. */
 export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
   const { t } = useI18n();
-  const [isAsking, setAsking] = useState(false);
+  /** Null before the first press; each button that takes the place of another takes its focus. */
+  const [isAsking, setAsking] = useState<boolean | null>(null);
   const facts = [device.os, device.browser, device.city].filter(Boolean).join(' · ');
   return (
     <div className="devices-r13__detail" data-device-detail-r13={device.id}>
@@ -50,7 +51,7 @@ export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
               : t('Отключить «{value0}»? История и файлы сохранятся.', { value0: device.label })}
           </p>
           <div className="settings-card__actions">
-            <Button disabled={busy} onClick={() => setAsking(false)}>
+            <Button autoFocus disabled={busy} onClick={() => setAsking(false)}>
               {t('Отмена')}
             </Button>
             <Button
@@ -68,6 +69,7 @@ export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
         <Button
           variant="ghost"
           className="devices-r13__revoke"
+          autoFocus={isAsking === false}
           data-device-revoke-r13=""
           disabled={busy}
           onClick={() => setAsking(true)}

@@ -1,5 +1,7 @@
 import { ChevronDown, Cloud, type LucideIcon, Monitor, Server, Smartphone } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
+import { engineLocation } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
 import { useI18n } from '../../i18n/I18nProvider';
 import { detectPlatform } from '../../shell/device/installer';
 import { walkTabs } from '../../shell/kit/walkTabs';
@@ -116,12 +118,15 @@ function TargetHead({ target }: Pick<DevicesTabsProps, 'target'>) {
       </header>
     );
   }
+  const here = detectPlatform().startsWith('mac') ? t('Этот Mac') : t('Этот компьютер');
+  // Elsewhere the device at hand is not the one that Tolva runs on.
+  const { hostname } = engineLocation();
   return (
     <header className="devices-r17__head" data-devices-target-r17="mac">
       <Monitor aria-hidden="true" />
       <div>
         <span className="eyebrow">{t('Подключаем к')}</span>
-        <h3>{detectPlatform().startsWith('mac') ? t('Этот Mac') : t('Этот компьютер')}</h3>
+        <h3>{isLoopbackHost(hostname) ? here : hostname}</h3>
       </div>
     </header>
   );

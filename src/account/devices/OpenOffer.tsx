@@ -1,4 +1,5 @@
 import { CircleCheck, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import { useCopy } from '../../content/useCopy';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
@@ -10,6 +11,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { QrCode } from '../qr/QrCode';
 import { PlainHttpNote } from './PlainHttpNote';
+import { PAIRING_CODE_TTL_MS } from './pairingModes';
 
 export interface Offer {
   code: PairingCode;
@@ -19,6 +21,12 @@ export interface Offer {
   knownIds: string[];
 }
 
+const outcomeTexts = {
+  waiting: 'Ждём телефон…',
+  arrived: 'Телефон подключился',
+  expired: 'Код больше не действует. Запросите новый.',
+};
+
 interface OpenOfferProps {
   offer: Offer;
   isBusy: boolean;
@@ -26,15 +34,30 @@ interface OpenOfferProps {
   onProblem: (text: string) => void;
 }
 
+/** What became of the code. It works once and not for long, whatever happens to the device later. */
+function useOutcome({ knownIds }: Offer): 'waiting' | 'arrived' | 'expired' {
+  const { engine } = useWorkspace();
+  const [isExpired, setExpired] = useState(false);
+  const [hasCome, setCome] = useState(false);
+  const isThere = useStore(engine, ({ devices }) =>
+    devices.some(({ id }) => !knownIds.includes(id)),
+  );
+  if (isThere && !hasCome) setCome(true);
+  useEffect(() => {
+    // Not by the time of day, which may differ from that of the engine.
+    const timer = setTimeout(() => setExpired(true), PAIRING_CODE_TTL_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  if (hasCome) return 'arrived';
+  return isExpired ? 'expired' : 'waiting';
+}
+
 /** The code, as long as it is open, and whether the new device has come. */
 export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
   const { isCopied, copy } = useCopy();
-  const { code, link, isAdmin, knownIds } = offer;
-  const hasCome = useStore(engine, ({ devices }) =>
-    devices.some(({ id }) => !knownIds.includes(id)),
-  );
+  const { code, link, isAdmin } = offer;
+  const outcome = useOutcome(offer);
   const copyLink = async (text: string) => {
     if (!(await copy(text))) onProblem(t('Не удалось скопировать — выделите ссылку вручную'));
   };
@@ -61,13 +84,10 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
         </div>
       )}
       <output className="devices__code">{code.code}</output>
-      <p
-        className="devices__waiting"
-        role="status"
-        data-pair-waiting-r17={hasCome ? 'arrived' : 'waiting'}
-      >
-        {hasCome ? <CircleCheck aria-hidden="true" /> : <Spinner />}
-        {hasCome ? t('Телефон подключился') : t('Ждём телефон…')}
+      <p className="devices__waiting" role="status" data-pair-waiting-r17={outcome}>
+        {outcome === 'waiting' && <Spinner />}
+        {outcome === 'arrived' && <CircleCheck aria-hidden="true" />}
+        {t(outcomeTexts[outcome])}
       </p>
       {link?.startsWith('http:') && <PlainHttpNote />}
       <p>
@@ -87,7 +107,7 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
           </Button>
         )}
         <Button size="sm" variant="ghost" disabled={isBusy} onClick={onRevoke}>
-          {t('Отозвать код')}
+          {outcome === 'waiting' ? t('Отозвать код') : t('Закрыть код')}
         </Button>
       </div>
     </div>

@@ -2,8 +2,8 @@ import { useEffect, useId, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
+import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
-import { hasFullAccess } from '../../settings/tabs/accountFacts';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -16,13 +16,12 @@ import { offeredLink } from './offeredLink';
 import {
   findWorkingMode,
   linkByMode,
+  PAIRING_CODE_TTL_MS,
   PAIRING_MODES,
   type PairingMode,
   whyUnreachable,
 } from './pairingModes';
 import './devices.css';
-
-const PAIRING_CODE_TTL_MS = 180_000;
 
 interface PairingCodeCardProps {
   /** At the engine's own computer: tries the addresses by which a phone could come. */

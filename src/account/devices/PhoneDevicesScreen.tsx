@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, Monitor, QrCode, ScanLine, Smartphone } from 'lucide-react';
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSettingsBackOverride } from '../../settings/frame/backOverride';
@@ -50,39 +50,54 @@ export function PhoneDevicesScreen({
     ),
   );
 
-  if (selected) {
-    const revoke = async () => {
-      await onRevoke(selected);
-      setSelectedId(null);
-    };
-    return (
-      <>
-        <DeviceDetail device={selected} busy={deviceBusy !== null} onRevoke={revoke} />
-        {error && <p role="alert">{error}</p>}
-      </>
-    );
-  }
+  const row = useRef<HTMLElement | null>(null);
+  const select = (id: string) => {
+    row.current = document.activeElement as HTMLElement | null;
+    setSelectedId(id);
+  };
+  useEffect(() => {
+    if (selectedId === null) row.current?.focus();
+  }, [selectedId]);
+
   return (
-    <div className="settings-stack devices-r13" data-devices-r13="" data-devices-r17="">
-      <DevicesTabs
-        {...tabsR17}
-        computer={
-          <>
-            <ScanCard />
-            {computers}
-          </>
-        }
-        phone={<HostSetup isCloud={tabsR17.target === 'cloud'}>{hostSetup}</HostSetup>}
-        sessions={
-          <>
-            <SessionRows isCloud={tabsR17.target === 'cloud'} onSelect={setSelectedId} />
-            {error && <p role="alert">{error}</p>}
-            {footer}
-          </>
-        }
-        sessionCount={devices.length}
-      />
-    </div>
+    <>
+      {selected && (
+        <>
+          <DeviceDetail
+            device={selected}
+            busy={deviceBusy !== null}
+            onRevoke={() => onRevoke(selected)}
+          />
+          {error && <p role="alert">{error}</p>}
+        </>
+      )}
+      {/* Whoever comes back finds it as it was left. */}
+      <div
+        className="settings-stack devices-r13"
+        data-devices-r13=""
+        data-devices-r17=""
+        hidden={selected !== undefined}
+      >
+        <DevicesTabs
+          {...tabsR17}
+          computer={
+            <>
+              <ScanCard />
+              {computers}
+            </>
+          }
+          phone={<HostSetup isCloud={tabsR17.target === 'cloud'}>{hostSetup}</HostSetup>}
+          sessions={
+            <>
+              <SessionRows isCloud={tabsR17.target === 'cloud'} onSelect={select} />
+              {error && <p role="alert">{error}</p>}
+              {footer}
+            </>
+          }
+          sessionCount={devices.length}
+        />
+      </div>
+    </>
   );
 }
 

@@ -1,6 +1,8 @@
 import type { CompanionState } from './companion';
 import { homePairingLink, phonePairingLink, shownProblem } from './companion';
 
+export const PAIRING_CODE_TTL_MS = 180_000;
+
 export type PairingMode = 'tailscale' | 'https' | 'wifi';
 
 export const PAIRING_MODES: readonly { id: PairingMode; label: string; hint: string }[] = [

@@ -6,6 +6,7 @@ import type { CompanionBridge, CompanionState } from './companion';
 
 const LOOK_EVERY_MS = 5000;
 
+const isAlways = (_: CompanionState) => true;
 type Operation = () => CompanionState | Promise<CompanionState> | undefined;
 
 /** How this computer is reached, looked at anew while somebody sees it. Null until it is known. */
@@ -17,13 +18,13 @@ export function useCompanionState(
   const [state, setState] = useState<CompanionState | null>(null);
   const isOpen = useRef(true);
 
-  const act = (name: string, operation: Operation, success?: string) =>
+  const act = (name: string, operation: Operation, success?: string, isDone = isAlways) =>
     run(name, async () => {
       const next = await operation();
       if (!isOpen.current || !next) return;
       setState(next);
       if (next.error) setError(next.error);
-      else if (success) notify(success);
+      else if (success && isDone(next)) notify(success);
     });
   const load = () => act('load', () => bridge.state());
 

@@ -11,7 +11,8 @@ export function SignOut({ onDone }: { onDone: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run } = useAction();
-  const [isAsking, setIsAsking] = useState(false);
+  /** Null before the first press; each button that takes the place of another takes its focus. */
+  const [isAsking, setIsAsking] = useState<boolean | null>(null);
   const unsent = useUnsentCount();
   const isBusy = running !== null;
   const leave = () =>
@@ -36,13 +37,15 @@ export function SignOut({ onDone }: { onDone: () => void }) {
               {isBusy && <Spinner />}
               {t('Да, выйти')}
             </Button>
-            <Button disabled={isBusy} onClick={() => setIsAsking(false)}>
+            <Button autoFocus disabled={isBusy} onClick={() => setIsAsking(false)}>
               {t('Остаться')}
             </Button>
           </div>
         </>
       ) : (
-        <Button onClick={() => setIsAsking(true)}>{t('Выйти из аккаунта')}</Button>
+        <Button autoFocus={isAsking === false} onClick={() => setIsAsking(true)}>
+          {t('Выйти из аккаунта')}
+        </Button>
       )}
     </section>
   );

@@ -9,11 +9,13 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { codeInLogText } from '../cloud/codeInLogText';
 import { SecondFactorForm } from '../security/SecondFactorForm';
 import { pendingChallenge, sendSecondFactor } from '../security/secondFactor';
 import { signInErrorText } from './signInErrorText';
 
-type Step = { ask: 'email' | 'code' } | { ask: 'app'; challengeId: string };
+type Step =
+  { ask: 'email' } | { ask: 'code'; isInLog: boolean } | { ask: 'app'; challengeId: string };
 
 /** Signs this browser in to another account, by a code that comes by e-mail. */
 export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
@@ -35,8 +37,7 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
   };
   const sendCode = () =>
     run('start', async () => {
-      await startEmailAuth(client, address);
-      setStep({ ask: 'code' });
+      setStep({ ask: 'code', isInLog: await startEmailAuth(client, address) });
     });
   const verify = () =>
     run('verify', async () => {
@@ -96,7 +97,11 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
       )}
       {step.ask === 'code' && (
         <form onSubmit={submit}>
-          <p role="status">{t('Код отправлен на {value0}', { value0: address })}</p>
+          <p role="status">
+            {step.isInLog
+              ? codeInLogText(address)
+              : t('Код отправлен на {value0}', { value0: address })}
+          </p>
           <TextField
             id="account-code"
             label={t('Код из письма')}

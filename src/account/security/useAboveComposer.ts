@@ -1,10 +1,14 @@
 import { type RefObject, useLayoutEffect } from 'react';
 
 const COMPOSER_SELECTORS =
-  'form.composer, .r20a-composer, .composer-wrap, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
+  'form.composer, .r20a-composer, .composer-wrap, .agent-zone-r17f, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
 const LEAST_ROOM = 96;
+const FEED_SELECTORS = '.chat-feed, .r20a-chat__list';
+/** So much of the window is for the conversation, whatever lies above and below it. */
+const LEAST_FEED = 0.35;
 const MEASURED_EVERY_MS = 500;
 const TOP = '--seq73-composer-top';
+const COVERED = '--passkey-offer-room';
 
 /** The upper edge of what people write in; null where nothing of it is drawn. */
 function findComposerTop(): number | null {
@@ -14,7 +18,20 @@ function findComposerTop(): number | null {
   return tops.length > 0 ? Math.min(...tops) : null;
 }
 
-/** Keeps a floating card above the composer, and out of the way where there is no room for both. */
+/** How much of the conversation the card covers at its end, and which part of the window it leaves. */
+function measureFeed(card: DOMRect): { covered: number; left: number } | null {
+  const feed = document.querySelector(FEED_SELECTORS);
+  const words = feed?.firstElementChild?.getBoundingClientRect();
+  if (!feed || !words || words.right <= card.left) return null;
+  const { top, bottom } = feed.getBoundingClientRect();
+  const left = (card.top - top - feed.clientTop) / window.innerHeight;
+  return { covered: Math.max(0, bottom - card.top), left };
+}
+
+/**
+ * Keeps a floating card above the composer, and out of the way where there is no room for both. The
+ * conversation ends above the card; see its styles.
+ */
 export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: boolean): void {
   useLayoutEffect(() => {
     if (!isShown) return;
@@ -25,7 +42,11 @@ export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: b
       else root.style.setProperty(TOP, `${Math.round(top)}px`);
       const element = card.current;
       if (!element) return;
-      const isSqueezed = top !== null && top - element.getBoundingClientRect().top < LEAST_ROOM;
+      const box = element.getBoundingClientRect();
+      const feed = measureFeed(box);
+      const isSqueezed =
+        top !== null && (top - box.top < LEAST_ROOM || (feed?.left ?? LEAST_FEED) < LEAST_FEED);
+      root.style.setProperty(COVERED, `${isSqueezed ? 0 : Math.round(feed?.covered ?? 0)}px`);
       element.toggleAttribute('data-seq73-pk-squeezed', isSqueezed);
       if (isSqueezed) element.setAttribute('aria-hidden', 'true');
       else element.removeAttribute('aria-hidden');
@@ -40,6 +61,7 @@ export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: b
       clearInterval(timer);
       window.removeEventListener('resize', measure);
       root.style.removeProperty(TOP);
+      root.style.removeProperty(COVERED);
     };
   }, [card, isShown]);
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { hasFullAccess } from '../../engine/session';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { passkeyFailureCode } from '../passkeys/askPasskeys';
@@ -17,7 +18,7 @@ export function usePasskeyOffer(enabled: boolean) {
   // At the engine's own computer nobody signs in, and a device that only chats may add none.
   const mayAdd = useStore(
     engine,
-    ({ session }) => session?.kind === 'session' && session.scopes.includes('admin'),
+    (state) => state.session?.kind === 'session' && hasFullAccess(state),
   );
   const isWanted = enabled && mayAdd;
   const [phase, setPhase] = useState<OfferPhase>('hidden');

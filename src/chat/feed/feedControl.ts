@@ -106,8 +106,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     const message = document.getElementById(`message-${messageId}`);
     if (!feed || !message) return;
     const { top } = feed.getBoundingClientRect();
-    const covered = Number.parseFloat(getComputedStyle(feed).scrollPaddingTop) || 0;
-    feed.scrollTop += message.getBoundingClientRect().top - top - covered - jumpMargin;
+    feed.scrollTop += message.getBoundingClientRect().top - top - feed.clientTop - jumpMargin;
   }
 
   /** The feed is scrolled to a place of its own, wherever its end may be. */

@@ -11,7 +11,7 @@ const distanceIn = (feed: Element, element: Element) =>
 
 /** The first row that the reader sees, and inside it the part that he has reached. */
 function findSeen(feed: Element): Element[] {
-  const edge = feed.getBoundingClientRect().top;
+  const edge = feed.getBoundingClientRect().top + feed.clientTop;
   const isBelow = (element: Element) => element.getBoundingClientRect().bottom > edge;
   const findIn = (parent: Element | null) => [...(parent?.children ?? [])].find(isBelow);
   const seen: Element[] = [];

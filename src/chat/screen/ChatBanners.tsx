@@ -1,5 +1,6 @@
 import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
 import { Suspense, useState } from 'react';
+import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Count } from '../../shell/kit/Count';
@@ -122,6 +123,7 @@ function ModelBanners() {
   );
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const needsProvider = useStore(readiness, (state) => state.needsProvider);
+  const mayConnect = useStore(engine, hasFullAccess);
   const isEmpty = useStore(engine, (state) => state.selectedMessages.length === 0);
   const missing = useStore(readiness, (state) => state.missing);
   // No model helps where nobody can write any more.
@@ -150,9 +152,9 @@ function ModelBanners() {
           )}
         </Banner>
       )}
-      {needsProvider && !isDismissed && !(hasNoModel && isEmpty) && (
+      {needsProvider && mayConnect && !isDismissed && !(hasNoModel && isEmpty) && (
         <Banner
-          className={`provider-onboarding ${isEmpty ? '' : 'is-over-talk'}`}
+          className="provider-onboarding"
           icon={<CircleAlert aria-hidden="true" />}
           actions={
             <>
@@ -187,10 +189,22 @@ function LaterBanners() {
   );
 }
 
+/** Tells the feed beside the banners how much of it they cover; see the styles. */
+function keepRoom(banners: HTMLElement | null) {
+  const chat = banners?.parentElement;
+  if (!chat) return;
+  const measure = () =>
+    chat.style.setProperty('--banner-room', `${banners.getBoundingClientRect().height}px`);
+  measure();
+  const observer = new ResizeObserver(measure);
+  observer.observe(banners);
+  return () => observer.disconnect();
+}
+
 /** What the user should know, between header and conversation. */
 export function ChatBanners() {
   return (
-    <div className="chat-banners">
+    <div className="chat-banners" ref={keepRoom}>
       <LaterBanners />
       <Teammates />
       <OutboxBanner />

@@ -30,6 +30,10 @@ export function ProviderCard(props: ProviderCardProps) {
   const instances = useStore(engine, (state) => state.instances);
   const isLoading = useStore(engine, (state) => state.loading);
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
+  const isAway = useStore(engine, (state) => state.authPhase === 'offline');
+  const trouble = isAway
+    ? t('Не удаётся связаться с Tolva. Проверьте соединение и повторите.')
+    : loadError;
   const sorted = sortProviders(instances);
   const isForDesktop = (one: ProviderInstance) =>
     isCloudSurface() && isUnsupportedAgent(one) && !isInstanceReady(one);
@@ -39,8 +43,8 @@ export function ProviderCard(props: ProviderCardProps) {
   const takesAccounts = instances.some(({ access }) => access === 'subscription');
 
   const body = () => {
-    if (loadError) {
-      return <UnavailableState description={loadError} onRetry={onCheck} busy={isChecking} />;
+    if (trouble) {
+      return <UnavailableState description={trouble} onRetry={onCheck} busy={isChecking} />;
     }
     if (shown.length > 0) return <ProviderList instances={shown} onOpen={onOpen} />;
     if (isLoading) return <Spinner label={t('Загружаем настоящие подключения')} />;

@@ -19,6 +19,8 @@ export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
   const isLocal = session?.kind === 'loopback';
   const signIn = { cloudSession, session };
   const owner = ownerName(signIn);
+  const isKnown = session !== null || cloudSession !== null;
+  const place = isLocal ? t('Локальная сессия на этом компьютере') : t('Подключено');
   const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
   return (
     <div className="settings-profile" data-r18-profile="">
@@ -29,7 +31,7 @@ export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
         <span className="settings-profile__name">
           <strong>{t('Владелец Tolva')}</strong>
           <small data-r18-profile-email={owner ? '' : undefined}>
-            {owner || (isLocal ? t('Локальная сессия на этом компьютере') : t('Подключено'))}
+            {owner || (isKnown ? place : t('Не в сети'))}
           </small>
         </span>
         {plan && <Pill tone="brass">{plan}</Pill>}

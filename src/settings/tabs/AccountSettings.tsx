@@ -1,6 +1,7 @@
 import { MonitorSmartphone, UserRoundCog } from 'lucide-react';
 import { Suspense, useState } from 'react';
 import { LumiEye } from '../../bots/eye/LumiEye';
+import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Pill } from '../../shell/kit/Pill';
@@ -9,7 +10,8 @@ import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { cloudPlan, hasFullAccess, ownerLetter, ownerName } from './accountFacts';
+import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
+import { ConnectionPill } from './ConnectionPill';
 import { SettingsTab } from './SettingsTab';
 import '../frame/settings.css';
 import { SettingsFacts } from './SettingsFacts';
@@ -29,13 +31,17 @@ export function AccountSettings() {
   const isLocal = session?.kind === 'loopback';
   const [isSwitching, setIsSwitching] = useState(false);
   const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
-  const place = isLocal
+  const placeOfSession = isLocal
     ? t('Локальная сессия владельца на этом компьютере.')
     : t('Подключённая сессия Tolva (cookie).');
+  // Without the engine nobody knows whose session it is, nor what it may do.
+  const isKnown = session !== null || cloudSession !== null;
+  const place = isKnown ? placeOfSession : t('Нет связи · последний сохранённый контекст');
+  const access = hasFullAccess(signIn) ? t('Полный') : t('Ограниченный');
   const facts = [
     [t('Ассистенты'), bots.length],
-    [t('ИИ-провайдеры в движке'), instances.length],
-    [t('Режим доступа'), hasFullAccess(signIn) ? t('Полный') : t('Ограниченный')],
+    [t('ИИ-провайдеры в движке'), isKnown ? instances.length : '—'],
+    [t('Режим доступа'), isKnown ? access : '—'],
   ] as const;
   return (
     <SettingsTab label={t('Аккаунт')}>
@@ -59,7 +65,7 @@ export function AccountSettings() {
               </Pill>
             </span>
           )}
-          <Pill tone="success">{t('Подключено')}</Pill>
+          <ConnectionPill />
         </div>
         <SettingsFacts facts={facts} />
         <small>

@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
 import { ToolActivityModeSetting } from '../../chat/activity/ToolActivityModeSetting';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ConnectionPill } from './ConnectionPill';
 import { PrivacyCard } from './PrivacyCard';
 import { SettingsTab } from './SettingsTab';
 import { TelegramSettingsCard } from './TelegramSettingsCard';
@@ -16,7 +16,7 @@ import '../frame/settings.css';
 export function AppearanceSettings({ advanced }: SettingsPageProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
-  const isLocal = useStore(engine, (state) => state.session?.kind === 'loopback');
+  const kind = useStore(engine, (state) => state.session?.kind);
   useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
   return (
     <SettingsTab label={t('Оформление и приватность')}>
@@ -27,12 +27,13 @@ export function AppearanceSettings({ advanced }: SettingsPageProps) {
       <section className="settings-card">
         <header className="settings-card__head">
           <h3>{t('Текущая сессия')}</h3>
-          <Pill tone="success">{t('Подключено')}</Pill>
+          <ConnectionPill />
         </header>
         <p>
-          {isLocal
-            ? t('Вы владелец Tolva на этом компьютере. Отдельный код не нужен.')
-            : t('Браузер подключён через собственную cookie-сессию Tolva.')}
+          {kind === undefined && t('Нет связи · последний сохранённый контекст')}
+          {kind === 'loopback' &&
+            t('Вы владелец Tolva на этом компьютере. Отдельный код не нужен.')}
+          {kind === 'session' && t('Браузер подключён через собственную cookie-сессию Tolva.')}
         </p>
       </section>
       {advanced && <PrivacyCard />}

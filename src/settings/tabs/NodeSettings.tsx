@@ -1,7 +1,6 @@
 import { Check, Cpu, Star } from 'lucide-react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
@@ -10,6 +9,7 @@ import { SIDEBAR_TOP_COLORS, type SidebarColor } from '../../shell/screens/prefe
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { Choices } from './Choices';
+import { ConnectionPill } from './ConnectionPill';
 import { SettingsTab } from './SettingsTab';
 import '../frame/settings.css';
 import { SettingsFacts } from './SettingsFacts';
@@ -43,7 +43,7 @@ function NodeStatus() {
         <span className="eyebrow">{t('Tolva Node')}</span>
         <Cpu className="node-pulse" aria-hidden />
         <h3>{t('Работает')}</h3>
-        <Pill tone="success">{t('Подключено')}</Pill>
+        <ConnectionPill />
       </header>
       <p>
         {t('Синхронизация:')} {isConnected ? t('подключена') : t('восстанавливается')}.

@@ -17,6 +17,3 @@ export const ownerLetter = (signIn: SignIn): string =>
 /** The plan as the cloud calls it; null for a workspace that has none. */
 export const cloudPlan = ({ cloudSession }: SignIn): string | null =>
   cloudSession?.tier ? capitalised(cloudSession.tier) : null;
-
-export const hasFullAccess = ({ session }: Pick<SignIn, 'session'>): boolean =>
-  session !== null && 'scopes' in session && session.scopes.includes('admin');

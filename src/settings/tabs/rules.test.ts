@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { CloudAccountSession, Session } from '../../engine/records/types';
-import { cloudPlan, hasFullAccess, ownerLetter, ownerName } from './accountFacts';
+import { hasFullAccess } from '../../engine/session';
+import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
 import { telegramSettingsUrl } from './telegramSettingsUrl';
 import { pickMicrophones } from './useMicrophones';
 

@@ -72,7 +72,9 @@ export function useLayer(
       window.clearTimeout(timer);
       openLayers.splice(openLayers.indexOf(layer), 1);
       if (frame) frame.style.zIndex = '';
-      if (layer.contains(document.activeElement)) restoreFocus(opener);
+      const focused = document.activeElement;
+      // A press on plain words has left it nowhere.
+      if (focused === document.body || layer.contains(focused)) restoreFocus(opener);
     };
   }, []);
 

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useCareOfTyping } from '../../settings/frame/useCareOfTyping';
 import { useDeviceProfile } from '../device/useDeviceProfile';
@@ -8,6 +8,8 @@ import { AppModal } from '../kit/AppModal';
 import { IconButton } from '../kit/IconButton';
 import { isComposingKey } from '../kit/isComposingKey';
 import { SheetLayer } from '../kit/SheetLayer';
+import { useBack } from '../kit/useBack';
+import { useTakeFocus } from '../kit/useTakeFocus';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 import './SettingsWindow.css';
@@ -35,27 +37,7 @@ function OpenSettings({ onClose }: { onClose: () => void }) {
     onClose();
   };
 
-  if (isOverriddenDesktop) {
-    return (
-      <div
-        className="mobile-override-settings-w1"
-        data-mobile-override-settings=""
-        role="dialog"
-        aria-label={title}
-        onKeyDown={closeByKey}
-      >
-        <header>
-          <strong>{title}</strong>
-          <IconButton label={t('Закрыть')} onClick={onClose}>
-            <X />
-          </IconButton>
-        </header>
-        <div>
-          <Screen name="SettingsShell" />
-        </div>
-      </div>
-    );
-  }
+  if (isOverriddenDesktop) return <WideSettings onClose={onClose} onKeyDown={closeByKey} />;
   if (!isR18) {
     return (
       <AppModal title={title} className="settings-modal" onClose={onClose} onKeyDown={closeByKey}>
@@ -72,5 +54,40 @@ function OpenSettings({ onClose }: { onClose: () => void }) {
     >
       <Screen name="SettingsHome" props={{ onClose }} />
     </SheetLayer>
+  );
+}
+
+interface WideSettingsProps {
+  onClose: () => void;
+  onKeyDown: (event: KeyboardEvent) => void;
+}
+
+/** On a phone that shows the full version; the way back to the phone's own stays in reach above. */
+function WideSettings({ onClose, onKeyDown }: WideSettingsProps) {
+  const { t } = useI18n();
+  const title = t('Настройки');
+  const part = useRef<HTMLDivElement>(null);
+  useTakeFocus(part);
+  useBack(onClose);
+  return (
+    <div
+      ref={part}
+      tabIndex={-1}
+      className="mobile-override-settings-w1"
+      data-mobile-override-settings=""
+      role="dialog"
+      aria-label={title}
+      onKeyDown={onKeyDown}
+    >
+      <header>
+        <strong>{title}</strong>
+        <IconButton label={t('Закрыть')} onClick={onClose}>
+          <X />
+        </IconButton>
+      </header>
+      <div>
+        <Screen name="SettingsShell" />
+      </div>
+    </div>
   );
 }

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { EngineError } from '../../engine/errors';
+import { engineErrorText } from '../../engine/errorTexts';
 import { toastTone, toastTop } from './toastTone';
 import { useThemePreference } from './useThemePreference';
 
@@ -47,6 +49,13 @@ it('follows the system live once it was chosen, and colours the browser bars', (
   expect(localStorage.getItem('tolva-2a-ui-theme')).toBe('system');
 });
 
+it('follows a choice that is made in another window', () => {
+  const { result } = renderHook(useThemePreference);
+  localStorage.setItem('tolva-2a-ui-theme', 'light');
+  act(() => window.dispatchEvent(new StorageEvent('storage', { key: 'tolva-2a-ui-theme' })));
+  expect(result.current.resolved).toBe('light');
+});
+
 it.each([
   ["Couldn't stop the answer. Try again.", 'error'],
   ['Не удалось остановить ответ. Попробуйте ещё раз.', 'error'],
@@ -54,11 +63,17 @@ it.each([
   ['Could not complete the request. Check the connection and try again.', 'error'],
   ['Your session ended. What you wrote is kept.', 'error'],
   ['Этих данных больше нет. Обновите раздел.', 'error'],
+  ['The face was not saved: the browser’s storage is full.', 'error'],
   ['No errors found', 'success'],
   ['Automation enabled', 'success'],
   ['Added to Vault. The value is no longer displayed.', 'success'],
 ])('"%s" is a notice of %s', (notice, tone) => {
   expect(toastTone(notice)).toBe(tone);
+});
+
+it('takes what is said of a failure for one, whatever its words', () => {
+  const text = engineErrorText(new EngineError('', 403, 'not_allowed'));
+  expect(toastTone(text)).toBe('error');
 });
 
 it.each([

@@ -1,3 +1,5 @@
+import { isFailureText } from '../../engine/errorTexts';
+
 const TOAST_ERROR_PATTERN = new RegExp(
   [
     "\\b(?:error|failed|failure|cannot|can't|couldn't)\\b",
@@ -10,8 +12,9 @@ const TOAST_ERROR_PATTERN = new RegExp(
 /** What the other refusals say. Taken for a success, they would soon leave by themselves. */
 const REFUSAL_PATTERN = new RegExp(
   [
-    "\\b(?:(?:could|did) not|does not allow|(?:ca|could|did)n[’']t|retry|unavailable)\\b",
-    "(?:not|n[’']t|no longer) (?:available|supported|exists)|no connection|session ended|try again",
+    "\\b(?:(?:could|did) not|does not (?:allow|support)|not (?:saved|performed)|(?:ca|could|did)n[’']t|retry|unavailable)\\b",
+    "(?:not|n[’']t|no longer) (?:accept|available|supported|exists)|no connection|session ended",
+    'try again|are blocked|заблокированы|не принимает',
     'повторите|попробуйте|не разрешает|не поддерживает|доступно не|больше нет|нет связи|сессия закончилась',
   ].join('|'),
   'i',
@@ -19,7 +22,9 @@ const REFUSAL_PATTERN = new RegExp(
 
 /** Notices are plain texts, so their wording tells how they went. */
 export const toastTone = (notice: string): 'error' | 'success' =>
-  TOAST_ERROR_PATTERN.test(notice) || REFUSAL_PATTERN.test(notice) ? 'error' : 'success';
+  isFailureText(notice) || TOAST_ERROR_PATTERN.test(notice) || REFUSAL_PATTERN.test(notice)
+    ? 'error'
+    : 'success';
 
 /** Just below the chat's floating heading; null where the page has none. */
 export function toastTop(heading: Element | null, windowHeight: number): number | null {

@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { mediaMatches } from '../device/probe';
 
@@ -51,6 +51,14 @@ export function useThemePreference(): {
     isStorageBlocked = !deviceStorage.write(PREFERENCE_KEY, preference);
     applyTheme(resolved);
   }, [preference, resolved]);
+
+  useEffect(() => {
+    const followWindows = ({ key }: StorageEvent) => {
+      if (key === PREFERENCE_KEY) change(readThemePreference());
+    };
+    window.addEventListener('storage', followWindows);
+    return () => window.removeEventListener('storage', followWindows);
+  }, []);
 
   const setPreference = useCallback((next: ThemePreference) => {
     deviceStorage.write(CHOSEN_KEY, '1');

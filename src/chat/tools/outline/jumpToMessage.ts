@@ -36,8 +36,8 @@ function scrollToTop(message: HTMLElement): void {
     return;
   }
   const margin = Number.parseFloat(getComputedStyle(message).scrollMarginTop) || 0;
-  const distance = message.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
-  scroller.scrollTop += distance - margin;
+  const edge = scroller.getBoundingClientRect().top + scroller.clientTop;
+  scroller.scrollTop += message.getBoundingClientRect().top - edge - margin;
 }
 
 function isOutOfSight(message: Element): boolean {

@@ -1,0 +1,8 @@
+import { translate } from '../../i18n/translate';
+
+/** Where the code is while the engine has no mail server. */
+export const codeInLogText = (email: string): string =>
+  translate(
+    'Этот Tolva пока не отправляет писем. Код для {value0} — в журнале движка, на компьютере, где он запущен: спросите владельца.',
+    { value0: email },
+  );
