@@ -76,6 +76,7 @@ test('a phone on the tailnet scans the code, is asked about, and is put out', as
   play({ BackendState: 'NeedsLogin' });
   await page.getByRole('switch', { name: 'Tailscale', exact: true }).click();
   await expect(page.locator('[data-dev590-share]')).toContainText('Nobody is signed in');
+  await expect(page.locator('[data-dev590]').getByRole('alert')).toContainText('Nobody is signed');
   play();
   await page.getByRole('button', { name: 'Check again' }).click();
   await expect(page.locator('[data-dev590-share]')).toContainText('HTTPS');

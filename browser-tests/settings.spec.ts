@@ -61,6 +61,9 @@ test('every row of the settings opens what it names, and Back leads back', async
     await expect(page.locator('[data-settings-r18-detail="vault"]')).toBeVisible();
     await page.locator('[data-r18-settings-back]').click();
   }
+  await homeOf(page).locator('[data-r18-row="all"]').click();
+  await expect(page.getByRole('searchbox', { name: 'Search settings' })).toBeInViewport();
+  await page.locator('[data-r18-settings-back]').click();
   await openApps(page);
 });
 
@@ -80,6 +83,13 @@ test('the classic look keeps every page in one window', async ({ page, engine })
   await page.keyboard.press('/');
   await page.keyboard.type('vau');
   await expect(sections.getByRole('button')).toHaveText(['Vault']);
+
+  // Where it was switched on it is switched off.
+  await openWorkspace(page, engine);
+  await openPage(page, 'appearance');
+  await page.getByRole('switch', { name: 'Classic look' }).click();
+  await expect(page.locator('[data-settings-r18-detail]')).toBeVisible();
+  await expect(page.getByRole('switch', { name: 'Classic look' })).not.toBeChecked();
 });
 
 test.describe('on a phone', () => {

@@ -249,6 +249,9 @@ it('answers a repeated import with the first result and adds only what a newer e
   const [bot] = one.body.bots;
   await engine.call('PATCH', `/api/bots/${bot?.id}`, { hidden: true });
   expect((await bring(document)).body).toEqual(one.body);
+  const cards = document.agents.flatMap(({ passport }) => passport.cards.map(({ id }) => id));
+  const refused = await bring(document, { disabled_card_ids: cards });
+  expect(refused.body).toMatchObject({ passport_saved: 0, passport_skipped: cards.length });
   const { body: all } = await engine.call<{ bots: object[] }>('GET', '/api/bots');
   expect(all.bots).toContainEqual(expect.objectContaining({ id: bot?.id, hidden: false }));
 

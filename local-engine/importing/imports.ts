@@ -99,13 +99,14 @@ export const bringOver = (w: Workspace, received: Received, disabledCards: Reado
       'SELECT answer FROM imports WHERE accountId = ? AND id = ?',
       ...[w.accountId, document.migration_id],
     );
+    // Who brings it again may have chosen other notes.
+    const chosen = { passport_saved: saved, passport_skipped: skipped };
     if (earlier && !hasNew && archive.added + archive.updated === 0) {
-      return JSON.parse(earlier.answer);
+      return { ...JSON.parse(earlier.answer), ...chosen };
     }
     const answer: ImportAnswer = {
       bots: [...bots.values()].map((id) => ({ id, name: findBot(w, id).settings.name })),
-      passport_saved: saved,
-      passport_skipped: skipped,
+      ...chosen,
       archive,
       redaction_report: mergeRedactionReports(document.redaction_report, report),
     };

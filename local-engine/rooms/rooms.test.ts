@@ -97,6 +97,7 @@ test('a letter goes out only with an address that leads its reader here', async 
   vi.spyOn(outside, 'origins', 'get').mockReturnValue({
     home: 'http://192.0.2.7:18899',
     tailnet: null,
+    own: null,
   });
   expect((await invite()).inviteUrl).toBeUndefined();
   expect(send.mock.lastCall?.[0].text).toContain('http://192.0.2.7:18899/g/');

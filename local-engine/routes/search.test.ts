@@ -77,6 +77,8 @@ it('finds titles and notes beside messages, and leaves out routines and other bo
   const { threadId } = thread.body.task;
   await say(threadId);
   expect((await find('heron')).map(({ type }) => type)).toEqual(['thread', 'message']);
+  expect(await find('delta flew')).toMatchObject([{ snippet: 'A heron <mark>flew</mark> by' }]);
+  expect(await find('delta zebra')).toEqual([]);
   engine.engine.db.run(`UPDATE threads SET record = '{"automation":true}' WHERE id = ?`, threadId);
   expect(await find('heron')).toEqual([]);
   expect(await find('heron', '&exclude_cron=0')).toHaveLength(2);

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, it } from 'vitest';
+import { nounAfter } from './countedNouns';
 import {
   applyLanguage,
   hasTranslation,
@@ -62,6 +63,14 @@ describe('translate', () => {
   ])('counts in Russian: %s with %o', (key, [value0 = 0, value1 = 0], text) => {
     applyLanguage('ru');
     expect(translate(key, { value0, value1 })).toContain(text);
+  });
+
+  it('gives a noun the form that its number wants, but not a shortened one', () => {
+    applyLanguage('ru');
+    const shared = translate('r20a.aud_shared', { title: 'Fair', people: 1, bots: 0 });
+    expect(shared).toBe('👥 Общая · «Fair» (1 чел. · 0 бот.)');
+    expect(translate('ботов: {value0}', { value0: 2 })).toBe('ботов: 2');
+    expect(nounAfter(0, translate('назначения'))).toBe('назначений');
   });
 
   it('knows its keys, also those with an empty text', () => {

@@ -18,7 +18,9 @@ export function applyLanguage(language: Language): void {
 /** The locale for the platform's number and date formats. */
 export const uiLocale = () => (current === 'ru' ? 'ru-RU' : 'en-US');
 
-const place = /\{(\w+)\}(?:( (?:memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+))?/gu;
+/** A shortened noun, which ends with a full stop inside the brackets, has no other forms. */
+const place =
+  /\{(\w+)\}(?:( (?:memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+)(?!\p{L}|\.\)))?/gu;
 
 /** The text of a key in the current language, with its `{placeholders}` filled from `values`. */
 export function translate(key: string, values?: TextValues): string {

@@ -92,13 +92,15 @@ function describeHit(bot: Bot, row: ThreadRow) {
   };
 }
 
-function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
-  const rows = w.db.all<ThreadRow>(
+const listThreads = (w: Workspace, query: SearchQuery): ThreadRow[] =>
+  w.db.all(
     `SELECT ${threadColumns} FROM threads t WHERE ${isMeant} AND ${isListed}
       ORDER BY t.updatedAt DESC`,
     ...threadValues(w, query),
   );
-  return rows.flatMap((row) => {
+
+function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  return listThreads(w, query).flatMap((row) => {
     const bot = bots.get(row.botId);
     if (!bot || !findMatch(row.threadTitle, words)) return [];
     const hit = describeHit(bot, row);
@@ -213,6 +215,23 @@ function searchNotes(w: Workspace, bots: Map<string, Bot>, words: string[], quer
   });
 }
 
+const newestThreads = 20;
+
+/** Messages that hold what the title of their thread lacks of the query. */
+function searchAcross(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  return listThreads(w, query)
+    .map(({ threadId, threadTitle }) => ({
+      threadId,
+      missing: words.filter((word) => !findMatch(threadTitle, [word])),
+    }))
+    .filter(({ missing }) => missing.length < words.length)
+    .slice(0, newestThreads)
+    .flatMap(
+      ({ threadId, missing }) => searchMessages(w, bots, missing, { ...query, threadId }).hits,
+    )
+    .slice(0, query.limit);
+}
+
 function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
   const { scope, limit } = query;
   // Titles and notes leave room for the messages.
@@ -253,7 +272,9 @@ export function search(w: Workspace, query: SearchQuery) {
     const { results, next } = findAll(w, bots, words, query);
     if (results.length > 0) return answer(results, reading, next);
   }
-  return answer([], 0, undefined);
+  const isAboutMessages = query.scope === 'all' || query.scope === 'messages';
+  const [typed = []] = readings;
+  return answer(isAboutMessages ? searchAcross(w, bots, typed, query) : [], 0, undefined);
 }
 
 /** Adding up the pages themselves would read the whole index; how many there are is known. */

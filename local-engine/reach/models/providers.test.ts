@@ -144,6 +144,8 @@ test('a refused key of a maker never takes the place of one that works', async (
 });
 
 test('a key is kept while its maker cannot be reached, and works once that is over', async () => {
+  const check = await tolva.call('POST', '/api/instances/groq/check', {});
+  expect(check.body).toMatchObject({ code: 'key_missing' });
   await tolva.call('PUT', '/api/config', { groq: { key: 'later' } });
   expect((await find('groq')).snapshot).toMatchObject({
     state: 'unavailable',

@@ -2,7 +2,7 @@ import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { needReachable } from '../neighbours';
 import { findSoftware } from './localWindow';
-import { type Access, isAboutKey, listModels, tryKey } from './modelServer';
+import { type Access, isAboutKey, keyRefused, listModels, tryKey } from './modelServer';
 import { practiceInstance } from './practice';
 import {
   accessTo,
@@ -31,6 +31,8 @@ export async function refreshProvider(w: Workspace, id: string, within?: number)
     throw new Refusal(409, 'server_disconnected', text);
   }
   const access = accessTo(w, provider);
+  // Its maker may be out of reach too, but that is not what is missing.
+  if (provider.kind === 'maker' && !provider.hasKey) throw keyRefused(access);
   await needReachable(w, new URL(access.url).hostname);
   try {
     const answer =

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freePort } from '../../base/http/testPort';
 import type { Settings } from '../../settings';
 import { TestEngine } from '../../testEngine';
+import { ownAddress } from './ownAddress';
 import { LAPTOP, PHONE, playTailscale, TAILNET_NAME } from './testing/playTailscale';
 
 const HOME = '127.0.0.2';
@@ -61,14 +62,23 @@ test('the network at home finds Tolva only when it may, and signs in whatever it
   expect(await askAtHome('/api/auth/session')).toBe(0);
 });
 
-test('without a network at home the switch stays off and says why', async () => {
+test('without a network at home, or Tailscale, its switch stays off and says why', async () => {
+  vi.stubEnv('PATH', programs);
   await start({ homeAddresses: [] });
-  expect(await turn('wifi', true)).toMatchObject({
-    status: 409,
-    body: { code: 'no_home_network' },
-  });
+  const refused = (code: string) => ({ status: 409, body: { code } });
+  expect(await turn('wifi', true)).toMatchObject(refused('no_home_network'));
+  expect(await turn('tailscale', true)).toMatchObject(refused('not-installed'));
   const { body } = await tolva.call('GET', '/api/outside');
-  expect(body).toMatchObject({ routes: { wifi: { on: false, origin: null } } });
+  expect(body).toMatchObject({
+    routes: { wifi: { on: false, origin: null }, tailscale: { on: false } },
+  });
+});
+
+test('a link that is made at the computer carries the name by which others find it', async () => {
+  await start({ hosts: ['192.168.1.5:8080', 'friend.localhost'] });
+  const { body } = await tolva.call('POST', '/api/auth/pairing', {});
+  expect(body.url).toContain(`http://friend.localhost:${tolva.port}/pair#code=`);
+  expect(ownAddress(['tolva.example.org'], tolva.port)).toBe('https://tolva.example.org');
 });
 
 test('Tailscale gives an address that was tried, or names what is missing', async () => {

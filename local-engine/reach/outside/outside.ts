@@ -4,6 +4,7 @@ import type { Settings } from '../../settings';
 import type { HelperProgram } from './helperProgram';
 import { HomeNetwork, homeAddresses } from './homeNetwork';
 import { keepAwake } from './keepAwake';
+import { ownAddress } from './ownAddress';
 import { Tailnet } from './tailnet';
 
 const SWITCHES = ['wifi', 'tailscale', 'computers', 'keepAwake'] as const;
@@ -76,7 +77,11 @@ export class Outside {
   get origins() {
     const [host] = this.home.hosts;
     const { origin, isReady } = this.tailnet.state;
-    return { home: host ? `http://${host}` : null, tailnet: isReady ? origin : null };
+    return {
+      home: host ? `http://${host}` : null,
+      tailnet: isReady ? origin : null,
+      own: ownAddress(this.fixedHosts, this.settings.port),
+    };
   }
 
   describe() {
@@ -90,6 +95,7 @@ export class Outside {
       tailnetName: network,
       tailscaleProblem: isServed ? problem : null,
       tailnetShare: { on: isServed, https: isReady, origin },
+      ownOrigin: this.origins.own,
       keepAwake: this.awake?.isRunning() === true,
     };
   }

@@ -1,6 +1,7 @@
 import type { Server } from 'node:http';
 import { request } from 'node:https';
 import { type Door, openDoor } from '../../base/http/door';
+import { Refusal } from '../../base/http/refusal';
 import type { Settings } from '../../settings';
 import { type HelperProgram, startHelper } from './helperProgram';
 import { askTailscale, type TailscaleProblem, type TailscaleState } from './tailscale';
@@ -59,7 +60,11 @@ export class Tailnet {
   async open(): Promise<void> {
     this.known = await askTailscale();
     const { command, problem, name } = this.known;
-    if (problem || !name) return this.stopServing();
+    if (problem || !name) {
+      this.stopServing();
+      if (problem !== 'not-installed' && problem !== 'no-cli') return;
+      throw new Refusal(409, problem, 'This computer has no Tailscale that could be switched on.');
+    }
     if (this.serving?.name !== name || !this.serving.isRunning()) {
       this.stopServing();
       // Until then it keeps the port.

@@ -18,6 +18,8 @@ export interface CompanionState {
   tailnetName?: string | null;
   tailnetShare?: { on?: boolean; https?: boolean; origin?: string | null; problem?: string | null };
   tailscaleProblem?: string | null;
+  /** The address that this Tolva has of its own, without any of these ways. */
+  ownOrigin?: string | null;
   keepAwake?: boolean;
   devices?: CompanionDevice[];
   connectedDeviceIds?: string[];
@@ -73,6 +75,9 @@ export const phonePairingLink = (state: CompanionState, code: string): string | 
 export const homePairingLink = (state: CompanionState, code: string): string | null =>
   linkTo(state.routes?.wifi?.origin ?? null, code);
 
+export const ownPairingLink = (state: CompanionState, code: string): string | null =>
+  linkTo(state.ownOrigin ?? null, code);
+
 const problemTexts: Record<string, string> = {
   'not-installed': 'Tailscale не установлен на этом компьютере.',
   'no-cli': 'Не найдена командная строка Tailscale.',
@@ -84,6 +89,8 @@ const problemTexts: Record<string, string> = {
   'custom-name': 'У компьютера своё имя в Tailscale. Нажмите «Проверить снова».',
   'not-listening': 'Адрес в Tailscale пока не отвечает.',
 };
+
+export const isTailscaleProblem = (code = ''): boolean => Object.hasOwn(problemTexts, code);
 
 export const tailscaleProblemText = (code: string | null | undefined): string | null =>
   code ? translate(problemTexts[code] ?? code) : null;

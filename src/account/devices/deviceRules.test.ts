@@ -81,6 +81,8 @@ it('gives phones no link that leads to this computer alone', () => {
 it('takes the way that is open when the usual one is shut', () => {
   const wifi = { routes: { wifi: { on: true, origin: 'http://192.168.1.5:18899' } } };
   expect(findWorkingMode('tailscale', wifi)).toBe('wifi');
+  const named = { ownOrigin: 'https://tolva.example.org' };
+  expect(findWorkingMode('tailscale', named)).toBe('https');
   expect(findWorkingMode('tailscale', {})).toBeNull();
 });
 

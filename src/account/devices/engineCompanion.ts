@@ -3,7 +3,21 @@ import { createPairing, revokeDevice } from '../../engine/endpoints/devices';
 import { checkOutside, getOutside, turnOutside } from '../../engine/endpoints/outside';
 import { EngineError } from '../../engine/errors';
 import { translate } from '../../i18n/translate';
-import type { CompanionBridge, CompanionState } from './companion';
+import {
+  type CompanionBridge,
+  type CompanionState,
+  isTailscaleProblem,
+  shownProblem,
+  tailscaleProblemText,
+} from './companion';
+
+function whyNot({ code, message }: EngineError): string | null {
+  // A program of this computer says itself what it needs, often with a link.
+  if (code === 'helper_failed') {
+    return translate('Не вышло. Компьютер отвечает: {value0}', { value0: message });
+  }
+  return isTailscaleProblem(code) ? tailscaleProblemText(code) : null;
+}
 
 /** At its own computer the engine itself does what a desktop app would. */
 export function engineCompanion(client: RequestCore): CompanionBridge & {
@@ -11,11 +25,14 @@ export function engineCompanion(client: RequestCore): CompanionBridge & {
 } {
   const turn = async (...change: [Parameters<typeof turnOutside>[1], boolean]) => {
     try {
-      return await turnOutside(client, ...change);
+      const state: CompanionState = await turnOutside(client, ...change);
+      const [name, isOn] = change;
+      // It is on, and still nobody can come by it.
+      const problem = name === 'tailscale' && isOn ? shownProblem(state) : null;
+      return problem ? { ...state, error: problem } : state;
     } catch (error) {
-      if (!(error instanceof EngineError) || error.code !== 'helper_failed') throw error;
-      // A program of this computer says itself what it needs, often with a link.
-      const text = translate('Не вышло. Компьютер отвечает: {value0}', { value0: error.message });
+      const text = error instanceof EngineError && whyNot(error);
+      if (!text) throw error;
       return { ...(await getOutside(client)), error: text };
     }
   };

@@ -1,5 +1,5 @@
 import type { CompanionState } from './companion';
-import { homePairingLink, phonePairingLink, shownProblem } from './companion';
+import { homePairingLink, ownPairingLink, phonePairingLink, shownProblem } from './companion';
 
 export const PAIRING_CODE_TTL_MS = 180_000;
 
@@ -25,18 +25,19 @@ export const PAIRING_MODES: readonly { id: PairingMode; label: string; hint: str
 
 /** Where a code would lead by each way; a page at the engine's computer has no address for phones. */
 export function linkByMode(mode: PairingMode, state: CompanionState, code: string): string | null {
-  if (mode === 'tailscale') return phonePairingLink(state, code);
-  return mode === 'wifi' ? homePairingLink(state, code) : null;
+  const links = { tailscale: phonePairingLink, https: ownPairingLink, wifi: homePairingLink };
+  return links[mode](state, code);
 }
 
 /** The first way that leads here, beginning with the wanted one. */
 export const findWorkingMode = (wanted: PairingMode, state: CompanionState): PairingMode | null =>
-  ([wanted, 'tailscale', 'wifi'] as const).find((mode) => linkByMode(mode, state, 'code')) ?? null;
+  ([wanted, 'tailscale', 'wifi', 'https'] as const).find((one) => linkByMode(one, state, 'code')) ??
+  null;
 
 /** Why no phone could open the code. */
 export function whyUnreachable(mode: PairingMode, state: CompanionState): string {
   if (mode === 'https') {
-    return 'Откройте Tolva по своему HTTPS-адресу и создайте код там: отсюда этот адрес не узнать.';
+    return 'Своего адреса у этого Tolva пока нет. Впишите имя домена в TOLVA_HOSTS и запустите Tolva снова.';
   }
   if (mode === 'wifi')
     return 'Включите выше «Та же сеть Wi‑Fi»: иначе телефон не найдёт компьютер.';

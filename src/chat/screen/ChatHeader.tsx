@@ -10,6 +10,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { BotPill } from './BotPill';
+import { makeRoomForName } from './makeRoomForName';
 import './ChatHeader.css';
 
 const HeaderTools = lazyNamed(() => import('./HeaderTools'), 'HeaderTools');
@@ -49,6 +50,7 @@ export function ChatHeader() {
 
   return (
     <header
+      ref={makeRoomForName}
       className="chat-heading chat-heading--floating chat-heading--566 chat-heading--r17e"
       data-chat-head-r17e="flat"
     >

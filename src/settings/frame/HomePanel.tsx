@@ -3,11 +3,9 @@ import { mascotPacks } from '../../bots/avatar/looks/catalogue';
 import { setMascotPack, useMascotPack } from '../../bots/avatar/looks/packStore';
 import { MascotAvatar } from '../../bots/avatar/MascotAvatar';
 import { useI18n } from '../../i18n/I18nProvider';
-import { setR18Ui, useR18Ui } from '../../shell/device/useR18Ui';
 import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
-import { SettingsSwitch } from '../../shell/kit/Switch';
 import { Screen } from '../../shell/screens/Screen';
 import { HelpPage } from '../help/HelpPage';
 import type { HomePanelId } from './homeRows';
@@ -42,30 +40,6 @@ function FaceStyles() {
         ))}
       </div>
     </SettingsGroup>
-  );
-}
-
-function Appearance() {
-  const { t } = useI18n();
-  const isR18 = useR18Ui();
-  return (
-    <>
-      <FaceStyles />
-      <SettingsGroup testId="classic-ui">
-        <SettingsRow
-          label={t('Классический вид')}
-          sub={t('Прежние экраны ботов, настроек и приложений')}
-          trailing={
-            <SettingsSwitch
-              label={t('Классический вид')}
-              checked={!isR18}
-              onChange={(isClassic) => setR18Ui(!isClassic)}
-            />
-          }
-        />
-      </SettingsGroup>
-      <SettingsBody tab="appearance" />
-    </>
   );
 }
 
@@ -127,7 +101,12 @@ const panels: Record<HomePanelId, () => ReactNode> = {
       <SettingsPanel panel="telegram" />
     </>
   ),
-  appearance: () => <Appearance />,
+  appearance: () => (
+    <>
+      <FaceStyles />
+      <SettingsBody tab="appearance" />
+    </>
+  ),
   help: () => <HelpPage />,
 };
 

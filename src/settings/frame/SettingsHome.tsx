@@ -1,5 +1,5 @@
 import { ArrowLeft, X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconTile } from '../../shell/kit/IconTile';
@@ -177,6 +177,10 @@ function usePageFocus(detail: Detail | null) {
   const place = useRef<HTMLDivElement>(null);
   const opener = useRef<string | null>(null);
   const [first] = useState(detail);
+  // What opens begins at its top, however far down its row stands.
+  useLayoutEffect(() => {
+    if (detail) place.current?.scrollIntoView?.({ block: 'start' });
+  }, [detail]);
   useEffect(() => {
     if (detail === first && !opener.current) return;
     const next = detail ? '[data-r18-settings-back]' : opener.current;

@@ -5,6 +5,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { ClassicLook } from './ClassicLook';
 import { ConnectionPill } from './ConnectionPill';
 import { PrivacyCard } from './PrivacyCard';
 import { SettingsTab } from './SettingsTab';
@@ -20,6 +21,7 @@ export function AppearanceSettings({ advanced }: SettingsPageProps) {
   useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
   return (
     <SettingsTab label={t('Оформление и приватность')}>
+      <ClassicLook />
       <ThemeChoice />
       <ToolActivityModeSetting />
       <TelegramSettingsCard />

@@ -1,5 +1,6 @@
 import { Check, Cpu, Star } from 'lucide-react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
+import { nounAfter } from '../../i18n/countedNouns';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
@@ -35,7 +36,7 @@ function NodeStatus() {
   const facts = [
     [t('Устройства'), devices],
     [t('готовых ИИ'), models],
-    [t('ботов'), bots],
+    [nounAfter(bots, t('ботов')), bots],
   ] as const;
   return (
     <section className="settings-card">

@@ -3,6 +3,7 @@ import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
+import { useStore } from '../../../shell/kit/useStore';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useMemoryItems } from './useMemoryItems';
@@ -19,10 +20,12 @@ const toastMs = 2600;
 /** How much the bot remembers, and the way to see it. */
 export function ActiveMemoryPill({ botId }: ActiveMemoryPillProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, navigation } = useWorkspace();
+  // Whatever changes a memory by hand stands in a window.
+  const hasWindow = useStore(navigation, ({ overlay }) => overlay !== null);
   const [isOpen, setIsOpen] = useState(false);
   const [hasToast, showToast] = useTransientValue<true>(toastMs);
-  const items = useMemoryItems(engine, botId, isOpen);
+  const items = useMemoryItems(engine, botId, isOpen || hasWindow);
   const wrapper = useRef<HTMLDivElement>(null);
   const close = () => setIsOpen(false);
   useOutsideClick(isOpen, wrapper, close);

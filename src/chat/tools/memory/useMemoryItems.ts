@@ -16,9 +16,9 @@ const lastNoted = ({ selectedMessages }: EngineValues) =>
   selectedMessages.findLast(({ digest }) => digest?.memory?.length)?.id;
 
 /**
- * What the bot remembers, read anew when it has noted something, and each time the list opens or
- * closes. Until the answer comes, the earlier one of the same bot stays: the list must not vanish
- * under the hand that opened it.
+ * What the bot remembers, read anew when it has noted something, and each time the list or a window
+ * opens or closes. Until the answer comes, the earlier one of the same bot stays: the list must not
+ * vanish under the hand that opened it.
  */
 export function useMemoryItems(engine: EngineState, botId: string, isOpen: boolean): MemoryItem[] {
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');

@@ -1,0 +1,46 @@
+import { TestModel } from '../local-engine/reach/models/testModel';
+import { expect, test } from './engine';
+
+test('the name of a bot can be read beside its tools, in both languages and views', async ({
+  page,
+  engine,
+}) => {
+  const model = await TestModel.start();
+  model.models = [{ id: 'large-model-of-2026' }];
+  const server = { displayName: 'Mine', url: model.url };
+  const added = await page.request.post(`${engine.url}/api/instances/openai-compat`, {
+    data: server,
+  });
+  const { instanceId } = await added.json();
+  const { bots } = await engine.read<{ bots: [{ id: string }] }>('/api/bots');
+  const path = `${engine.url}/api/bots/${bots[0].id}`;
+  const modelSelection = { instanceId, model: 'large-model-of-2026' };
+  await page.request.patch(path, { data: { name: 'Garden planner', modelSelection } });
+  const memory = { path: 'MEMORY.md', text: '- Grows quinces\n- Has two sheds\n' };
+  await page.request.put(`${path}/memory/file`, { data: memory });
+
+  await page.goto(engine.url);
+  const name = page.locator('.chat-heading h1');
+  for (const [language, view] of [
+    ['en', 'advanced'],
+    ['ru', 'simple'],
+    ['ru', 'advanced'],
+  ] as const) {
+    await page.evaluate(
+      ([lang, mode]) => {
+        localStorage.setItem('tolva.ui.lang', lang);
+        localStorage.setItem('tolva-2b-navigation-mode', mode);
+      },
+      [language, view] as const,
+    );
+    await page.reload();
+    await expect(page.locator('[data-memory-pill-seq69]')).toBeAttached();
+    for (const width of [1280, 1366, 1440]) {
+      await page.setViewportSize({ width, height: 900 });
+      const isWhole = () => name.evaluate((text) => text.scrollWidth <= text.clientWidth);
+      await expect.poll(isWhole, `${language}, ${view}, ${width}`).toBe(true);
+      await expect(page.locator('.conversation-menu-trigger-463')).toBeInViewport({ ratio: 1 });
+    }
+  }
+  await model.stop();
+});
