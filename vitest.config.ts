@@ -15,12 +15,14 @@ const apart = readdirSync(join(import.meta.dirname, 'src'), { recursive: true, e
   );
 
 const patience = 'scripts/patientTests.ts';
+/** Only for what never ends: a busy machine must not decide a test. */
+const timeouts = { testTimeout: 240_000, hookTimeout: 240_000 };
 
 const client: UserWorkspaceConfig['test'] = {
   environment: 'jsdom',
   pool: 'threads',
   setupFiles: [patience, 'src/i18n/testTexts.ts', 'src/testPage.ts', 'src/testSetup.ts'],
-  testTimeout: 60_000,
+  ...timeouts,
   restoreMocks: true,
   unstubGlobals: true,
 };
@@ -54,7 +56,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts'],
           exclude: apart,
           setupFiles: [patience, 'src/i18n/testTexts.ts', 'src/testPage.ts'],
-          testTimeout: 60_000,
+          ...timeouts,
           restoreMocks: true,
           unstubGlobals: true,
         },
@@ -66,7 +68,7 @@ export default defineConfig({
           isolate: false,
           include: ['local-engine/**/*.test.ts', 'scripts/**/*.test.ts'],
           setupFiles: [patience],
-          testTimeout: 60_000,
+          ...timeouts,
           expect: { poll: { timeout: 20_000 } },
           restoreMocks: true,
         },

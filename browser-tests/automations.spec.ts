@@ -4,6 +4,7 @@ import { expect, test } from './engine';
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
 test('a routine is planned, runs while everybody looks on, and rests', async ({ page, engine }) => {
+  await engine.toNoon();
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Automations' }).click();
   await page.getByRole('button', { name: 'Create routine' }).click();
@@ -42,6 +43,7 @@ test('what is said in the chat becomes a routine that is on the screen at once',
   context,
   engine,
 }) => {
+  const noon = await engine.toNoon();
   await page.goto(engine.url);
   const screen = await context.newPage();
   await screen.goto(engine.url);
@@ -62,6 +64,6 @@ test('what is said in the chat becomes a routine that is on the screen at once',
   type Planned = { routines: { nextRunAt: number }[]; runs: { status: string }[] };
   const readPlan = () => engine.read<Planned>('/api/routines');
   const nextRunAt = (await readPlan()).routines[0]?.nextRunAt ?? 0;
-  await engine.control({ do: 'advance', ms: nextRunAt - Date.now() });
+  await engine.control({ do: 'advance', ms: nextRunAt - noon });
   await expect.poll(readPlan).toMatchObject({ runs: [{ status: 'completed' }] });
 });

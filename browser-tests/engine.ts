@@ -75,6 +75,15 @@ export class TestEngine {
     return (await answer.json()) as Record<string, unknown>;
   }
 
+  /** Goes on to noon, so that no day and no routine begins during a journey. Gives the time for pages
+   * that speak of days. */
+  async toNoon(days = 1): Promise<number> {
+    const noon = new Date();
+    noon.setDate(noon.getDate() + days);
+    const ms = noon.setHours(12, 0, 0, 0) - Date.now();
+    return Number((await this.control({ do: 'advance', ms })).now);
+  }
+
   /** The code in the letter that was sent last. */
   async readMailedCode(): Promise<string> {
     const letters = await readFile(join(this.data, 'outbox.jsonl'), 'utf8');

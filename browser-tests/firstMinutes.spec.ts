@@ -20,6 +20,11 @@ async function askForAll(page: Page): Promise<void> {
   }
 }
 
+/** Waits until so many frames are drawn: a second for sixty, and longer on a busy machine. */
+async function drawFor(frames: number): Promise<void> {
+  for (let drawn = 0; drawn < frames; drawn += 1) await new Promise(requestAnimationFrame);
+}
+
 /** What can be pressed in the window and gives a finger less than 44 pixels either way. */
 function findSmallTargets(): string[] {
   const pressed = 'button, a[href], input, select, textarea, summary, [role^="menuitem"]';
@@ -71,7 +76,7 @@ test('on a phone nothing jumps while a conversation opens, and all of it fits a 
   await page.reload();
   await expect(page.locator('[data-reaction-r12]').last()).toBeVisible();
   await expect(page.locator('.approval-r12, .show-html-471')).toHaveCount(2);
-  await page.waitForTimeout(1000);
+  await page.evaluate(drawFor, 60);
   expect(await page.evaluate(() => (window as unknown as { shift: number }).shift)).toBeLessThan(
     0.05,
   );

@@ -18,7 +18,7 @@ const post = async (engine: TestEngine, path: string, body: object): Promise<unk
 /** Lets a routine answer while no page is open. */
 async function runUnseen(engine: TestEngine, name: string): Promise<void> {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
-  const schedule = { type: 'daily', time: '08:00' };
+  const schedule = { type: 'once', at: Date.now() + 24 * 3600_000 };
   const fields = { name, prompt: 'table', botId: bots[0]?.id, schedule };
   const { routine } = (await post(engine, '/api/routines', fields)) as { routine: { id: string } };
   await post(engine, `/api/routines/${routine.id}/run`, {});

@@ -4,8 +4,6 @@ import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
-const DAY = 24 * 3600_000;
-
 test('a computer returns to yesterday’s copy; a file goes to its folder and comes back', async ({
   page,
   engine,
@@ -17,8 +15,7 @@ test('a computer returns to yesterday’s copy; a file goes to its folder and co
       body: JSON.stringify(body),
     });
   await post('/api/provisioner/provision', { requestId: 'one' });
-  await engine.control({ do: 'advance', ms: 3 * DAY });
-  await page.clock.setSystemTime(Date.now() + 3 * DAY);
+  await page.clock.setSystemTime(await engine.toNoon(3));
   const screen = '/api/computers/played-1/screen/sessions/other-window';
   await post(`${screen}/lease`, { requestId: 'two' });
 

@@ -40,6 +40,7 @@ async function ask(page: Page, text: string) {
 }
 
 test('what a bot uses is shown, exported and capped', async ({ page, engine }) => {
+  await page.clock.setSystemTime(await engine.toNoon());
   model.replies = [{ text: 'Good morning!' }, { text: 'Here I am again.' }];
   await open(page, engine);
   await ask(page, 'Hello');

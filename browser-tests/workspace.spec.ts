@@ -65,8 +65,7 @@ test('one window at a time, and the focus returns to its opener', async ({ page,
 });
 
 test('language and theme are chosen in the settings and stay', async ({ page, engine }) => {
-  const { now } = await engine.control({ do: 'advance', ms: 3 * 24 * 3600_000 });
-  await page.clock.setSystemTime(Number(now));
+  await page.clock.setSystemTime(await engine.toNoon(3));
   await openWorkspace(page, engine);
   const row = page.locator('[data-r18-sb-row]').first();
   await expect(row.locator('time')).toHaveText(/^[A-Z][a-z]{2} \d+$/);

@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
-import { afterEach, beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { Database } from './base/database/database';
 import { TestModel } from './reach/models/testModel';
 import type { MessageRecord } from './wire';
@@ -17,7 +17,7 @@ let child: ChildProcess;
 beforeAll(async () => {
   const configFile = join(root, 'vite.engine.config.ts');
   await build({ root, configFile, logLevel: 'error', build: { outDir: bundle } });
-}, 60_000);
+});
 afterEach(async () => {
   await kill();
   rmSync(folder, { recursive: true, force: true });
@@ -73,7 +73,10 @@ test('a killed engine has lost nothing that it confirmed', async () => {
 
   await send('slow');
   await send('thanks', 'queue');
-  await new Promise((resolve) => setTimeout(resolve, 2500));
+  const db = new Database(join(folder, 'tolva.db'));
+  const begun = "SELECT id FROM turns WHERE partialText LIKE 'Good things take a moment%'";
+  await vi.waitFor(() => expect(db.first(begun)).toBeDefined());
+  db.close();
   await kill();
   await start();
 
@@ -86,7 +89,7 @@ test('a killed engine has lost nothing that it confirmed', async () => {
   expect(partial?.text).toMatch(/^Good things take a moment/);
   expect(notice).toMatchObject({ turnTerminal: true, turnId: partial?.turnId });
   expect(notice?.text).toContain('broke off');
-}, 30_000);
+});
 
 test('a clean-up that is killed has either happened or not', async () => {
   await openMainThread();
@@ -124,7 +127,7 @@ test('a clean-up that is killed has either happened or not', async () => {
     expect(ids.filter((id) => !existsSync(join(place, id)))).toEqual([]);
     await kill();
   }
-}, 60_000);
+});
 
 test('a kill gives no guest more than was lent', async () => {
   type Json = Record<string, string>;
@@ -168,7 +171,7 @@ test('a kill gives no guest more than was lent', async () => {
   expect(await write('second')).toMatchObject({ code: 'ERR_CAP_EXCEEDED' });
   expect(model.asked).toHaveLength(1);
   await model.stop();
-}, 30_000);
+});
 
 // Only Linux can change the limits of a process that runs.
 test.runIf(process.platform === 'linux')(
@@ -189,7 +192,6 @@ test.runIf(process.platform === 'linux')(
     while (!all.at(-1)?.text.includes('broke off')) all = await messages();
     expect(await send('thanks')).toMatchObject({ ok: true });
   },
-  30_000,
 );
 
 test('a second engine ends with the address of the first one', async () => {
@@ -198,7 +200,7 @@ test('a second engine ends with the address of the first one', async () => {
   expect(second.status).toBe(1);
   expect(second.stderr).toContain(`Tolva already runs with the data in ${folder}: ${url}\n`);
   expect(second.stderr).not.toContain('    at ');
-}, 30_000);
+});
 
 test('an engine that is killed while it restores a backup still has the old workspace', async () => {
   const { messages } = await openMainThread();
@@ -236,4 +238,4 @@ test('an engine that is killed while it restores a backup still has the old work
 
   await start();
   expect(await messages()).toEqual(before);
-}, 30_000);
+});

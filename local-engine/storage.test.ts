@@ -1,7 +1,7 @@
 import { readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './base/database/database';
 import { workspaceOf } from './context';
 import { listBots } from './homes/bots/bots';
@@ -88,6 +88,12 @@ test('a long conversation is deleted in parts, and also when the engine ends in 
       'SELECT COUNT(*) AS count FROM messages WHERE threadId = ?',
       String(threadId),
     )?.count;
+  // On a machine on which each step takes long.
+  let now = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => {
+    now += 10;
+    return now;
+  });
   const broken = deleteBot(w, String(id)).catch(() => 'the engine has ended');
   expect(listBots(w).some((bot) => bot.id === id)).toBe(false);
   expect(count(w)).toBeGreaterThan(0);

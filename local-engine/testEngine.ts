@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { startOfDay } from './homes/routines/days';
 import type { Run } from './homes/routines/routines';
 import { openEngine } from './openEngine';
 import { listen } from './server';
@@ -76,6 +77,13 @@ export class TestEngine {
   async remove(): Promise<void> {
     await this.stop();
     rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  /** Goes on to twenty past two of the next night: no day and no hour begins while a test counts. */
+  awayFromMidnight(timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone): void {
+    const { clock } = this.engine;
+    const now = clock.now();
+    clock.advance(startOfDay(now, timeZone, 1) + 140 * 60_000 - now);
   }
 
   async call<Body = Json>(

@@ -115,7 +115,9 @@ it('lets its bot look things up in the old chats', async () => {
     const server = { displayName: 'My server', url: model.url, key: 'x' };
     const { instanceId } = (await engine.call('POST', '/api/instances/openai-compat', server)).body;
     const modelSelection = { instanceId, model: 'large' };
-    await engine.call('PATCH', `/api/bots/${id}`, { modelSelection });
+    // At half past midnight, universal time, it is still the day before there.
+    const home = { 'x-tolva-time-zone': 'America/New_York' };
+    await engine.call('PATCH', `/api/bots/${id}`, { modelSelection }, home);
     const { bots } = (
       await engine.call<{ bots: { id: string; threadId: string }[] }>('GET', '/api/bots')
     ).body;
@@ -132,7 +134,7 @@ it('lets its bot look things up in the old chats', async () => {
     const found = await ask('session_search', { words: 'vinegar' });
     const part = await ask('read_chat', { mark: markIn(found) });
     expect(part).toContain('"Pickles"');
-    expect(part).toContain('user: The vinegar is from Ida');
+    expect(part).toContain('2024-01-01, user: The vinegar is from Ida');
     expect(part).toContain('Line 29');
     expect(part).not.toContain('Line 89');
     expect(await ask('read_chat', { mark: markIn(part) })).toContain('Line 89');

@@ -111,7 +111,7 @@ test('what came while the engine was off is told after its start', async () => {
   await tolva.stop();
   mail.letters = 2;
   tolva = await TestEngine.start({ dataFolder: tolva.folder });
-  await expect.poll(listRuns, { timeout: 5000 }).toHaveLength(1);
+  await expect.poll(listRuns).toHaveLength(1);
 });
 
 test('GitHub is read to the second, pull requests apart from issues', async () => {

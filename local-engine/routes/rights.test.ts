@@ -108,7 +108,7 @@ test('every call knows who may make it, and lets in nobody else', async () => {
     }
   }
   expect(wrong).toEqual([]);
-}, 60_000);
+});
 
 test('to a guest the ids of the owner say no more than those that nobody has', async () => {
   await tolva.ask('ask');
@@ -135,7 +135,7 @@ test('to a guest the ids of the owner say no more than those that nobody has', a
     }
   }
   expect(telling).toEqual([]);
-}, 60_000);
+});
 
 test('a room is open to its members, in part to its admins alone, and to strangers not there', async () => {
   const { owner, guests } = await openRoom(tolva, ['cem@example.test']);

@@ -5,6 +5,7 @@ import { Lending } from './testSharing';
 let lending: Lending;
 beforeEach(async () => {
   lending = await Lending.start();
+  lending.tolva.awayFromMidnight();
 });
 afterEach(() => lending.remove());
 

@@ -7,6 +7,7 @@ type Json = Record<string, unknown>;
 let tolva: TestEngine;
 beforeEach(async () => {
   tolva = await TestEngine.start({ needsSignIn: true });
+  tolva.awayFromMidnight('UTC');
 });
 afterEach(() => tolva.remove());
 

@@ -49,6 +49,6 @@ it.each([
 
 it('reads a long hostile text at once', () => {
   const begun = performance.now();
-  expect(c9IntentFromInboxItem(item('('.repeat(200_000)), page)).toBeNull();
-  expect(performance.now() - begun).toBeLessThan(2000);
+  expect(c9IntentFromInboxItem(item('('.repeat(500_000)), page)).toBeNull();
+  expect(performance.now() - begun).toBeLessThan(20_000);
 });

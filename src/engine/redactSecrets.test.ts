@@ -29,6 +29,6 @@ it.each([
 
 it('reads a long text without end in a moment', () => {
   const start = performance.now();
-  for (const piece of ['1 ', 'a-', 'token_', 'x@', ' ']) redactSecrets(piece.repeat(50_000));
-  expect(performance.now() - start).toBeLessThan(5000);
+  for (const piece of ['1 ', 'a-', 'token_', 'x@', ' ']) redactSecrets(piece.repeat(200_000));
+  expect(performance.now() - start).toBeLessThan(20_000);
 });

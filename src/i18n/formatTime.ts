@@ -25,6 +25,12 @@ export function formatClock(at: number): string {
   return [time.getHours(), time.getMinutes()].map((part) => `${part}`.padStart(2, '0')).join(':');
 }
 
+/** A day of this device, as 2026-12-31. */
+export function dateKey(day = new Date()): string {
+  const parts = [day.getFullYear(), day.getMonth() + 1, day.getDate()];
+  return parts.map((part) => `${part}`.padStart(2, '0')).join('-');
+}
+
 const dayNumber = (at: number) => {
   const day = new Date(at);
   return Date.UTC(day.getFullYear(), day.getMonth(), day.getDate()) / 86_400_000;

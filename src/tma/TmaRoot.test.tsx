@@ -56,14 +56,14 @@ it('signs a launch without Telegram in anew, but not for ever', async () => {
 it('takes the ways to link away when the code ends', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   const linkCode = 'ABCD-EFGH';
-  answerSignIn(200, { status: 'link_required', linkCode, expiresAt: Date.now() + 20_000 });
+  answerSignIn(200, { status: 'link_required', linkCode, expiresAt: Date.now() + 600_000 });
   open(inTelegram);
   await screen.findByText(linkCode);
   const lastButton = () => told.findLast(([name]) => name === 'web_app_setup_main_button')?.[1];
   await waitFor(() =>
     expect(lastButton()).toMatchObject({ text: 'Link in Tolva', is_visible: true }),
   );
-  await act(() => vi.advanceTimersByTimeAsync(30_000));
+  await act(() => vi.advanceTimersByTimeAsync(601_000));
   expect(lastButton()).toMatchObject({ text: '', is_visible: false });
   expect(screen.queryByRole('button', { name: 'Link in Tolva' })).toBeNull();
   expect(screen.getByRole('button', { name: /reopen the Mini App/ })).toBeTruthy();

@@ -5,6 +5,7 @@ import { TestEngine } from '../../testEngine';
 let tolva: TestEngine;
 beforeEach(async () => {
   tolva = await TestEngine.start();
+  tolva.awayFromMidnight('UTC');
 });
 afterEach(() => tolva.remove());
 
@@ -52,7 +53,7 @@ test('a slot runs once when its time comes, and waits for a yes where one is nee
   const { routine } = await create('ask', nightly);
   const untilThen = routine.nextRunAt - tolva.engine.clock.now();
   await tolva.call('POST', '/__control', { do: 'advance', ms: untilThen + 1000 });
-  await expect.poll(runs, { timeout: 5000 }).toMatchObject([{ status: 'waiting' }]);
+  await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
   const [run] = await runs();
   expect(run?.scheduledFor).toBe(routine.nextRunAt);
   const threadId = run?.threadId ?? '';
@@ -65,7 +66,7 @@ test('a slot runs once when its time comes, and waits for a yes where one is nee
 test('what waits for a yes waits for days: it asks once, and silence changes nothing', async () => {
   const { routine } = await create('ask', nightly);
   tolva.engine.clock.advance(routine.nextRunAt - tolva.engine.clock.now());
-  await expect.poll(runs, { timeout: 5000 }).toMatchObject([{ status: 'waiting' }]);
+  await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
   const [{ threadId = '', attention } = {} as Run] = await runs();
   expect(attention).toMatch(/^I can sum up each working day/);
   tolva.engine.clock.advance(DAY);
@@ -120,7 +121,7 @@ test('after three days of sleep each routine runs once, or says that it was miss
     );
   };
   const once = [['completed'], ['completed'], ['missed'], ['missed']];
-  await expect.poll(statuses, { timeout: 5000 }).toEqual(once);
+  await expect.poll(statuses).toEqual(once);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(await statuses()).toEqual(once);
   const missed = (await runs()).find(({ routineId }) => routineId === slots[3]?.id);
@@ -130,7 +131,7 @@ test('after three days of sleep each routine runs once, or says that it was miss
 test('a computer that has just woken up gets a moment to find its network', async () => {
   const { routine } = await create('table', nightly);
   const read = Date.now;
-  let ahead = routine.nextRunAt - read();
+  let ahead = routine.nextRunAt - tolva.engine.clock.now();
   const wait = () => new Promise((resolve) => setTimeout(resolve, 1500));
   vi.spyOn(Date, 'now').mockImplementation(() => read() + ahead);
   await wait();
@@ -138,14 +139,14 @@ test('a computer that has just woken up gets a moment to find its network', asyn
   ahead += 15_000;
   await wait();
   ahead += 15_000;
-  await expect.poll(runs, { timeout: 5000 }).toMatchObject([{ status: 'completed' }]);
+  await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
 });
 
 test('a slot that passed long ago, with nobody at work, is told as missed', async () => {
   const { routine } = await create('table', nightly);
   const untilThen = routine.nextRunAt - tolva.engine.clock.now();
   tolva.engine.clock.advance(untilThen + 13 * HOUR);
-  await expect.poll(runs, { timeout: 5000 }).toMatchObject([{ status: 'missed' }]);
+  await expect.poll(runs).toMatchObject([{ status: 'missed' }]);
 });
 
 test('a time of day is meant where the user was when it was set', async () => {
@@ -220,5 +221,5 @@ test('a bot in the archive sleeps through its slots, and works again when it is 
   await tolva.call('PATCH', path, { hidden: false });
   expect((await plan()).nextRunAt).toBe(nextRunAt + 5 * DAY);
   tolva.engine.clock.advance(DAY);
-  await expect.poll(runs, { timeout: 5000 }).toHaveLength(1);
+  await expect.poll(runs).toHaveLength(1);
 });

@@ -57,7 +57,7 @@ beforeAll(async () => {
   const server = { displayName: 'My server', url: model.url };
   const added = await tolva.call('POST', '/api/instances/openai-compat', server);
   await changeBot({ modelSelection: { instanceId: added.body.instanceId, model: 'large' } });
-}, 60_000);
+});
 
 beforeEach(() => {
   site.asked.length = 0;

@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
+import { listLatestFacts } from '../../homes/memory/latestFacts';
 import { changeNote, cutToBudget } from '../../homes/memory/memory';
 import { correctLine, factsIn, findAlike, findMeant } from '../../homes/memory/noteLines';
+import { momentOf } from '../../homes/settings/timeZone';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
@@ -125,7 +128,7 @@ test('a fact is corrected wherever it stands, and is a line of the main note fro
 });
 
 test('short facts from notes of their own move into the main note, with the day of each', async () => {
-  const day = Date.UTC(2026, 2, 1, 12);
+  const day = new Date(2026, 2, 1, 12).getTime();
   const put = (path: string, text: string, actor: 'bot' | 'user', days = 0) => {
     const clock = { ...tolva.engine.clock, now: () => day + days * 86_400_000 };
     const w = workspaceOf({ ...tolva.engine, clock } as typeof tolva.engine, accountId);
@@ -147,9 +150,24 @@ test('short facts from notes of their own move into the main note, with the day 
   expect(await read()).toBe(`- Two dogs\n${moved}`);
 });
 
+test('what was noted later in an evening comes first, also where the user has another date', async () => {
+  tolva.awayFromMidnight('UTC');
+  const home = { 'x-tolva-time-zone': 'America/New_York' };
+  await tolva.call('POST', '/api/vault/secrets', { name: 'Key', value: 'x' }, home);
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const [day] = momentOf(w, w.clock.now());
+  const lines = ['- Emma likes nuts', `- Emma is allergic to nuts (${day})`];
+  const put = (text: string, actor: 'user' | 'bot') =>
+    changeNote(w, bot.id, { path: 'MEMORY.md', text, actor });
+  put(`${lines[0]}\n`, 'user');
+  put(`${lines.join('\n')}\n`, 'bot');
+  expect(listLatestFacts(w, bot.id)).toEqual(lines.toReversed());
+});
+
 test('the log of a day tells with what the user came, a line for each time', async () => {
   const value = 'correct horse';
   const timeZone = 'Asia/Kolkata';
+  tolva.awayFromMidnight(timeZone);
   const key = { name: 'Key', value, bots: 'all' };
   await tolva.call('POST', '/api/vault/secrets', key, { 'x-tolva-time-zone': timeZone });
   const clockOfUser = () =>

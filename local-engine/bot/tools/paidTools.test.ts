@@ -114,6 +114,7 @@ test('a video is filmed after a yes, and only within the money for a day', async
     if (path !== '/operations/7') return 'film';
     return { done: true, response: { generateVideoResponse: { generatedSamples: [file()] } } };
   };
+  tolva.awayFromMidnight();
   await change({ imageGen: { geminiKey: 'gemini-123456' }, videoGen: { dailyUsd: 2 } });
   const { body } = await tolva.call('GET', '/api/media/models');
   expect(body.videos).toMatchObject([{ model: 'veo-3.1-fast', seconds: 8, usd: 1.2 }]);

@@ -1,4 +1,5 @@
 import { textIn } from '../../base/http/input';
+import { momentOf } from '../../homes/settings/timeZone';
 import { shorten } from '../turn/shorten';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
@@ -42,7 +43,7 @@ function readAround({ w }: Turn, mark: string): string {
   const lines = [`"${title}"`];
   let size = 0;
   for (const row of rows) {
-    const day = new Date(row.at).toISOString().slice(0, 10);
+    const [day] = momentOf(w, row.at);
     const line = `${day}, ${row.role === 'user' ? 'user' : 'assistant'}: ${row.text}`;
     size += line.length;
     // The one that was asked for comes in any case.

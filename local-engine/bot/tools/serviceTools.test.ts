@@ -11,6 +11,7 @@ let tolva: TestEngine;
 let model: TestModel;
 let service: NotesService;
 let bot: { id: string; threadId: string };
+let instanceId: unknown;
 
 beforeEach(async () => {
   [tolva, model, service] = await Promise.all([
@@ -19,7 +20,7 @@ beforeEach(async () => {
     NotesService.start(),
   ]);
   const server = { displayName: 'My server', url: model.url };
-  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  ({ instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body);
   bot = await tolva.mainBot();
   await changeBot({ modelSelection: { instanceId, model: 'large' } });
   await connect('notes', service.url);
@@ -197,11 +198,13 @@ test('a huge result reaches the model in part and the user in full', async () =>
 });
 
 test('200 calls in one turn', async () => {
+  // The fewer tokens the model reads at once, the sooner they are too many.
+  await changeBot({ modelSelection: { instanceId, model: 'small' } });
   const reading = Array.from({ length: 200 }, (_, time) => calls('read_notes', { time }));
   model.replies = [...reading, { text: 'Enough.' }];
-  service.notes.push('Something to read. '.repeat(200));
+  service.notes.push('Something to read. '.repeat(50));
   expect((await tolva.ask('Read it 200 times')).text).toBe('Enough.');
-  expect(told().length).toBeLessThan(32_000 * 3.2);
+  expect(told().length).toBeLessThan(8000 * 3.2);
   expect(told()).toContain('steps before this one are left out here');
 });
 

@@ -69,7 +69,7 @@ beforeAll(async () => {
   const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
   const modelSelection = { instanceId: body.instanceId, model: 'large' };
   await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
-}, 60_000);
+});
 
 beforeEach(() => {
   site.asked.length = 0;

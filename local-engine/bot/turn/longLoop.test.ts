@@ -70,4 +70,4 @@ test('200 steps in a small window: nothing is forgotten, and hardly anything is 
   } finally {
     await Promise.all([tolva.remove(), model.stop()]);
   }
-}, 60_000);
+});

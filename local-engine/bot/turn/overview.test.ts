@@ -26,12 +26,12 @@ test('the main bot knows who works, who waits and what comes next', async () => 
   await tolva.idle(otto.threadId);
   const schedule = { type: 'cron', expression: '0 3 * * *', timeZone: 'UTC' };
   const routine = { name: 'Digest', prompt: 'table', botId: mira.id, enabled: true, schedule };
-  await tolva.call('POST', '/api/routines', routine);
+  await tolva.call('POST', '/api/routines', routine, { 'x-tolva-time-zone': 'Asia/Kolkata' });
   const { text } = await tolva.ask('What are my bots doing right now?');
   expect(text).toContain('- **Mira** works on “slow, please”');
   expect(text).toContain('- **Otto** waits for your answer (1)');
   expect(text).toContain('Free right now: **Tolva**.');
-  expect(text).toMatch(/\*\*Digest\*\*: \w+ \d+ at \d\d:00$/);
+  expect(text).toMatch(/\*\*Digest\*\*: \w+ \d+ at 08:30$/);
   tolva.engine.turns.of(mira.threadId)?.stop();
 });
 

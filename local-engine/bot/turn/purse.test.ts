@@ -10,6 +10,7 @@ beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   const pricing = { prompt: '0.001', completion: '0.01' };
   model.models = [{ id: 'priced', pricing }, { id: 'odd' }];
+  tolva.awayFromMidnight();
   botId = (await tolva.mainBot()).id;
   const server = { displayName: 'Maker', url: model.url, key: 'sesame' };
   const added = await tolva.call('POST', '/api/instances/openai-compat', server);

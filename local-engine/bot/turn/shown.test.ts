@@ -263,6 +263,9 @@ test('each request begins with the whole one before it', async () => {
   const letter = await attach('letter.txt', 'text/plain', 'Dear Anna');
   const look = { thought: 'I look.', ...call('session_search', { words: 'tea' }) };
   model.replies = [look, look, { text: 'No.' }, { text: 'Anna.' }, look, { text: 'Still no.' }];
+  // They talk beyond midnight.
+  tolva.awayFromMidnight();
+  tolva.engine.clock.advance(21.5 * 3600_000);
   await tolva.ask('Did we speak of tea?');
   await tolva.ask(`Whose letter is this? ${letter}`);
   await tolva.call('POST', '/__control', { do: 'advance', ms: 1_200_000 });

@@ -11,9 +11,7 @@ let bot: { id: string; threadId: string };
 
 beforeEach(async () => {
   [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
-  // Far from the midnights at which caps count anew.
-  const { clock } = tolva.engine;
-  clock.advance(startOfDay(clock.now(), 'Asia/Tokyo', 1) + 3 * 3600_000 - clock.now());
+  tolva.awayFromMidnight('Asia/Tokyo');
   const server = { displayName: 'Server', url: model.url };
   const path = '/api/instances/openai-compat';
   const { instanceId } = (await tolva.call<{ instanceId: string }>('POST', path, server)).body;
@@ -78,18 +76,16 @@ test('a scheduled run waits until the cap counts anew, or is raised', async () =
   tolva.engine.clock.advance(60_000);
   const midnight = startOfDay(tolva.engine.clock.now(), 'Asia/Tokyo', 1);
   const held = { routines: [{ heldFor: 'server.dailyTokens', nextRunAt: midnight }], runs: [] };
-  await expect.poll(read, { timeout: 5000 }).toMatchObject(held);
+  await expect.poll(read).toMatchObject(held);
 
   await save('unattended', { dailyTokens: 200 });
-  await expect
-    .poll(read, { timeout: 5000 })
-    .toMatchObject({ runs: [{ status: 'completed', output: 'Two.' }] });
+  await expect.poll(read).toMatchObject({ runs: [{ status: 'completed', output: 'Two.' }] });
   expect((await read()).routines[0]).not.toHaveProperty('heldFor');
 
   tolva.engine.clock.advance(60_000);
-  await expect.poll(read, { timeout: 5000 }).toMatchObject({ routines: held.routines });
+  await expect.poll(read).toMatchObject({ routines: held.routines });
   tolva.engine.clock.advance(midnight - tolva.engine.clock.now());
-  await expect.poll(async () => (await read()).runs.length, { timeout: 5000 }).toBe(2);
+  await expect.poll(async () => (await read()).runs.length).toBe(2);
   await tolva.call('PATCH', `/api/routines/${(routine as { id: string }).id}`, { enabled: false });
 });
 

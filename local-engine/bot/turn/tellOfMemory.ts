@@ -81,7 +81,7 @@ export function tellOfMemory(turn: Turn, contextWindow: number): string {
   const maxBytes = Math.min(BUDGET.maxBytes, (contextWindow / 5) * 3);
   const latest = listLatestFacts(w, botId);
   const main = findNote(w, botId, MAIN_NOTE)?.text.trim();
-  const log = listNotes(w, botId).findLast(({ path }) => isLog(path))?.path;
+  const hasLog = listNotes(w, botId).some(({ path }) => isLog(path));
   const team = describeTeam(turn);
   const [, lender] = meansOf(turn).knowledge;
   const lent = lender && hideVaultValues(lender.w, tellLentNotes(lender, maxBytes));
@@ -91,7 +91,8 @@ export function tellOfMemory(turn: Turn, contextWindow: number): string {
     lent && `What you knew before you came to this user:\n${lent}`,
     main && `What you have noted about the user:\n${tellPart(main, { path: MAIN_NOTE, maxBytes })}`,
     tellTopics(turn, Math.max(maxBytes - Buffer.byteLength(main ?? ''), SHORT_NOTE)),
-    log && `What was done on a day stands in notes such as ${log}.`,
+    // Names no day, or the request would begin in another way after each midnight.
+    hasLog && 'What was done on a day stands in the note memory/log/YYYY-MM-DD.md.',
     team &&
       `What all bots of this workspace know:\n${tellPart(team, { path: TEAM, maxBytes: maxBytes / 3 })}`,
   ]

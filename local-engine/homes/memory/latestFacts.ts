@@ -1,5 +1,6 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import type { Workspace } from '../../context';
+import { momentOf } from '../settings/timeZone';
 import { dayOf } from './noteLines';
 
 interface Change {
@@ -37,7 +38,7 @@ export function listLatestFacts(w: Workspace, botId: string): string[] {
       // Of whom it speaks may stand in the name of its note.
       const place = path === MAIN_NOTE ? '' : ` (${path})`;
       if (!now.has(line) || line.length > LONGEST || facts.has(line + place)) continue;
-      facts.set(line + place, dayOf(line) ?? new Date(at).toISOString().slice(0, 10));
+      facts.set(line + place, dayOf(line) ?? momentOf(w, at)[0]);
     }
   }
   // A line may have moved to another note long after it was written.

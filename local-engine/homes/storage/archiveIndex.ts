@@ -2,6 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { phrase } from '../../bot/turn/language';
 import { type Engine, workspaceOf } from '../../context';
+import { momentOf } from '../settings/timeZone';
 
 /** The folder with the copies that an account has made. */
 export const archiveIn = ({ settings }: Pick<Engine, 'settings'>, accountId: string): string =>
@@ -36,7 +37,7 @@ export function writeIndex(engine: Engine, accountId: string): void {
   );
   const lines = entries.map(({ at, id, name, bytes }) => {
     const size = `${Math.ceil(bytes / 1024)} KB`;
-    const day = new Date(at).toISOString().slice(0, 10);
+    const [day] = momentOf(w, at);
     const what = id
       ? `[${plain(name)}](<${id}/${encodeURI(folderName(name))}>)`
       : phrase(w, 'Deleted for ever');

@@ -74,9 +74,7 @@ test('it speaks the language of its reader, also after a night without one', asy
   const { clock } = tolva.engine;
   clock.advance(50 * HOUR - (clock.now() % (24 * HOUR)));
   await expect
-    .poll(() => tolva.engine.db.first("SELECT title FROM threads WHERE title LIKE 'Пробл%'"), {
-      timeout: 5000,
-    })
+    .poll(() => tolva.engine.db.first("SELECT title FROM threads WHERE title LIKE 'Пробл%'"))
     .toBeDefined();
   const [thread] = await threads();
   expect((await tolva.messages(thread?.threadId))[0]?.text).toMatch(

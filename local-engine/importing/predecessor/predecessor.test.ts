@@ -213,6 +213,8 @@ it('reads no other folder than one of Kova, and follows no link out of it', asyn
   symlinkSync(join(kova.path, 'kova.json'), join(other.path, 'bots', 'nova', 'bot.json'));
   const damaged = new KovaFolder({});
   damaged.write('bots/nova/bot.json', '{"name": "No');
+  const soon = new Date(Date.now() + 60_000);
+  utimesSync(join(damaged.path, 'bots/nova/bot.json'), soon, soon);
   try {
     const codes = async (path: string) => (await post(path, {})).body.code;
     expect(await codes('/openkova/discover')).toBeUndefined();

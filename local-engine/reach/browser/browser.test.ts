@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
 import type { BotBrowser } from './botBrowser';
@@ -55,7 +55,7 @@ beforeAll(async () => {
   await allowNetwork(true);
   browser = tolva.engine.browsers.of(workspaceOf(tolva.engine, 'local'), botId);
   await browser.open();
-}, 120_000);
+});
 
 afterEach(() => {
   for (const viewer of viewers) viewer.close();
@@ -188,18 +188,24 @@ test('what is typed arrives in its order, with shortcuts and other scripts', asy
 });
 
 test('pictures wait for whoever does not confirm them, and the latest comes next', async () => {
-  const viewer = await steer('/moving');
-  const count = () => viewer.events.filter(({ name }) => name === 'frame').length;
-  await expect.poll(count, patient).toBeGreaterThan(3);
+  const [viewer, other] = [await steer('/moving'), await watch()];
+  const latest = async (one: TestViewer) => Number((await one.next('frame')).seq);
+  const seeTenMore = async () => {
+    const seen = await latest(other);
+    await other.next('frame', ({ seq }) => Number(seq) > seen + 10);
+  };
+  await seeTenMore();
+  // A picture that nobody confirms for seconds counts as lost.
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   viewer.confirms = false;
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  const stopped = count();
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(count()).toBe(stopped);
-  const { seq } = await viewer.next('frame');
+  // What was confirmed before may still be on its way.
+  await seeTenMore();
+  const seq = await latest(viewer);
+  await seeTenMore();
+  expect(await latest(viewer)).toBe(seq);
   await viewer.act({ type: 'ack', seq });
   const next = await viewer.next('frame', (frame) => frame.seq !== seq);
-  expect(Number(next.seq)).toBeGreaterThan(Number(seq) + 2);
+  expect(Number(next.seq)).toBeGreaterThan(seq + 10);
 });
 
 test('one person has control; a lost line keeps it', async () => {

@@ -3,7 +3,7 @@ import { readPdfPage } from './readPdfPage';
 import type { Tab } from './tab';
 import { type PageNode, writePage } from './writePage';
 
-const ANSWERS_WITHIN = 10_000;
+export const ANSWERS_WITHIN = 10_000;
 const HIDDEN = '(hidden)';
 
 const fieldsWithText = (parts: (PageNode | string)[]): PageNode[] =>

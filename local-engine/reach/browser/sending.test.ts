@@ -11,7 +11,7 @@ beforeAll(async () => {
   const executablePath = findChromium() ?? undefined;
   browser = await chromium.launch({ executablePath, args: quietBrowser });
   page = await browser.newPage();
-}, 60_000);
+});
 afterAll(() => browser.close());
 
 test.each([

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { saysItBinds, saysItReads } from './bindingWords';
+import { ANSWERS_WITHIN } from './readPage';
 
 /** What a press in a page would set off, as far as the page shows it. */
 export interface Press {
@@ -120,8 +121,8 @@ export const choosesView = (field: Locator): Promise<boolean> =>
       );
     },
     undefined,
-    { timeout: 2000 },
+    { timeout: ANSWERS_WITHIN },
   );
 
 export const readPress = (target: Locator, isTyped: boolean): Promise<Press> =>
-  target.evaluate(describePress, isTyped, { timeout: 2000 });
+  target.evaluate(describePress, isTyped, { timeout: ANSWERS_WITHIN });

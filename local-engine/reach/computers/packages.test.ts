@@ -10,6 +10,8 @@ let tolva: TestEngine;
 let id: string;
 beforeEach(async () => {
   tolva = await TestEngine.start();
+  // Copies are made at three in the night.
+  tolva.awayFromMidnight();
   const { body } = await tolva.call<{ tenant: { computerId: string } }>(
     'POST',
     '/api/provisioner/provision',
@@ -62,7 +64,7 @@ const copies = async () => (await read('snapshots')).snapshots as Copy[];
 
 test('a computer goes back to the copy of a night, and keeps what it was before', async () => {
   expect(await copies()).toEqual([]);
-  tolva.engine.clock.advance(10 * DAY);
+  tolva.engine.clock.advance(10.5 * DAY);
   const [copy, ...others] = await copies();
   expect(others).toHaveLength(6);
   const wish = { snapshotId: copy?.snapshotId, requestId: 'one' };

@@ -152,13 +152,14 @@ test('a command that is stopped does not run on at the server', async () => {
   const id = await addTrusted();
   const server = findSshServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), id);
   const stopper = new AbortController();
-  const command = 'touch early.txt; sleep 0.5; touch late.txt';
+  const command = 'echo $$ > number.txt; for _ in $(seq 600); do sleep 0.1; done';
   const run = runCommand(server, command, stopper.signal);
-  await vi.waitFor(() => expect(existsSync(join(host.folder, 'early.txt'))).toBe(true));
+  const readNumber = () => Number(readFileSync(join(host.folder, 'number.txt'), 'utf8'));
+  await vi.waitFor(() => expect(readNumber()).toBeGreaterThan(0));
+  const number = readNumber();
   stopper.abort();
   await expect(run).rejects.toThrow();
-  await new Promise((resolve) => setTimeout(resolve, 700));
-  expect(existsSync(join(host.folder, 'late.txt'))).toBe(false);
+  await vi.waitFor(() => expect(() => process.kill(number, 0)).toThrow('ESRCH'));
 });
 
 const calls = (name: string, input: object): Reply => ({

@@ -26,7 +26,7 @@ const isAlive = (pid: number): boolean => {
 
 async function areGone(pids: number[]): Promise<void> {
   for (const pid of pids) {
-    await vi.waitFor(() => expect(isAlive(pid)).toBe(false), { timeout: 10_000, interval: 50 });
+    await vi.waitFor(() => expect(isAlive(pid)).toBe(false));
   }
 }
 

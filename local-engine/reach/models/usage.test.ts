@@ -59,8 +59,9 @@ test('the report counts turns, tokens and what is known of the money, day by day
     const spender = { id, w, botId: bot?.id ?? '', threadId: bot?.threadId ?? '' };
     noteUsage(spender, selection, usage as LanguageModelUsage);
   };
+  tolva.awayFromMidnight();
   note();
-  w.clock.advance(24 * 3600_000);
+  tolva.awayFromMidnight();
   note(first, 'one');
   note(first, 'one');
   note(second, 'two');

@@ -4,6 +4,7 @@ import { TestEngine } from '../../testEngine';
 let tolva: TestEngine;
 beforeEach(async () => {
   tolva = await TestEngine.start();
+  tolva.awayFromMidnight('UTC');
 });
 afterEach(() => tolva.remove());
 

@@ -6,7 +6,7 @@ import { activeNewDeviceSlot, dismissNewDevice, offerSlot } from './newDeviceSlo
 import { offeredLink } from './offeredLink';
 import { findWorkingMode } from './pairingModes';
 
-const now = Date.UTC(2026, 11, 24, 12);
+const now = new Date(2026, 11, 24, 12).getTime();
 const minutes = (count: number) => now - count * 60_000;
 const device = (fields: Partial<Device>): Device => ({
   id: 'one',

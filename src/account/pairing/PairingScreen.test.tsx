@@ -55,7 +55,7 @@ it('keeps a refused code, and counts the next try as another one', async () => {
 it('offers a choice where there is a cloud, and goes on to the code when asked', async () => {
   vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
   await show();
-  expect(await screen.findByText('Your Tolva is ready', {}, { timeout: 10_000 })).toBeTruthy();
+  expect(await screen.findByText('Your Tolva is ready')).toBeTruthy();
   await act(async () => tell('tolva:enter-pairing-code'));
   expect(field()).toBeTruthy();
   await press('Back');

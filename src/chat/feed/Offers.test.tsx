@@ -10,7 +10,7 @@ it('leaves a first question that did not go out in the text field', async () => 
   const quickSend = vi.spyOn(parts.sending, 'quickSend').mockResolvedValue(false);
   renderInChat(<QuickActions intro={false} />, parts);
   const question = 'What are my bots doing right now?';
-  fireEvent.click(await screen.findByRole('button', { name: question }, { timeout: 5000 }));
+  fireEvent.click(await screen.findByRole('button', { name: question }));
   expect(quickSend).toHaveBeenCalledWith(question);
   await vi.waitFor(() => expect(Object.values(parts.composer.get().drafts)).toEqual([question]));
 });

@@ -1,4 +1,4 @@
-import { formatDay } from '../../i18n/formatTime';
+import { dateKey, formatDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 
 export function DayLine({ at }: { at: number }) {
@@ -6,7 +6,7 @@ export function DayLine({ at }: { at: number }) {
   useI18n();
   return (
     <div className="message-day" data-find590-skip>
-      <time dateTime={new Date(at).toISOString().slice(0, 10)}>{formatDay(at, Date.now())}</time>
+      <time dateTime={dateKey(new Date(at))}>{formatDay(at, Date.now())}</time>
     </div>
   );
 }

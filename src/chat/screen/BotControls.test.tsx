@@ -10,7 +10,7 @@ it('says what a bot may do only while the engine can be asked', async () => {
   const { engine } = await engineWith([]);
   const { get, set, subscribe } = createStore(engine.get());
   renderInChat(<BotControls />, chatPartsFor({ engine: { ...engine, get, subscribe } }));
-  await screen.findByRole('button', { name: /Access level/ }, { timeout: 10_000 });
+  await screen.findByRole('button', { name: /Access level/ });
   act(() => set({ authPhase: 'offline' }));
   expect(screen.queryByRole('button', { name: /Access level/ })).toBeNull();
 });

@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { saveBlob } from '../../content/saveFile';
-import { formatTime } from '../../i18n/formatTime';
+import { dateKey, formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
@@ -44,8 +44,8 @@ export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
   }, [computerId]);
 
   const save = ({ type, media, write }: (typeof files)[number]) => {
-    const day = new Date().toISOString().slice(0, 10);
-    saveBlob(new Blob([write(rows ?? [])], { type: media }), `tolva-bot-steps-${day}.${type}`);
+    const name = `tolva-bot-steps-${dateKey()}.${type}`;
+    saveBlob(new Blob([write(rows ?? [])], { type: media }), name);
   };
   return (
     <div className="t21-where" data-t21-audit="">

@@ -40,7 +40,7 @@ beforeAll(async () => {
   [reads, decisions, sent] = [[{ body: makeAnswer() }], [], []];
   window.history.replaceState(null, '', `/?c9=${intentId}`);
   render(<MutationConfirmHost enabled />, { wrapper: I18nProvider });
-  await screen.findByRole('heading', { level: 3 }, { timeout: 10_000 });
+  await screen.findByRole('heading', { level: 3 });
   cleanup();
 });
 beforeEach(() => {

@@ -218,7 +218,7 @@ describe('a page in an answer', () => {
       const found = container.querySelector<HTMLElement>('.show-html-471 > :last-child');
       if (!found) throw new Error('The card has not come yet.');
       return found;
-    }, 20_000);
+    });
     expect(container.querySelector('.show-html-471 strong')?.textContent).toBe('Rents');
     const { height } = card.style;
     grown(answer.length - 3);

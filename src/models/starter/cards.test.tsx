@@ -7,6 +7,7 @@ import { neighbours } from '../../shell/screens/neighbours';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { makeInstance } from '../testing/makeInstance';
+import { loadStarterCatalog } from './catalog';
 import { STARTER_LIMITS, setStarterLimits } from './limits';
 import { StarterChoiceCard } from './StarterChoiceCard';
 import { StarterOperatorPanel } from './StarterOperatorPanel';
@@ -182,6 +183,7 @@ it.each([
   [account, [], /Starter turns on after you sign in to Tolva/, /limit reached/],
 ])('says in the choice of models what %j means', async (quota, instances, text, untold) => {
   answer = (path) => (path.endsWith('/status') ? Response.json(quota) : Response.json({}));
+  await loadStarterCatalog({ fresh: true });
   const onChoose = vi.fn();
   const { container } = render(
     inWorkspace(<Panel onChoose={onChoose} />, { engine: fakeEngine({ instances }).state }),

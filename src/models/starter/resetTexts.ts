@@ -1,11 +1,7 @@
+import { dateKey } from '../../i18n/formatTime';
 import type { Language } from '../../i18n/translate';
 import { isoTime, type StarterSignals } from './signals';
 import type { StarterStatus } from './status';
-
-const two = (part: number) => String(part).padStart(2, '0');
-
-export const localDateKey = (date = new Date()): string =>
-  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 
 export const starterResetAt = (status: StarterStatus, signals: StarterSignals): string | null =>
   signals.resetsAt ?? (status.available ? isoTime(status.dailyResetAtUtc) : null);
@@ -18,7 +14,7 @@ export function starterResetText(
 ): string | null {
   if (iso === null || Number.isNaN(Date.parse(iso))) return null;
   const at = new Date(iso);
-  const isToday = localDateKey(at) === localDateKey(now);
+  const isToday = dateKey(at) === dateKey(now);
   const time = at.toLocaleTimeString(language === 'ru' ? 'ru-RU' : 'en-US', {
     hour: '2-digit',
     minute: '2-digit',

@@ -1,6 +1,6 @@
 import { type DeviceStorage, deviceStorage, tabStorage } from '../../engine/deviceStorage';
 import { oneOf } from '../../engine/records/coerce';
-import { localDateKey } from './resetTexts';
+import { dateKey } from '../../i18n/formatTime';
 import type { StarterSignals, WarningTier } from './signals';
 import { isUsedUp, type StarterStatus, starterPhase } from './status';
 
@@ -78,14 +78,14 @@ export const isStarterCardDismissedToday = (
   tip: Tip,
   storage: DeviceStorage = deviceStorage,
   now = new Date(),
-): boolean => storage.read(dismissedKey(tip)) === localDateKey(now);
+): boolean => storage.read(dismissedKey(tip)) === dateKey(now);
 
 export function dismissStarterCardToday(
   tip: Tip,
   storage: DeviceStorage = deviceStorage,
   now = new Date(),
 ): void {
-  storage.write(dismissedKey(tip), localDateKey(now));
+  storage.write(dismissedKey(tip), dateKey(now));
 }
 
 export const readStarterSessionCard = (): Tip | null =>

@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { UsageGrouping, UsageReport } from '../../engine/records/providerTypes';
+import { dateKey } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
@@ -11,7 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { UsageTable } from './UsageTable';
 import { UsageTiles } from './UsageTiles';
 import { exportUsageCsv } from './usageCsv';
-import { todayDateKey, usageRangeStart } from './usageFormats';
+import { usageRangeStart } from './usageFormats';
 
 const groupings: { id: UsageGrouping; label: string }[] = [
   { id: 'model', label: 'По источникам' },
@@ -46,7 +47,7 @@ export function UsageReportCard() {
   const error = useStore(settingsStore, (state) => state.usageError);
   const isLoading = useStore(settingsStore, (state) => state.usageLoading);
   const [from, setFrom] = useState(usageRangeStart);
-  const [to, setTo] = useState(todayDateKey);
+  const [to, setTo] = useState(() => dateKey());
   const [groupBy, setGroupBy] = useState<UsageGrouping>('bot');
   const isPeriod = from !== '' && to !== '' && from <= to;
   useEffect(() => {
@@ -117,7 +118,7 @@ export function UsageReportCard() {
               type="date"
               className="text-input"
               min={from}
-              max={todayDateKey()}
+              max={dateKey()}
               value={to}
               onChange={({ target }) => setTo(target.value)}
             />

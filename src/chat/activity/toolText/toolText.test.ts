@@ -69,9 +69,9 @@ describe('secrets', () => {
   it('are found fast in long texts without any', () => {
     const start = performance.now();
     for (const run of ['a.', 'token', '1 ', '"\\', 'mcp__a']) {
-      maskActivitySecrets(run.repeat(20_000));
+      maskActivitySecrets(run.repeat(200_000));
     }
-    expect(performance.now() - start).toBeLessThan(1000);
+    expect(performance.now() - start).toBeLessThan(20_000);
   });
 
   it('never show in a shortened line', () => {

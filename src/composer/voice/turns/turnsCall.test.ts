@@ -252,7 +252,7 @@ it('says that a device has no voice, and goes on', async () => {
   await answer({ text: 'Hi' });
   await isIn('speaking');
   expect(call.get().voice).toBeNull();
-  await vi.waitFor(() => expect(call.get().phase).toBe('listening'), { timeout: 5000 });
+  await vi.waitFor(() => expect(call.get().phase).toBe('listening'));
   expect(call.get().voice).toBe('none');
 });
 

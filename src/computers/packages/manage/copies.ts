@@ -22,8 +22,9 @@ export function withinSentence(label: string): string {
 /** The copy that most people want back: yesterday's, else one from before whatever went wrong. */
 export function pickCopy(copies: PackageSnapshot[], now = Date.now()): PackageSnapshot | undefined {
   const today = new Date(now).setHours(0, 0, 0, 0);
+  const yesterday = new Date(now).setHours(-24, 0, 0, 0);
   return (
-    copies.find(({ createdAt }) => createdAt >= today - 24 * HOUR && createdAt < today) ??
+    copies.find(({ createdAt }) => createdAt >= yesterday && createdAt < today) ??
     copies.find(({ createdAt }) => createdAt <= now - 12 * HOUR) ??
     copies[0]
   );
