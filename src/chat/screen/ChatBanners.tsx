@@ -10,6 +10,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
+import { keepPlace } from '../feed/keepPlace';
 import { Banner } from './Banner';
 import { Teammates } from './Teammates';
 import { useLasting } from './useLasting';
@@ -191,10 +192,14 @@ function LaterBanners() {
 
 /** Tells the feed beside the banners how much of it they cover; see the styles. */
 function keepRoom(banners: HTMLElement | null) {
-  const chat = banners?.parentElement;
-  if (!chat) return;
-  const measure = () =>
+  const chat = banners?.closest<HTMLElement>('.chat-screen');
+  if (!banners || !chat) return;
+  const measure = () => {
+    const feed = chat.querySelector('.chat-feed');
+    const putBack = feed && keepPlace(feed);
     chat.style.setProperty('--banner-room', `${banners.getBoundingClientRect().height}px`);
+    putBack?.();
+  };
   measure();
   const observer = new ResizeObserver(measure);
   observer.observe(banners);
@@ -204,13 +209,15 @@ function keepRoom(banners: HTMLElement | null) {
 /** What the user should know, between header and conversation. */
 export function ChatBanners() {
   return (
-    <div className="chat-banners" ref={keepRoom}>
-      <LaterBanners />
-      <Teammates />
-      <OutboxBanner />
-      <ConnectionBanner />
-      <CoreError />
-      <ModelBanners />
+    <div className="chat-banners__place">
+      <div className="chat-banners" ref={keepRoom}>
+        <LaterBanners />
+        <Teammates />
+        <OutboxBanner />
+        <ConnectionBanner />
+        <CoreError />
+        <ModelBanners />
+      </div>
     </div>
   );
 }
