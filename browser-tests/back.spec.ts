@@ -43,3 +43,62 @@ test('Back leaves one window after another, and then the app', async ({ page, en
   await page.goBack();
   await expect(page).toHaveURL('about:blank');
 });
+
+test('Back closes menus, the canvas and the search in the chat, and nothing else', async ({
+  page,
+  engine,
+}) => {
+  await page.goto('about:blank');
+  await page.goto(engine.url);
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+  const menu = page.getByRole('menu');
+  const find = async () => {
+    await press('Conversation menu');
+    await menu.getByRole('menuitem', { name: 'Find in chat' }).click();
+  };
+  const opened = [
+    [() => press('Add to message'), menu],
+    [() => press('Conversation menu'), menu],
+    [() => press('More message actions'), menu],
+    [() => press(/^Open in Canvas/), page.getByRole('dialog', { name: 'Canvas' })],
+    [find, page.getByRole('search', { name: 'Find in chat' })],
+  ] as const;
+  for (const [open, what] of opened) {
+    await open();
+    await expect(what).toBeVisible();
+    await page.goBack();
+    await expect(what).toHaveCount(0);
+  }
+  await expect(page.locator('#tolva-composer')).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL('about:blank');
+});
+
+test('Back leads to the bot that was open before, also after a reload', async ({
+  page,
+  engine,
+}) => {
+  await page.goto('about:blank');
+  await page.goto(engine.url);
+  const open = page.locator('.chat-bot-pill');
+  const choose = async (name: string) => {
+    await page.getByRole('button', { name: 'Bots and threads' }).click();
+    await page.getByRole('dialog').getByText(name, { exact: true }).first().click();
+    await expect(open).toContainText(name);
+  };
+  await expect(open).toContainText('Tolva');
+  await choose('Mira');
+  await choose('Otto');
+  await page.goBack();
+  await expect(open).toContainText('Mira');
+  await page.goForward();
+  await expect(open).toContainText('Otto');
+  await page.reload();
+  await expect(open).toContainText('Otto');
+  for (const name of ['Mira', 'Tolva']) {
+    await page.goBack();
+    await expect(open).toContainText(name);
+  }
+  await page.goBack();
+  await expect(page).toHaveURL('about:blank');
+});

@@ -23,6 +23,9 @@ test('what is set shows at once and stays', async ({ page, engine }) => {
   const tabs = page.getByRole('tablist', { name: 'Open threads' });
   await expect(bots).toHaveCount(3);
   await expect(tabs).toHaveCount(0);
+  const openSecondBot = () => bots.nth(1).getByRole('button').first().click();
+  await openSecondBot();
+  await expect(tabs.getByRole('tab')).toHaveCount(2);
 
   const features = await openPage(page, 'features', 'Features');
   const tabSwitch = features.getByRole('switch', { name: 'Thread tabs' });
@@ -30,10 +33,10 @@ test('what is set shows at once and stays', async ({ page, engine }) => {
   await engine.control({ do: 'answer', ...refusal });
   await tabSwitch.click();
   await expect(features.getByRole('alert')).toBeVisible();
-  await expect(tabSwitch).not.toBeChecked();
-  await tabSwitch.click();
   await expect(tabSwitch).toBeChecked();
-  await expect(tabs).toBeAttached();
+  await tabSwitch.click();
+  await expect(tabSwitch).not.toBeChecked();
+  await expect(tabs).toHaveCount(0);
 
   const node = await openPage(page, 'node', 'Tolva Node');
   await node.getByRole('switch', { name: 'Show main bot' }).click();
@@ -51,9 +54,11 @@ test('what is set shows at once and stays', async ({ page, engine }) => {
   await expect(page.getByRole('tabpanel', { name: 'Общие' })).toBeVisible();
 
   await page.reload();
-  await expect(page.getByRole('tablist', { name: 'Открытые диалоги' })).toBeVisible();
   await expect(html).toHaveAttribute('data-theme', 'light');
   await expect(bots).toHaveCount(2);
+  await openSecondBot();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Otto');
+  await expect(page.getByRole('tablist', { name: 'Открытые диалоги' })).toHaveCount(0);
   await field.fill('one');
   await field.press('Enter');
   await expect(field).toHaveValue('one\n');

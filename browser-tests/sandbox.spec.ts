@@ -189,7 +189,7 @@ const host = `<!doctype html><title>Host</title><iframe sandbox="allow-scripts" 
     if (data.op === 'set') state[data.key] = data.value;
     tell('state-res', { reqId: data.reqId, ok: true, value: state[data.key] ?? null });
   });
-  const app = \`<h1 id="title">Plan</h1><p>Day <b>one</b></p><input value="old"><script>
+  const app = \`<style>:root { color-scheme: light dark }</style><h1 id="title">Plan</h1><p>Day <b>one</b></p><input value="old"><script>
     const show = (text) => { title.textContent += ' ' + text; };
     tolvaCanvas.onData((data) => show(data.city));
     tolvaCanvas.onTheme((theme) => show(theme));
@@ -214,8 +214,11 @@ test('the canvas page serves state, data, themes, picks and exports', async ({ p
   await tell('hydrate', { data: { city: 'Oslo' } });
   await expect(app.locator('h1')).toContainText('Oslo');
   await expect(app.locator('h1')).toContainText('1');
+  // A page for both themes follows the client, whatever the device prefers.
+  await expect(app.locator('html')).toHaveCSS('color-scheme', 'dark');
   await tell('theme', { theme: 'light' });
   await expect(app.locator('h1')).toContainText('light');
+  await expect(app.locator('html')).toHaveCSS('color-scheme', 'light');
 
   await tell('pick-mode', { active: true });
   await app.locator('b').click();
@@ -233,4 +236,7 @@ test('the canvas page serves state, data, themes, picks and exports', async ({ p
   await expect.poll(() => heard('png')).toHaveLength(1);
   const [picture] = (await heard('png')) as { dataUrl: string }[];
   expect(picture?.dataUrl).toMatch(/^data:image\/png;base64,.{1000}/);
+  // Of the frame, which is 400 px high, only what the page fills, at twice its size.
+  const png = Buffer.from(picture?.dataUrl.split(',')[1] ?? '', 'base64');
+  expect([png.readUInt32BE(16), png.readUInt32BE(20) < 500]).toEqual([1200, true]);
 });

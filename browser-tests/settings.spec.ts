@@ -106,7 +106,6 @@ test.describe('on a phone', () => {
     await rowsOf(page).click();
     await page.getByRole('button', { name: 'Show full version (Desktop)' }).click();
     const settings = page.getByRole('dialog', { name: 'Settings' });
-    await settings.getByRole('button', { name: 'Vault' }).click();
     const add = settings.getByRole('button', { name: 'Add', exact: true });
     await expect(add).toBeVisible();
     await page.goBack();

@@ -198,6 +198,12 @@ test.describe('on a phone that lies on its side', () => {
     const threads = page.getByRole('complementary', { name: 'Threads for bot Tolva' });
     const [left, right] = [await bots.boundingBox(), await threads.boundingBox()];
     expect((left?.x ?? 0) + (left?.width ?? 0)).toBeLessThanOrEqual(right?.x ?? 0);
+    for (const name of ['Open settings', 'Inbox', 'Automations']) {
+      await expect(bots.getByRole('button', { name }).last()).toBeInViewport({ ratio: 1 });
+    }
+    await bots.getByText('Mira').hover();
+    await page.mouse.wheel(0, 1000);
+    await expect(bots.getByRole('button', { name: 'Simple' })).toBeInViewport({ ratio: 1 });
     await bots.getByRole('button', { name: 'More' }).tap();
     await page.getByRole('menuitem', { name: 'Settings' }).tap();
     await expect(page.getByRole('searchbox', { name: 'Search settings' })).toBeVisible();

@@ -90,6 +90,9 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await settings.getByLabel('Type RESTORE').fill('RESTORE');
   await restore.click();
   await expect(settings.getByText('Restore confirmed')).toBeVisible();
+  // The page loads anew, and still says it.
+  await expect(settings).toHaveCount(0);
+  await expect(page.getByText('Restore confirmed')).toBeVisible();
   await expect(page.locator('.message--user').last()).toHaveText(/Tell me of the lighthouse/);
   await expect(page.locator('.message--user', { hasText: 'Written later' })).toHaveCount(0);
 });

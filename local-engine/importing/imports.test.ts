@@ -91,6 +91,9 @@ it('makes bots that know what the old assistant knew, and finds its chats again'
   expect(await get(`/api/bots/${main.id}/memory`)).toContain('The user is called Ada.');
   expect(await get(`/api/bots/${gardener.id}/instructions`)).toContain('Answer like a gardener.');
   expect(await get(`/api/bots/${gardener.id}/skills`)).toContain('"enabled":false');
+  const threads = (query: string) => get(`/api/bots/${gardener.id}/threads?state=open${query}`);
+  expect(await threads('')).not.toContain('Apples');
+  expect(await threads('&q=apple')).toContain('Apples');
   const { body: found } = await engine.call<{ results: { threadId: string; role: string }[] }>(
     'GET',
     '/api/tolva-search?scope=messages&q=boskoop',

@@ -4,24 +4,31 @@ import { zoneOfAccount } from '../homes/settings/timeZone';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import type { Room } from './rooms';
 
-/** What nobody knows the price of counts as much as the dearest models cost, in dollars for a million
- * tokens: a limit must hold in any case. */
+/** In dollars for a million tokens. */
 const DEAREST = { input: 15, output: 75 };
 
-const sum = `COALESCE(SUM(CASE WHEN isBilled THEN IFNULL(costUsd,
-  (input * ${DEAREST.input} + output * ${DEAREST.output}) / 1e6) END), 0)`;
+const known = 'SUM(CASE WHEN isBilled THEN costUsd ELSE 0 END)';
+/** What nobody knows the price of counts as much as the dearest models cost. */
+const counted = `SUM(CASE WHEN isBilled THEN IFNULL(costUsd,
+  (input * ${DEAREST.input} + output * ${DEAREST.output}) / 1e6) ELSE 0 END)`;
+
+/** A limit must hold in any case; without one only what is known is said. */
+const sumFor = ({ settings }: Room): string => (settings.capUsd === null ? known : counted);
 
 /** What the bots of a room have spent of its budget. */
-export const usedBy = ({ db }: Pick<Engine, 'db'>, { id }: Pick<Room, 'id'>): number =>
-  db.first<{ usd: number }>(`SELECT ${sum} AS usd FROM usage WHERE grantId = ?`, id)?.usd ?? 0;
+export const usedBy = ({ db }: Pick<Engine, 'db'>, room: Room): number =>
+  db.first<{ usd: number | null }>(
+    `SELECT ${sumFor(room)} AS usd FROM usage WHERE grantId = ?`,
+    room.id,
+  )?.usd ?? 0;
 
-/** The same for each of its bots. */
-export const usedByBots = ({ db }: Pick<Engine, 'db'>, { id }: Pick<Room, 'id'>) =>
+/** The same for each of its bots: null where nobody knows. */
+export const usedByBots = ({ db }: Pick<Engine, 'db'>, room: Room) =>
   new Map(
     db
-      .all<{ botId: string; usd: number }>(
-        `SELECT botId, ${sum} AS usd FROM usage WHERE grantId = ? GROUP BY botId`,
-        id,
+      .all<{ botId: string; usd: number | null }>(
+        `SELECT botId, ${sumFor(room)} AS usd FROM usage WHERE grantId = ? GROUP BY botId`,
+        room.id,
       )
       .map(({ botId, usd }) => [botId, usd]),
   );

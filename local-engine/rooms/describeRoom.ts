@@ -21,7 +21,7 @@ function describeBots({ home, room }: Place) {
     payer,
     payerConsented: payer === 'bot_owner',
     status: turn?.botId === bot.id ? 'working' : 'idle',
-    spentUsd: used.get(bot.id) ?? 0,
+    spentUsd: used.has(bot.id) ? used.get(bot.id) : 0,
     bringMyBot: payer === 'bot_owner' && ownerId === home.person,
     tools,
   }));

@@ -4,13 +4,10 @@ import type { Giver } from '../bot/turn/means';
 import type { Purse } from '../bot/turn/purse';
 import { StoppedByCap, type Turn } from '../bot/turn/turn';
 import { findStoppingCap } from '../reach/models/spendCaps';
-import { noteUsage } from '../reach/models/usage';
+import { noteUsage, SHOWCASE_BOOKS } from '../reach/models/usage';
 import type { ModelSelection } from '../wire';
 import { isShowcaseUsedUp, isUsedUp } from './budget';
 import { lookUpRoom } from './rooms';
-
-/** Under this name the host's books hold what is spent outside of rooms. */
-const SHOWCASE = 'showcase';
 
 /** The purse of a host: for a room as far as its budget goes, for everything as far as their own caps
  * do. `lent` counts as well where somebody lends the bot. */
@@ -29,7 +26,7 @@ export class HostPurse implements Purse {
       throw new StoppedByCap(phrase(w, text));
     }
     // The host does not sit there: whatever ends unattended work ends this too.
-    const isOver = !room && isShowcaseUsedUp(w, SHOWCASE);
+    const isOver = !room && isShowcaseUsedUp(w, SHOWCASE_BOOKS);
     if (isOver || findStoppingCap(this.host.w, '', true)) {
       const text = 'Whoever pays for me has reached a limit of their own, so I stop here for now.';
       throw new StoppedByCap(phrase(w, text));
@@ -43,7 +40,7 @@ export class HostPurse implements Purse {
     guess: { input: number; output: number },
   ): void {
     const { id, w, botId } = this.turn;
-    const grantId = lookUpRoom(w, w.accountId)?.id ?? SHOWCASE;
+    const grantId = lookUpRoom(w, w.accountId)?.id ?? SHOWCASE_BOOKS;
     noteUsage({ id, w: this.host.w, botId, threadId: '', grantId }, choice, usage, guess);
     this.lent?.pay(choice, usage, guess);
   }

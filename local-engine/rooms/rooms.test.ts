@@ -219,6 +219,34 @@ test('the owner of the room pays within its limit, with their own model', async 
   await model.stop();
 });
 
+test('what nobody knows the price of is said to cost nothing anywhere, but uses up a limit', async () => {
+  const model = await TestModel.start();
+  model.key = 'sesame-opens-it';
+  const server = { displayName: 'Harbour', url: model.url, key: model.key };
+  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  const { id } = await tolva.mainBot();
+  const modelSelection = { instanceId: body.instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+  const { owner } = await openRoom(tolva, []);
+  await owner.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
+  await owner.say('Hello', [id]);
+  const spent = async () => {
+    const { budget, bots } = await owner.quiet();
+    return [budget.usedUsd, bots[0]?.spentUsd];
+  };
+  expect(await spent()).toEqual([0, null]);
+
+  // The bot that speaks there is one of the owner's.
+  const report = await tolva.call('GET', '/api/usage?from=2000-01-01&to=2100-01-01&groupBy=bot');
+  expect(report.body.groups).toMatchObject([{ key: id, label: 'Tolva', costUsd: null }]);
+
+  await owner.call('POST', '/budget', { roomBudgetCapUsd: 5 });
+  const [used, byBot] = await spent();
+  expect(used).toBeGreaterThan(0);
+  expect(byBot).toBe(used);
+  await model.stop();
+});
+
 test('a bot of somebody else comes with its name alone until its owner agrees', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [Seat];

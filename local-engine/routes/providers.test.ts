@@ -25,7 +25,7 @@ test('features and privacy do what they say, and outlast the engine', async () =
 
   tolva = await tolva.restart();
   expect((await tolva.call('GET', '/api/config')).body).toMatchObject({
-    features: { suggestedReplies: false, skillBurger: false, threadTabs: false, browser: true },
+    features: { suggestedReplies: false, skillBurger: false, threadTabs: true, browser: true },
     privacy: { offTheGrid: false, usageData: false },
   });
   await tolva.remove();

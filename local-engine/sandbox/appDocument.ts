@@ -1,3 +1,5 @@
+import { hasBothThemes } from '../../src/content/sandbox/hasBothThemes';
+
 export interface App {
   html?: unknown;
   libs?: unknown;
@@ -22,9 +24,10 @@ export function appDocument(
   const wanted = Array.isArray(libs) ? libraries.filter((id) => libs.includes(id)) : [];
   const folder = `${origin}/v1`;
   const shown = theme === undefined ? '' : ` data-theme="${theme === 'light' ? 'light' : 'dark'}"`;
+  const both = shown && hasBothThemes(String(html)) ? ' data-both-themes' : '';
   const proof = secret ? ` data-secret="${secret}"` : '';
   return [
-    `<script src="${folder}/canvas.js"${shown}${proof} data-generation="${generation}"></script>`,
+    `<script src="${folder}/canvas.js"${shown}${both}${proof} data-generation="${generation}"></script>`,
     ...(wanted.includes('katex')
       ? [`<link rel="stylesheet" href="${folder}/lib/katex.css" crossorigin="anonymous">`]
       : []),

@@ -74,6 +74,10 @@ const textsByCode = new Map([
   ['not_trusted', 'Ответьте на это на устройстве, которым вы уже пользовались.'],
   ['step_up_needed', 'Сначала подтвердите это действие с Passkey.'],
   ['card_waiting', 'Сначала ответьте на карточку в диалоге, затем отправьте сообщение.'],
+  [
+    'decision_waits',
+    'Бот ждёт вашего решения. Откройте диалог и разрешите действие или запретите его.',
+  ],
   // The engine sends this sentence in place of a code.
   ['sendId already belongs to another message', 'Это сообщение уже отправлено.'],
   [

@@ -15,6 +15,7 @@ it.each([
     '<!doctype html>\n<html><style>p { color: red }</style><body class="a">\n<p>Two <b>rooms</b>',
     'Two rooms',
   ],
+  ['What is in this?\n\n⟦📎 offer.txt⟧', 'What is in this? offer.txt'],
   ['<script>run()', ''],
   ['1 < 2, and 3 <4', '1 < 2, and 3 <4'],
   [' \n ', ''],

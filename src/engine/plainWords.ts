@@ -1,6 +1,9 @@
+import { fileMarker } from '../i18n/messageText';
+
 /** A message in one line, without the marks that only its own place draws. */
 export const plainWords = (text: string): string =>
   text
+    .replace(fileMarker, '$1')
     // The line that opens a piece of code names only its language.
     .replace(/^[ >]*(?:`{3,}|~{3,})[^\n`]*$/gm, '')
     // Of a page only what it says is left.

@@ -29,6 +29,9 @@ const readAttribute = (tag: string, name: string) => {
   return double ?? single;
 };
 
+/** Stands in a message's text in place of each file. */
+export const fileMarker = /⟦📎 ([^\n⟧]+)⟧/gu;
+
 /** The path of a stored file ends in the engine's own id, so the name goes first. */
 function attachmentMarker(block: string): string {
   const name = readReferences(readAttribute(block, 'name') ?? readAttribute(block, 'path') ?? '')

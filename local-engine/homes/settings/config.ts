@@ -18,7 +18,7 @@ const defaults: Record<string, Group> = {
     skillBurger: true,
     skillsLibrary: true,
     suggestedReplies: true,
-    threadTabs: false,
+    threadTabs: true,
   },
   live: { provider: 'openai', ready: false },
   tts: { provider: 'system' },

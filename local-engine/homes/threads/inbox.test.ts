@@ -79,10 +79,13 @@ test('what a bot has changed on its own is news, and asks for nothing', async ()
 });
 
 test('the count is that of the unread rows in the list, and a question outlasts a look', async () => {
-  await tolva.ask('ask');
+  const { id: botId } = await tolva.mainBot();
+  const card = { title: 'Tea?', options: ['Yes'], requestId: 'tea', requestType: 'question' };
+  const question = { text: 'Would you like tea?', card };
+  await tolva.call('POST', '/__control', { do: 'say', botId, threadId, message: question });
   const { body } = await tolva.call<{ threadId: string }>('POST', '/__control', {
     do: 'fill',
-    botId: (await tolva.mainBot()).id,
+    botId,
     count: 1,
   });
   await tolva.send('hello', { threadId: body.threadId });
@@ -97,12 +100,22 @@ test('the count is that of the unread rows in the list, and a question outlasts 
   expect(await unread()).toBe(2);
   await see();
   expect(await unread()).toBe(2);
-  const [answer, question] = await list();
-  for (const row of [answer, question]) {
+  const [answer, asked] = await list();
+  for (const row of [answer, asked]) {
     await mark(row, 'done');
     expect((await list()).find(({ id }) => id === row?.id)).toMatchObject({ tab: 'done' });
   }
   expect(await unread()).toBe(0);
-  for (const row of [answer, question]) await mark(row, 'unread');
+  for (const row of [answer, asked]) await mark(row, 'unread');
   expect(await unread()).toBe(2);
+});
+
+test('what a bot may only do after a yes is done with once somebody has decided', async () => {
+  await tolva.ask('ask');
+  const [row] = await list();
+  expect(await mark(row, 'done')).toMatchObject({ status: 409, body: { code: 'decision_waits' } });
+  expect(await list()).toMatchObject([{ tab: 'inbox' }]);
+  // Nobody gets to the question any more.
+  tolva.engine.db.run('UPDATE threads SET archivedAt = 1');
+  expect((await mark(row, 'done')).status).toBe(200);
 });

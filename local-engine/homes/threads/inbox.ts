@@ -1,4 +1,4 @@
-import { notFound } from '../../base/http/refusal';
+import { notFound, Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
@@ -81,12 +81,29 @@ export const countUnread = (w: Workspace): number =>
     ...valuesOf(w),
   )?.count ?? 0;
 
+/** A bot that waits for a yes or a no goes on waiting, so its question stays as long as somebody can
+ * get to it. */
+function needDecision(w: Workspace, id: string): void {
+  const isWaiting = w.db.first(
+    `SELECT 1 FROM inbox JOIN requests ON requests.messageId = inbox.messageId
+        JOIN threads ON threads.id = inbox.threadId JOIN bots ON bots.id = inbox.botId
+      WHERE inbox.id = ? AND inbox.accountId = ?
+        AND state = 'open' AND kind IN ('permission', 'mutation')
+        AND archivedAt IS NULL AND bots.record ->> '$.hidden' IS NOT 1`,
+    id,
+    w.accountId,
+  );
+  if (!isWaiting) return;
+  throw new Refusal(409, 'decision_waits', 'The bot waits for your yes or no in the chat.');
+}
+
 export function markInbox(w: Workspace, id: string, mark: 'read' | 'unread' | 'done'): void {
   // An answer is done with for those who have read it, and for nobody else.
   const sql = `UPDATE inbox SET isDone = CASE ?
       WHEN 'unread' THEN 0 WHEN 'done' THEN NOT (${IS_ANSWER}) ELSE isDone END
     WHERE id = ? AND accountId = ?`;
   w.db.transaction(() => {
+    if (mark === 'done') needDecision(w, id);
     if (w.db.run(sql, mark, id, w.accountId) === 0) throw notFound('inbox_item');
     const change =
       mark === 'unread'

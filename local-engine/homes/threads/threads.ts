@@ -200,11 +200,16 @@ export interface ThreadQuery {
   text?: string;
 }
 
+/** Chats from another assistant lie in the archive from the start, to be looked up. */
+const isSought = `(archivedAt IS NULL
+  OR (archivedAt > 0 AND record ->> '$.importedFrom' IS NOT NULL))`;
+
 /** The threads of a bot, the last touched first. */
 export function listThreads(w: Workspace, botId: string, query: ThreadQuery): Thread[] {
   const last = query.before ? findThread(w, query.before) : null;
-  const isInState = query.state === 'open' ? 'archivedAt IS NULL' : 'archivedAt > 0';
   const text = foldText(query.text ?? '');
+  const isOpen = text ? isSought : 'archivedAt IS NULL';
+  const isInState = query.state === 'open' ? isOpen : 'archivedAt > 0';
   const rows = w.db.all<ThreadRow>(
     `SELECT ${columns} FROM threads
       WHERE botId = ? AND accountId = ? AND ${isInState} AND (updatedAt, id) < (?, ?)

@@ -7,7 +7,7 @@ import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { costOf } from './prices';
 import { TestModel } from './testModel';
-import { noteUsage } from './usage';
+import { noteUsage, SHOWCASE_BOOKS } from './usage';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -91,4 +91,16 @@ test('the report counts turns, tokens and what is known of the money, day by day
   const yesterday = day(w.clock.now() - 24 * 3600_000);
   expect((await read('bot', yesterday)).total).toMatchObject({ turns: 4 });
   expect((await tolva.call('GET', '/api/usage?from=now&to=then')).status).toBe(400);
+});
+
+test('all that visitors try in the showcase stands in one row, also when its bots are gone', async () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  w.clock.advance(3 * 24 * 3600_000);
+  for (const botId of ['one demo', 'another demo']) {
+    const spender = { id: botId, w, botId, threadId: '', grantId: SHOWCASE_BOOKS };
+    noteUsage(spender, { instanceId: own, model: 'small' }, { inputTokens: 10, outputTokens: 5 });
+  }
+  const today = day(w.clock.now());
+  const { body } = await tolva.call('GET', `/api/usage?from=${today}&to=${today}&groupBy=bot`);
+  expect(body.groups).toMatchObject([{ label: 'Explore bots', turns: 2, input: 20 }]);
 });

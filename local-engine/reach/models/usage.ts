@@ -110,6 +110,15 @@ interface Period {
   end: number;
 }
 
+/** The books of the demos that visitors hold. */
+export const SHOWCASE_BOOKS = 'showcase';
+
+/** For which bot of the account something was spent. In a room speaks a copy of it; whoever tries a
+ * bot of the showcase talks to one that is gone soon. */
+const spender = `CASE WHEN grantId = '${SHOWCASE_BOOKS}' THEN grantId ELSE COALESCE(
+  (SELECT lent.botId FROM grants JOIN botInvites lent ON lent.id = inviteId
+    WHERE grants.botId = usage.botId AND ownerId = usage.accountId LIMIT 1), botId) END`;
+
 const describe = ({ isBilled, ...row }: Sums) => ({ ...row, billed: isBilled === 1 });
 
 /** What the bots have used in a period, the thirstiest first. */
@@ -118,17 +127,17 @@ export function reportUsage(w: Workspace, { start, end }: Period, groupBy: Group
   const values = [w.accountId, start, end];
   const [total] = w.db.all<Sums>(`SELECT ${sums} ${inPeriod}`, ...values);
   const [free] = w.db.all<Sums>(`SELECT ${sums} ${inPeriod} AND NOT isBilled`, ...values);
-  const columns = groupBy === 'bot' ? 'botId' : 'instanceId, model';
+  const columns = groupBy === 'bot' ? 'spenderId' : 'instanceId, model';
   const groups = w.db.all<Sums & Source>(
-    `SELECT ${columns}, ${sums} ${inPeriod} GROUP BY ${columns}
-      ORDER BY SUM(input - cachedInput + output) DESC, ${columns}`,
+    `SELECT ${groupBy === 'bot' ? `${spender} AS spenderId` : columns}, ${sums} ${inPeriod}
+      GROUP BY ${columns} ORDER BY SUM(input - cachedInput + output) DESC, ${columns}`,
     ...values,
   );
   const nameOf = groupBy === 'bot' ? namesOfBots(w) : namesOfModels(w);
   return {
-    groups: groups.map(({ botId, instanceId, model, ...row }) => ({
-      key: groupBy === 'bot' ? botId : `${instanceId}/${model}`,
-      label: nameOf({ botId, instanceId, model }),
+    groups: groups.map(({ spenderId, instanceId, model, ...row }) => ({
+      key: groupBy === 'bot' ? spenderId : `${instanceId}/${model}`,
+      label: nameOf({ spenderId, instanceId, model }),
       ...describe(row),
     })),
     total: total && describe(total),
@@ -137,18 +146,19 @@ export function reportUsage(w: Workspace, { start, end }: Period, groupBy: Group
 }
 
 interface Source {
-  botId: string;
+  spenderId: string;
   instanceId: string;
   model: string;
 }
 
 function namesOfBots(w: Workspace) {
   const names = new Map(listBots(w).map(({ id, settings }) => [id, settings.name]));
-  // A bot in a room of this account lives there.
+  names.set(SHOWCASE_BOOKS, phrase(w, 'Explore bots'));
+  // A bot that somebody else has brought into a room of this account lives there.
   const sql = "SELECT record ->> '$.name' AS name FROM bots WHERE id = ?";
   const nameElsewhere = (id: string) => w.db.first<{ name: string }>(sql, id)?.name;
-  return ({ botId }: Source) =>
-    names.get(botId) ?? nameElsewhere(botId) ?? phrase(w, 'A deleted bot');
+  return ({ spenderId: id }: Source) =>
+    names.get(id) ?? nameElsewhere(id) ?? phrase(w, 'A deleted bot');
 }
 
 function namesOfModels(w: Workspace) {

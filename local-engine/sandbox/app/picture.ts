@@ -36,13 +36,32 @@ function findBackground(): string {
   return color;
 }
 
+/** How much of the page's height the app fills: a page is never lower than its frame. */
+function findFilledShare(): number {
+  const { scrollHeight, offsetHeight } = document.documentElement;
+  if (scrollHeight > innerHeight) return 1;
+  let end = offsetHeight;
+  for (const element of document.body.querySelectorAll('*')) {
+    end = Math.max(end, element.getBoundingClientRect().bottom);
+  }
+  return Math.min(1, end / scrollHeight);
+}
+
+function keepTop(picture: HTMLCanvasElement, share: number): HTMLCanvasElement {
+  const top = document.createElement('canvas');
+  top.width = picture.width;
+  top.height = Math.ceil(picture.height * share);
+  top.getContext('2d')?.drawImage(picture, 0, 0);
+  return top;
+}
+
 /** The whole app as a PNG, less sharp when it would be too large to hand over. */
 export async function takePicture(): Promise<string> {
   const snapdom = await loadSnapdom();
   const options = { dpr: 1, backgroundColor: findBackground(), reconcile: true };
   for (const scale of [2, 1, 0.5]) {
     const canvas = await snapdom.toCanvas(document.documentElement, { ...options, scale });
-    const picture = canvas.toDataURL('image/png');
+    const picture = keepTop(canvas, findFilledShare()).toDataURL('image/png');
     // A drawing surface beyond the browser's limits gives an empty picture.
     if (picture.startsWith('data:image/png') && picture.length <= LARGEST) return picture;
   }

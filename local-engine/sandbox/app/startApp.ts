@@ -14,8 +14,13 @@ export type AppGeneration = Generation | 'shared';
 
 type Listener = (value: unknown) => void;
 
-/** Prepares the app's document before its own first line runs, and gives it `tolvaCanvas`. */
-export function startApp(generation: AppGeneration, firstTheme: string): void {
+/** Prepares the app's document before its own first line runs, and gives it `tolvaCanvas`. An app with
+ * both themes is shown in that of the client. */
+export function startApp(
+  generation: AppGeneration,
+  firstTheme: string,
+  hasBothThemes: boolean,
+): void {
   const send: Send = (message) => {
     if (generation === 'shared') return false;
     try {
@@ -31,8 +36,12 @@ export function startApp(generation: AppGeneration, firstTheme: string): void {
   const themeListeners: Listener[] = [];
   let data: { value: unknown } | null = null;
 
+  // It comes after the styles of the app.
+  const colours = new CSSStyleSheet();
+  if (hasBothThemes) document.adoptedStyleSheets = [colours];
   const showTheme = (theme: unknown) => {
     document.documentElement.dataset.theme = String(theme);
+    colours.replaceSync(`:root { color-scheme: ${theme === 'light' ? 'light' : 'dark'} }`);
   };
 
   async function answer(reqId: unknown, make: () => Promise<Message>): Promise<void> {

@@ -1,9 +1,7 @@
 import type { Message } from '../../engine/records/types';
 import { defaultGreetingText } from '../../i18n/botText';
+import { fileMarker } from '../../i18n/messageText';
 import { translate } from '../../i18n/translate';
-
-/** Stands in a message's text in place of each file. */
-export const fileMarker = /⟦📎 ([^\n⟧]+)⟧/gu;
 
 /** What a message says to the reader. Files that stand below the words are not named in them. */
 export function shownText({ text, attachments }: Pick<Message, 'text' | 'attachments'>): string {

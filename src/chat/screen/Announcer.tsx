@@ -5,21 +5,24 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { confirmSeen } from './confirmSeen';
 import { followAnswers } from './followAnswers';
+import { isReadAloud } from './isReadAloud';
 
 const SpokenAnswer = lazyNamed(() => import('./SpokenAnswer'), 'SpokenAnswer');
 
 /** Tells finished answers to those who hear the page, speaks those of bots that are to, and tells the
  * engine which ones were shown. */
 export function Announcer() {
-  const { engine, workspaceStore, navigation } = useWorkspace();
+  const { engine, settingsStore, workspaceStore, navigation } = useWorkspace();
   const [told, setTold] = useState<{ answer: Message; isSpoken: boolean } | null>(null);
   useEffect(
     () =>
       followAnswers(engine, (answer) => {
-        const isSpoken = engine.get().selectedBot?.voice656.speakReplies === true;
+        const { selectedBot, surfaceStatus } = engine.get();
+        const config = settingsStore.get().config ?? surfaceStatus?.config;
+        const isSpoken = selectedBot !== null && isReadAloud(selectedBot, config);
         setTold({ answer, isSpoken: isSpoken && !answer.hasFailed });
       }),
-    [engine],
+    [engine, settingsStore],
   );
   useEffect(
     () => confirmSeen({ engine, workspaceStore, navigation }),

@@ -3,16 +3,18 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
 import { readable } from '../../content/markdown/text/readable';
 import { tell } from '../../engine/pageEvents';
+import { normalizeConfig } from '../../engine/records/config';
 import type { Attachment } from '../../engine/records/types';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
 import { createStore } from '../../engine/store';
-import { connectedEngine, makeMessage } from '../../shell/engineState/testEngine';
+import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
 import type { ChatParts } from '../ChatParts';
 import { chatPartsFor, engineWith } from '../testing/testChat';
 import { askAbout } from './askAbout';
 import { listenToChatEvents } from './chatEvents';
 import { draftKey, readDraft } from './drafts';
 import { followAnswers } from './followAnswers';
+import { isReadAloud } from './isReadAloud';
 import { keepDrafts } from './keepDrafts';
 import { keepFiles } from './keepFiles';
 import { quoteReply } from './quoteReply';
@@ -203,6 +205,18 @@ it('announces each finished answer once, and nothing that stood there before', a
   engine.selectThread('a', 'a-main');
   expect(announce.mock.calls).toEqual([['Done. See the plan']]);
   stop();
+});
+
+it.each([
+  ['a bot that reads its answers', { speakReplies: true }, { provider: 'openai' }, true],
+  ['every answer, by the device', {}, { provider: 'system', everyReply: true }, true],
+  ['a voice note in its place', {}, { provider: 'openai', everyReply: true }, false],
+  ['a bot that is left out', { voiceNoteEveryReply: false }, { everyReply: true }, false],
+])('reads aloud: %s', (_case, voice, tts, isRead) => {
+  const config = normalizeConfig({ tts: { provider: 'system', ...tts } });
+  expect(
+    isReadAloud(makeBot('ada', { voice656: { ...makeBot('ada').voice656, ...voice } }), config),
+  ).toBe(isRead);
 });
 
 it('says which thread is open', async () => {

@@ -1,3 +1,4 @@
+import { hasBothThemes } from './hasBothThemes';
 import type { SandboxTheme } from './theme';
 
 const removedElements = new Set(
@@ -79,11 +80,10 @@ export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSn
   }
   // A page that knows no dark colours expects white paper, and gets it when it runs, too.
   const colorScheme = /color-scheme/i.test(html) ? 'light dark' : 'light';
-  const hasBoth = /color-scheme\s*:\s*(?:light dark|dark light)/i.test(html);
   const styles = [...page.head.querySelectorAll('style')].map((style) => style.outerHTML);
   const srcDoc = [
     '<!doctype html>',
-    `<html${theme && hasBoth ? ` style="color-scheme: ${theme}"` : ''}><head><meta charset="utf-8">`,
+    `<html${theme && hasBothThemes(html) ? ` style="color-scheme: ${theme}"` : ''}><head><meta charset="utf-8">`,
     `<meta http-equiv="Content-Security-Policy" content="${POLICY}">`,
     `<style>${baseStyle(colorScheme)}</style>`,
     ...styles,

@@ -89,7 +89,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
             ? t('Ключ OpenAI сохранён. Диктовка, озвучка и звонки готовы.')
             : t('Ключ {value0} сохранён.', { value0: name }),
         );
-      }
+      } else setNotice(t('Сохранено'));
       if (hasKey || isDirect) void settingsStore.loadMediaModels();
       const [first] = await settingsStore.loadVoices();
       const needsVoice = provider !== 'system' && !savedVoice(form).trim();

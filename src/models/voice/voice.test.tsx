@@ -92,6 +92,13 @@ it('saves the key of OpenAI with its voice, and shows it to nobody', async () =>
   expect(field('OpenAI API key').value).toBe('');
 });
 
+it('says that it has saved what needs no key', async () => {
+  await show({ tts: { provider: 'system' } });
+  type('Speed', '1.5');
+  await press('Save voice');
+  expect(screen.getByRole('status').textContent).toBe('Saved');
+});
+
 it('gives a provider without a voice the first one that it lists', async () => {
   const { save, method } = await show({ tts: { provider: 'system' } });
   method('getVoices').mockResolvedValue([{ id: 'v1', name: 'Ann' }]);

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { FullscreenBrowser } from '../browser/fullscreen/FullscreenBrowser';
 import { Notices } from '../browser/Notices';
@@ -54,6 +55,7 @@ export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }
   const isSteering = useStore(state, canInput);
   const isOpen = bot.browser !== false && phase !== 'denied';
   useLeaveWhole(isWhole && mode !== 'controlling', () => setIsWhole(false));
+  useBack(isWhole ? () => setIsWhole(false) : null);
 
   return (
     <div

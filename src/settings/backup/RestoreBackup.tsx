@@ -6,6 +6,7 @@ import {
   uploadBackup,
 } from '../../engine/endpoints/backup';
 import { useI18n } from '../../i18n/I18nProvider';
+import { leaveNotice } from '../../shell/engineState/lastNotice';
 import { Button } from '../../shell/kit/Button';
 import { FilePicker } from '../../shell/kit/FilePicker';
 import { TextField } from '../../shell/kit/TextField';
@@ -58,6 +59,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
       async () => setPrograms(await previewBackup(engine.api, id, password)),
       t('Движок проверил архив. Восстановление не начиналось.'),
     );
+  const success = t('Восстановление подтверждено и завершено движком.');
   const restore = (id: string) =>
     run(
       'restore',
@@ -65,11 +67,14 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
         await restoreBackup(engine.api, id);
         await engine.refreshAll();
         // What this page has read belongs to the workspace that was replaced.
-        setTimeout(() => window.location.reload(), readingMs);
+        setTimeout(() => {
+          leaveNotice(success);
+          window.location.reload();
+        }, readingMs);
         take(null);
         onRestored();
       },
-      t('Восстановление подтверждено и завершено движком.'),
+      success,
     );
 
   return (

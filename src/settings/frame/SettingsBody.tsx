@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { findTab } from '../pages';
 import { SettingsPage } from './SettingsPage';
 import { isAdvancedTab } from './tabs';
@@ -11,14 +12,21 @@ export const useIsCompact = () =>
   useDeviceProfile().capabilities.settingsLayout === 'mobile-compact-5';
 
 /** Stands on phones in the place of a page that needs room, with the way to that page. */
-function DesktopOnlyNotice() {
+function DesktopOnlyNotice({ tab }: { tab: string }) {
   const { t } = useI18n();
+  const { navigation } = useWorkspace();
   const { setOverride } = useDeviceProfile();
   return (
     <div role="tabpanel" className="settings-notice" data-desktop-only-notice-w1="">
       <MonitorSmartphone aria-hidden="true" />
       <p>{t('Этот раздел доступен в полной версии (Desktop) или в приложении на компьютере.')}</p>
-      <Button data-mobile-desktop-override-btn="" onClick={() => setOverride('desktop')}>
+      <Button
+        data-mobile-desktop-override-btn=""
+        onClick={() => {
+          navigation.setSettingsTab(tab);
+          setOverride('desktop');
+        }}
+      >
         {t('Показать полную версию (Desktop)')}
       </Button>
     </div>
@@ -46,7 +54,7 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
         </>
       )}
       {tab === 'import' && <Screen name="PhoneImportEntryCard" />}
-      <DesktopOnlyNotice />
+      <DesktopOnlyNotice tab={tab} />
     </>
   );
 }

@@ -1,5 +1,6 @@
 import type { Message, RuntimeEvent } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
+import { takeNotice } from './lastNotice';
 import { createPieces } from './live/pieces';
 import { readReasoningStore } from './live/reasoning';
 import { readPartials } from './live/stopped';
@@ -81,6 +82,7 @@ export function createContext(
     reasoningStore: readReasoningStore(outside.tab),
     localQueue: readFollowUps(outside.tab),
     stoppedPartials: readPartials(outside.tab),
+    notice: takeNotice(outside.tab),
   });
   let person = 0;
 

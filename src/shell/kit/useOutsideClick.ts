@@ -1,13 +1,17 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { useBack } from './useBack';
 
 type Inside = RefObject<HTMLElement | null>;
 
-/** Closes what is open when the user presses elsewhere, or Escape. */
+/** Closes what is open when the user presses elsewhere, Escape or Back. From what only shows under the
+ * mouse there is no way back. */
 export function useOutsideClick(
   isActive: boolean,
   inside: Inside | Inside[],
   onClose: () => void,
+  isHovered = false,
 ): void {
+  useBack(isActive && !isHovered ? onClose : null);
   const latest = useRef({ inside, onClose });
   useLayoutEffect(() => {
     latest.current = { inside, onClose };

@@ -18,13 +18,13 @@ function MainStage({ usesPanes }: { usesPanes: boolean }) {
   return <Screen name="SplitStage" props={{ children: <Screen name="ChatScreen" /> }} />;
 }
 
-/** Whether the user wants the tabs also for a single thread. */
+/** Whether the user wants a tab for each thread that was open. */
 function useThreadTabs(): boolean {
   const { engine, settingsStore } = useWorkspace();
   const atStart = useStore(engine, (state) => state.surfaceStatus?.config?.features?.threadTabs);
   // Known once a page of the settings has read it, and newer.
   const chosen = useStore(settingsStore, (state) => state.config?.features?.threadTabs);
-  return chosen ?? atStart ?? false;
+  return chosen ?? atStart ?? true;
 }
 
 /** The chat and what may stand in its place. It redraws only for changes of its own. */
@@ -36,7 +36,7 @@ export const Stage = memo(function Stage() {
   const isChat = useStore(navigation, (state) => state.stageView === 'chat');
   useBack(isChat || isHidden ? null : navigation.leaveAutomations);
   const threads = useStore(navigation, (state) => state.recentSelections);
-  const fewest = useThreadTabs() ? 1 : 2;
+  const hasTabs = useThreadTabs() && (!isR18 || threads.length > 1);
   return (
     <div
       className="stage577"
@@ -45,9 +45,7 @@ export const Stage = memo(function Stage() {
       aria-hidden={isHidden || undefined}
     >
       <div className="main-stage">
-        {isChat && (!isR18 || threads.length >= fewest) && (
-          <Screen name="ChatTabs" props={{ threads }} as="background" />
-        )}
+        {isChat && hasTabs && <Screen name="ChatTabs" props={{ threads }} as="background" />}
         <main className="screen-content" tabIndex={-1}>
           <MainStage usesPanes={usesPanes} />
         </main>

@@ -4,7 +4,9 @@ import { endFirstScreen } from '../../engine/loading/firstScreen';
 import { useI18n } from '../../i18n/I18nProvider';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { useDeviceProfile } from '../device/useDeviceProfile';
+import { botOfThread } from '../engineState/threads/bots';
 import type { EngineValues } from '../engineState/types';
+import { usePlace } from '../kit/useBack';
 import { useStore } from '../kit/useStore';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
@@ -98,6 +100,11 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   }, [phase, navigation]);
 
   useEffect(() => navigation.followSelection(selection), [selection, navigation]);
+  usePlace(selection?.threadId, (threadId) => {
+    const bot = botOfThread(engine.get().bots, threadId);
+    if (bot) engine.selectThread(bot.id, threadId);
+    return bot !== undefined;
+  });
 
   useEffect(() => {
     if (openRoomId) navigation.showPane('chat');

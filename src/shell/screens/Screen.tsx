@@ -68,15 +68,16 @@ const noEvents: readonly PageEventName[] = [];
 
 /** Draws a screen, which it loads first. */
 export function Screen<Name extends ScreenName>(place: ScreenPlace<Name>) {
-  return <AnyScreen {...(place as AnyPlace)} />;
+  return <AnyScreen key={place.name} {...(place as AnyPlace)} />;
 }
 
 function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: AnyPlace) {
   const { t } = useI18n();
   const [attempt, setAttempt] = useState(0);
-  const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading');
+  const [hasFailed, setHasFailed] = useState(false);
   const [isAskedFor, setIsAskedFor] = useState(false);
-  const View = loaded.get(name) as ComponentType<object> | undefined;
+  // Looked up once: what changed between two drawings without a word would lose an early event.
+  const [View, setView] = useState(() => loaded.get(name) as ComponentType<object> | undefined);
   useEarlyEvent(
     opensOn,
     View !== undefined,
@@ -85,20 +86,20 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew
   useEffect(() => {
-    if (loaded.has(name)) return;
+    if (View) return;
     let isCurrent = true;
-    setState('loading');
+    setHasFailed(false);
     // The first texts are those of the page's own parts.
     const load = () =>
       Promise.all([loadScreen(name), as !== 'part' && loadAllTexts().catch(() => {})]);
     (as === 'background' && !isAskedFor ? whenFirstScreenStands().then(load) : load()).then(
-      () => isCurrent && setState('ready'),
-      () => isCurrent && setState('failed'),
+      ([screen]) => isCurrent && setView(() => screen as ComponentType<object>),
+      () => isCurrent && setHasFailed(true),
     );
     return () => {
       isCurrent = false;
     };
-  }, [name, attempt, isAskedFor]);
+  }, [attempt, isAskedFor]);
 
   const failure =
     as === 'background' ? null : (
@@ -116,7 +117,7 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
       </FailureBoundary>
     );
   }
-  if (state === 'failed') return failure;
+  if (hasFailed) return failure;
   if (as !== 'part') return null;
   return (
     <div className="screen-loading" data-seq69-lazy-loading="">

@@ -304,6 +304,7 @@ flowchart LR
   'You have control of the screen. I go on as soon as you hand it back.':
     'Экраном управляете вы. Продолжу, как только вы вернёте управление.',
   'A deleted bot': 'Удалённый бот',
+  'Explore bots': 'Витрина ботов',
   '{count} tokens': '{count} ток.',
   'All of Tolva has used up its {limit} for today, so I have not begun. I can go on from {time}, or as soon as you raise the cap.':
     'Лимит на сегодня для всего Tolva ({limit}) израсходован, поэтому ответа пока нет. Можно продолжить {time} или сразу, как только вы поднимете лимит.',

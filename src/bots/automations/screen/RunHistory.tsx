@@ -1,10 +1,10 @@
 import { MessageSquare, Pencil } from 'lucide-react';
-import { engineErrorText } from '../../../engine/errorTexts';
 import { plainWords } from '../../../engine/plainWords';
 import type { RoutineRun } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
+import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { noteOfRun, routineRunTime, runStatusOf } from '../runs';
 import { formatDayTime } from '../schedule';
@@ -15,16 +15,8 @@ const NOTE_LENGTH = 220;
 function OpenThreadButton({ botId, threadId }: { botId: string; threadId: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const open = async () => {
-    try {
-      const isOpen = await engine.openSearchResult({ type: 'thread', botId, threadId });
-      if (!isOpen) engine.setNotice(t('Этот бот или диалог больше недоступен'));
-    } catch (error) {
-      engine.setNotice(engineErrorText(error));
-    }
-  };
   return (
-    <IconButton label={t('Открыть чат')} onClick={open}>
+    <IconButton label={t('Открыть чат')} onClick={() => openThread(engine, botId, threadId)}>
       <MessageSquare size={15} aria-hidden="true" />
     </IconButton>
   );

@@ -12,6 +12,7 @@ import { createPortal } from 'react-dom';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
+import { useBack } from '../../../shell/kit/useBack';
 import { downloadImage } from './downloadImage';
 import { ImageZoomStage } from './ImageZoomStage';
 import type { Shot } from './lightbox';
@@ -43,6 +44,7 @@ export function ImageViewer({
   const closer = useRef<HTMLButtonElement>(null);
   const shot = shots[index];
   const hasMore = shots.length > 1;
+  useBack(onClose);
   const go = (step: number) => onIndex((index + step + shots.length) % shots.length);
 
   useLayoutEffect(() => {

@@ -74,6 +74,7 @@ it('marks an unread entry before it leaves for its thread', async () => {
   press('Question', 'Open');
   expect(row('Seen').querySelector('button')?.disabled).toBe(true);
   await vi.waitFor(() => expect(steps).toEqual(['Question read', 'closed']));
+  await vi.waitFor(() => expect(row('Seen').querySelector('button')?.disabled).toBe(false));
   press('Seen', 'Open');
   await vi.waitFor(() => expect(steps).toEqual(['Question read', 'closed', 'closed']));
 });

@@ -8,6 +8,7 @@ import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
+import { openThread } from '../../../shell/screens/openThread';
 import { useShownThreadId } from '../../../shell/screens/useShownThreadId';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { ThreadFolders } from '../folders/ThreadFolders';
@@ -46,15 +47,19 @@ function BotThreads({ bot }: { bot: Bot }) {
   const view = useNavigatorThreads(engine, bot, query);
   const { pages, threads, sections, isLoading, error, isSearching, isMainBot } = view;
 
+  const open = ({ threadId, archivedAt }: Thread) =>
+    archivedAt ? openThread(engine, bot.id, threadId) : engine.selectThread(bot.id, threadId);
   const renderThread = (thread: Thread) => (
     <ThreadRow
       key={thread.threadId}
       task={thread}
       selected={thread.threadId === selectedId}
-      onSelect={() => engine.selectThread(bot.id, thread.threadId)}
+      onSelect={() => open(thread)}
     />
   );
   const group = { renderThread };
+  // What was found must be seen.
+  const folded = { ...group, isOpenAtFirst: isSearching };
   return (
     <aside
       className="advanced-threads"
@@ -108,9 +113,15 @@ function BotThreads({ bot }: { bot: Bot }) {
           />
         )}
         <ThreadGroup {...group} title={t('Диалоги')} threads={sections.recent} />
-        <FoldingGroup {...group} title={t('Автоматизации')} threads={sections.automations} />
         <FoldingGroup
-          {...group}
+          {...folded}
+          key={`automations ${isSearching}`}
+          title={t('Автоматизации')}
+          threads={sections.automations}
+        />
+        <FoldingGroup
+          {...folded}
+          key={`quiet ${isSearching}`}
           icon={<Moon size={14} aria-hidden="true" />}
           title={t('Тихие · больше 24 ч')}
           threads={sections.quiet}

@@ -26,9 +26,11 @@ function chooseThreads(
   const isFound = ({ threadId, title }: Thread) =>
     found.has(threadId) || (isLoading && title.toLowerCase().includes(text));
   const hasOwnRow = (thread: Thread) => isMainBot && isIncidentThread(thread);
+  // A chat from another assistant lies in the archive to be looked up.
+  const isPutAway = ({ archivedAt, importedFrom }: Thread) => archivedAt && !(text && importedFrom);
   return mergeThreads(bot.tasks, loaded).filter(
     (thread) =>
-      !thread.archivedAt &&
+      !isPutAway(thread) &&
       thread.threadId !== mainId &&
       !hasOwnRow(thread) &&
       (text === '' || isFound(thread)),

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { hearAll, tell } from '../../../engine/pageEvents';
 import type { Message } from '../../../engine/records/types';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
+import { useBack } from '../../../shell/kit/useBack';
 import { createThreadFind } from './threadFind';
 
 /** A letter shows before the search begins, which may have to draw another part of the thread. */
@@ -48,7 +49,8 @@ function useOpenState(threadId: string) {
 /** Everything that the find bar does; the component only draws it. */
 export function useFindBar(messages: Message[], threadId: string) {
   const bar = useOpenState(threadId);
-  const { isOpen, query, open } = bar;
+  const { isOpen, query, open, close } = bar;
+  useBack(isOpen ? close : null);
   const [find] = useState(() => createThreadFind(reveal));
 
   const latest = useRef({ open, search: () => {} });

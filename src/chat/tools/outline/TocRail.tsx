@@ -40,7 +40,7 @@ export function TocRail({ messages, feedRef }: TocRailProps) {
     if (rail.current?.contains(document.activeElement)) ticks.current?.focus();
     setIsOpen(false);
   };
-  useOutsideClick(isOpen, rail, close);
+  useOutsideClick(isOpen, rail, close, true);
   if (items.length === 0) return null;
 
   const name = t('Оглавление чата');

@@ -13,6 +13,7 @@ it.each([
     'Plan Check the deploy logs, see runbook',
   ],
   ['x'.repeat(90), `${'x'.repeat(54)}…`],
+  ['What is in this?\n\n⟦📎 offer.txt⟧', 'What is in this? offer.txt'],
   ['```js\nconst a = 1;\n```', ''],
   ['![a cat](cat.png)', ''],
   [`${'word '.repeat(10)}—  ${'y'.repeat(30)}`, `${'word '.repeat(10).trim()}…`],

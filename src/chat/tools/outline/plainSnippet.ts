@@ -1,8 +1,12 @@
 import { linksToLabels, withoutImages } from '../../../content/markdown/text/linkLabels';
+import { fileMarker } from '../../../i18n/messageText';
 
 /** A message in one line: its words without the signs of Markdown, cut at a word. */
 export function plainSnippet(text: string, limit = 55): string {
-  const withoutCode = text.replace(/```[\s\S]*?```/g, ' ').replace(/`([^`]*)`/g, '$1');
+  const withoutCode = text
+    .replace(fileMarker, '$1')
+    .replace(/```[\s\S]*?```/g, ' ')
+    .replace(/`([^`]*)`/g, '$1');
   const plain = linksToLabels(withoutImages(withoutCode))
     .replace(/^[>#*\-\s]+/gm, '')
     .replace(/[*_~]+/g, '')

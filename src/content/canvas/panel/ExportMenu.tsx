@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { answerMenuKey } from '../../../shell/kit/menuKeys';
+import { useBack } from '../../../shell/kit/useBack';
 import '../../../shell/kit/MenuPanel.css';
 import type { ExportKind } from './panelFacts';
 
@@ -16,6 +17,7 @@ export function ExportMenu({ onExport, busy }: ExportMenuProps) {
   const [isOpen, setIsOpen] = useState(false);
   const block = useRef<HTMLDivElement>(null);
   const menu = useRef<HTMLDivElement>(null);
+  useBack(isOpen ? () => setIsOpen(false) : null);
 
   useEffect(() => {
     if (!isOpen) return;

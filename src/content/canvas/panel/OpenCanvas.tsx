@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useBack } from '../../../shell/kit/useBack';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { findAppKey } from '../../sandbox/appKeys';
 import { accountStateKey } from '../../sandbox/stateStore';
@@ -58,7 +59,9 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
   const session = usePanelSession(facts);
   const parts: PanelParts = { state, facts, session, isDiffShown, setDiffShown };
 
-  useCanvasKeys(panel, () => dispatch({ type: 'close' }));
+  const close = () => dispatch({ type: 'close' });
+  useCanvasKeys(panel, close);
+  useBack(close);
   useLayoutEffect(() => {
     if (mobile) closeButton.current?.focus();
   }, [mobile]);

@@ -1,4 +1,4 @@
-import { fileMarker } from '../../../message/shownText';
+import { fileMarker } from '../../../../i18n/messageText';
 
 /** Only the words of a message are there to be edited. */
 export const wordsOf = (text: string): string =>
