@@ -82,6 +82,10 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
     'Checking the team',
     'Checking settings',
   ]);
+
+  await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-activity-590')));
+  const log = page.getByRole('region', { name: 'Activity' });
+  await expect(log.getByRole('button', { name: 'Searching history' })).toBeVisible();
 });
 
 test('work handed to another bot can be followed, and its reply read', async ({ page, engine }) => {

@@ -102,3 +102,33 @@ test('Back leads to the bot that was open before, also after a reload', async ({
   await page.goBack();
   await expect(page).toHaveURL('about:blank');
 });
+
+test('Back leaves a picture before what stands under it', async ({ page, engine }) => {
+  await page.goto('about:blank');
+  await page.goto(engine.url);
+  const field = page.locator('#tolva-composer');
+  await expect(field).toBeEnabled();
+  const buffer = await page.screenshot();
+  const view = { name: 'view.png', mimeType: 'image/png', buffer };
+  await page.locator('input[type=file]').first().setInputFiles(view);
+
+  await page.getByRole('button', { name: 'Mark up image' }).click();
+  const drawing = page.locator('[data-markup-seq69]');
+  await expect(drawing.locator('canvas')).toBeVisible();
+  await page.goBack();
+  await expect(drawing).toHaveCount(0);
+  await expect(page.locator('.composer-chip.is-ready')).toBeVisible();
+
+  await field.press('Enter');
+  await page.locator('.message--user [data-attachment-open577]').click();
+  const panel = page.locator('[data-side577]');
+  await panel.getByRole('button', { name: 'Fullscreen' }).click();
+  const picture = page.locator('[data-lightbox-seq62]');
+  await expect(picture).toBeVisible();
+  await page.goBack();
+  await expect(picture).toHaveCount(0);
+  await expect(panel).toBeVisible();
+  await page.goBack();
+  await expect(panel).toHaveCount(0);
+  await expect(field).toBeVisible();
+});

@@ -44,3 +44,26 @@ test('the name of a bot can be read beside its tools, in both languages and view
   }
   await model.stop();
 });
+
+test.describe('on a phone that lies on its side', () => {
+  test.use({ viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true });
+
+  test('the chat has the whole width, unless the full version is wanted', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    const chat = page.locator('.main-stage');
+    await expect.poll(async () => (await chat.boundingBox())?.width).toBe(844);
+    await page.getByRole('button', { name: 'Bots and threads' }).tap();
+    await page.getByRole('dialog').getByRole('button', { name: 'Mira' }).first().tap();
+    await expect(page.getByRole('textbox', { name: 'Message for Mira' })).toBeVisible();
+    await page.getByRole('button', { name: 'Bots and threads' }).tap();
+    await page.getByRole('dialog').getByRole('button', { name: 'Settings' }).first().tap();
+    await expect(page.getByRole('searchbox', { name: 'Search settings' })).toBeVisible();
+
+    await page.evaluate(() => sessionStorage.setItem('tolva.surfaceOverride.v1', 'desktop'));
+    await page.reload();
+    await expect(page.getByRole('complementary', { name: 'Bots and threads' })).toBeVisible();
+  });
+});

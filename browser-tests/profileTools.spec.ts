@@ -45,6 +45,13 @@ test.describe('on a phone', () => {
     await page.request.post(`${engine.url}/api/canvas/share`, { data: share });
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Bots and threads' }).tap();
+    await openView(page, 'Skills');
+    // A heading of one line beside or above its buttons.
+    const heading = page.getByRole('dialog').getByText('Ready-made scenarios');
+    await expect.poll(async () => (await heading.boundingBox())?.height).toBeLessThan(25);
+    await page.goBack();
+
+    await page.getByRole('button', { name: 'Bots and threads' }).tap();
     await openView(page, 'Published apps');
     const opening = page.waitForEvent('popup');
     await page.getByRole('link', { name: 'Packing list' }).click();

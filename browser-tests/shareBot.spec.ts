@@ -146,3 +146,28 @@ test('each preset comes back from the engine as it was set, on either route', as
     );
   }
 });
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('the word that a link was copied covers neither its button nor its mark', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    const copy = page.getByRole('button', { name: 'Copy chat link' });
+    const detail = { view: 'share', chatUrl: engine.url };
+    // Nobody listens yet in the first moments of a page.
+    await expect(async () => {
+      await page.evaluate(
+        (asked) => window.dispatchEvent(new CustomEvent('tolva:r19', { detail: asked })),
+        detail,
+      );
+      await expect(copy).toBeVisible({ timeout: 2000 });
+    }).toPass();
+    await copy.tap();
+    const toast = await page.locator('[data-r19-toast]').boundingBox();
+    const button = await copy.boundingBox();
+    expect((toast?.y ?? 999) + (toast?.height ?? 0)).toBeLessThanOrEqual(button?.y ?? 0);
+  });
+});

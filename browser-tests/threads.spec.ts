@@ -188,11 +188,14 @@ test('the inbox is cleared', async ({ context, engine }) => {
   await expect(inbox.getByRole('listitem')).toHaveCount(3);
 });
 
-test.describe('on a phone that lies on its side', () => {
+test.describe('on a phone that lies on its side and shows the full version', () => {
   test.use({ viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true });
 
   test('bots and threads keep apart, and the settings are reached', async ({ context, engine }) => {
-    await context.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
+    await context.addInitScript(() => {
+      localStorage.setItem('tolva-2b-navigation-mode', 'advanced');
+      sessionStorage.setItem('tolva.surfaceOverride.v1', 'desktop');
+    });
     const page = await openChat(context, engine);
     const bots = page.getByRole('complementary', { name: 'Bots and threads' });
     const threads = page.getByRole('complementary', { name: 'Threads for bot Tolva' });

@@ -46,16 +46,17 @@ export function MemoryPanel() {
   return <BotMemory key={botId} botId={botId} />;
 }
 
-/** Who leaves the memory with an unsaved text learns that it waits here. */
+const draftsWait = () => translate('Изменения в памяти не сохранены. Они ждут вас там же.');
+
+/** Who leaves the memory with an unsaved text learns that it waits here, until they are back. */
 function useWordAboutDrafts(botId: string): void {
   const { engine } = useWorkspace();
-  useEffect(
-    () => () => {
-      if (draftPaths(drafts.get(), botId).length === 0) return;
-      engine.setNotice(translate('Изменения в памяти не сохранены. Они ждут вас там же.'));
-    },
-    [engine, botId],
-  );
+  useEffect(() => {
+    if (engine.get().notice === draftsWait()) engine.setNotice(null);
+    return () => {
+      if (draftPaths(drafts.get(), botId).length > 0) engine.setNotice(draftsWait());
+    };
+  }, [engine, botId]);
 }
 
 function BotMemory({ botId }: { botId: string }) {

@@ -122,6 +122,10 @@ it('says that an unsaved text is kept, and still has it after a reload', async (
   type(main, 'Likes milk');
   cleanup();
   expect(engine.setNotice).toHaveBeenCalledWith(expect.stringMatching(/not saved. They wait/));
+  const [notice] = vi.mocked(engine.setNotice).mock.lastCall ?? [];
+  vi.spyOn(engine, 'get').mockReturnValue({ ...engine.get(), notice: notice ?? null });
+  await show();
+  expect(engine.setNotice).toHaveBeenLastCalledWith(null);
 
   vi.resetModules();
   const { drafts } = await import('./drafts');

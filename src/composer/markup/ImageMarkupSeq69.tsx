@@ -6,6 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { restoreFocus } from '../../shell/kit/restoreFocus';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useBack } from '../../shell/kit/useBack';
 import { focusComposer } from '../composerState';
 import { encodePicture } from './encodePicture';
 import { MarkupStage } from './MarkupStage';
@@ -36,6 +37,7 @@ export function ImageMarkupSeq69({ file, address, onCancel, onDone }: ImageMarku
   const [shapes, setShapes] = useState<Shape[]>([]);
   const [isSaving, setIsSaving] = useState(false);
   const undo = () => setShapes((all) => all.slice(0, -1));
+  useBack(onCancel);
 
   useLayoutEffect(() => {
     const element = dialog.current;

@@ -5,6 +5,7 @@ import {
   decisionSource,
   formatClock,
 } from '../../chat/activity/timeline';
+import { workingStepLabel } from '../../chat/activity/toolText';
 import { useI18n } from '../../i18n/I18nProvider';
 
 const statusLabels: Record<ActivityEvent['status'], string> = {
@@ -49,6 +50,7 @@ interface ActivityRowProps {
 }
 
 export function ActivityRow({ event, isExpanded, onToggle }: ActivityRowProps) {
+  const { language } = useI18n();
   const { at, origin, tool, deed, status, meta } = event;
   const Icon = origin === 'decision' ? ShieldCheck : Wrench;
   return (
@@ -56,7 +58,7 @@ export function ActivityRow({ event, isExpanded, onToggle }: ActivityRowProps) {
       <button type="button" aria-expanded={isExpanded} onClick={onToggle}>
         <time>{formatClock(at)}</time>
         <Icon aria-hidden="true" />
-        <span className="act579-tool">{deed ?? tool}</span>
+        <span className="act579-tool">{deed ?? workingStepLabel(tool, language)}</span>
         <ActivityBadge status={status} />
         <ChevronDown className="act579-chevron" aria-hidden="true" />
       </button>

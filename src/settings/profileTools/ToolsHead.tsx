@@ -19,16 +19,18 @@ export function ToolsHead({ eyebrow, title, children, refresh }: ToolsHeadProps)
         {eyebrow && <span className="eyebrow">{eyebrow}</span>}
         <h3>{title}</h3>
       </div>
-      {children}
-      {refresh && (
-        <IconButton
-          label={refresh.label}
-          aria-busy={refresh.data.isLoading}
-          onClick={() => refresh.data.load()}
-        >
-          {refresh.data.isLoading ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-        </IconButton>
-      )}
+      <div className="profile-tools__buttons">
+        {children}
+        {refresh && (
+          <IconButton
+            label={refresh.label}
+            aria-busy={refresh.data.isLoading}
+            onClick={() => refresh.data.load()}
+          >
+            {refresh.data.isLoading ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+          </IconButton>
+        )}
+      </div>
     </header>
   );
 }
