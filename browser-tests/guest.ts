@@ -1,8 +1,18 @@
+import { execFileSync } from 'node:child_process';
 import type { Browser, Page } from '@playwright/test';
 import { expect, type TestEngine } from './engine';
 
 /** Whoever comes by this name signs in; the owner sits at the computer itself. */
 export const GUEST_HOST = 'friend.localhost';
+
+/** What the owner types at the computer; gives the code of the invitation. */
+export function invite(engine: TestEngine, email: string): string {
+  const said = execFileSync(process.execPath, ['dist/engine/main.js', 'invite', email], {
+    env: { ...process.env, TOLVA_DATA: engine.data },
+    encoding: 'utf8',
+  });
+  return /TOLVA-\S+/.exec(said)?.[0] ?? '';
+}
 
 /** Another person, in a browser of their own, who has not signed in yet. */
 async function openSignedOut(browser: Browser, address: string): Promise<Page> {

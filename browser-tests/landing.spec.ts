@@ -1,9 +1,9 @@
-import { execFileSync } from 'node:child_process';
 import type { Page } from '@playwright/test';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 import { addAuthenticator } from './authenticator';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { invite } from './guest';
 import { openSecureDoor } from './secureDoor';
 
 const host = 'home.tolva.test';
@@ -18,15 +18,6 @@ test.use({
 
 const publicPage = (engine: TestEngine) => `http://${host}:${engine.port}`;
 const composer = (page: Page) => page.locator('#tolva-composer');
-
-/** What the owner types at the computer; gives the code of the invitation. */
-function invite(engine: TestEngine, email: string): string {
-  const said = execFileSync(process.execPath, ['dist/engine/main.js', 'invite', email], {
-    env: { ...process.env, TOLVA_DATA: engine.data },
-    encoding: 'utf8',
-  });
-  return /TOLVA-\S+/.exec(said)?.[0] ?? '';
-}
 
 /** Asks for a code and types it; `Enter` signs in. */
 async function typeCode(page: Page, engine: TestEngine, email: string): Promise<void> {

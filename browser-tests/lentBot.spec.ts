@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
-import { GUEST_HOST, openAsGuest, typeEmailAndCode } from './guest';
+import { GUEST_HOST, invite, openAsGuest, typeEmailAndCode } from './guest';
 
 type Json = Record<string, unknown>;
 
@@ -265,5 +265,29 @@ test.describe('where nobody opens an account without an invitation', () => {
     await typeEmailAndCode(device, engine);
     await expect(device.getByText('bea@example.org')).toBeVisible();
     for (const one of [page, late, device]) await one.context().close();
+  });
+
+  test('the code of a bot is also an invite code', async ({ browser, engine, model }) => {
+    const address = engine.url.replace('127.0.0.1', GUEST_HOST);
+    const { code } = await lend(engine, model);
+
+    // The sign-in by e-mail is offered where others are awaited.
+    invite(engine, 'cy@example.org');
+    const page = await (await browser.newContext()).newPage();
+    await page.goto(address);
+    await page.getByRole('button', { name: 'Sign in with email' }).click();
+    await page.getByLabel('Email').fill('bea@example.org');
+    await page.getByLabel('Email').press('Enter');
+    await page.getByLabel('Invite code').fill(code.toLowerCase());
+    await page.getByLabel('Invite code').press('Enter');
+    await expect(page.getByLabel('Code from email')).toBeFocused();
+    await expect(page.getByText("You're invited to a bot")).toBeVisible();
+
+    await page.getByLabel('Code from email').fill(await engine.readMailedCode());
+    await page.getByLabel('Code from email').press('Enter');
+    await expect(
+      page.getByRole('dialog', { name: 'Invitation' }).getByRole('button', { name: 'Add bot' }),
+    ).toBeVisible();
+    await page.context().close();
   });
 });

@@ -117,8 +117,6 @@ export function sendBotAway({ home, room }: Place, id: string): void {
   if (!known) throw notFound('participant');
   home.db.transaction(() => {
     changeGrant(home, known.grant.id, { status: 'revoked', setBy: 'guest' });
-    // Nothing of it begins by itself any more.
-    home.db.run('DELETE FROM routines WHERE botId = ?', known.bot.id);
     home.db.run(
       "UPDATE queue SET state = 'removed' WHERE botId = ? AND state = 'waiting'",
       known.bot.id,

@@ -1,7 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { runRoutine } from '../bot/runs/routineRuns';
-import { workspaceOf } from '../context';
-import { listRoutines, type Routine } from '../homes/routines/routines';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
@@ -167,14 +164,6 @@ test('what a bot wants to do in the room is decided once, by an admin', async ()
   expect((await decide(owner)).status).toBe(409);
   const { messages } = await owner.quiet();
   expect(messages.map(({ turnState }) => turnState)).toEqual([undefined, 'done', 'done']);
-
-  // What was planned is done before everybody as well.
-  const home = workspaceOf(tolva.engine, owner.roomId);
-  const [routine] = listRoutines(home) as [Routine];
-  runRoutine(home, routine);
-  const [planned, done] = (await owner.quiet()).messages.slice(-2);
-  expect(planned).toMatchObject({ authorKind: 'system', text: routine.prompt });
-  expect(done).toMatchObject({ authorName: '@owl', turnState: 'done' });
 });
 
 test('the owner of the room pays within its limit, with their own model', async () => {

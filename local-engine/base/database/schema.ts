@@ -776,4 +776,19 @@ export const versions = [
   -- As which memory a room keeps what was said in a turn.
   ALTER TABLE turns ADD COLUMN memoryId TEXT;
   `,
+  `
+  -- Rooms and demos have no routines: nobody could find them there. What was planned rests, and what was
+  -- proposed can no longer be agreed to.
+  UPDATE routines SET isEnabled = 0, nextRunAt = NULL, heldFor = NULL WHERE botId IN (
+    SELECT grants.botId FROM grants JOIN botInvites ON botInvites.id = inviteId
+      WHERE botInvites.record ->> '$.within' IS NOT NULL
+  );
+  UPDATE messages
+    SET record = json_set(json_remove(record, '$.card.requestId'), '$.card.stopped', json('true'))
+    WHERE record ->> '$.card.routineRequest' IS NOT NULL AND id IN (
+      SELECT messageId FROM requests JOIN rooms ON rooms.id = accountId WHERE state = 'open'
+    );
+  UPDATE requests SET state = 'closed' WHERE state = 'open' AND accountId IN (SELECT id FROM rooms)
+    AND (SELECT record ->> '$.card.routineRequest' FROM messages WHERE id = messageId) IS NOT NULL;
+  `,
 ];

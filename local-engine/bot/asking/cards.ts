@@ -1,11 +1,15 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { inOneLine } from '../../homes/threads/oneLine';
+import { withinOf } from '../../sharing/loan';
 import { changeOf, routineCard, routinesOf } from '../practice/proposeRoutine';
 import { type RoutineWish, readMoveWish } from '../practice/routineWish';
 import { phrase } from '../turn/language';
-import type { Script, Turn } from '../turn/turn';
-import { doAtOnce, propose, whoAllows } from './permission';
+import type { Answer, Script, Turn } from '../turn/turn';
+import { askFor, doAtOnce, propose, whoAllows } from './permission';
+
+/** Behind such a card stands nothing. */
+export const PRACTICE = 'practice';
 
 const everyWorkday = { type: 'weekly', time: '09:00', weekdays: [1, 2, 3, 4, 5] };
 
@@ -21,13 +25,27 @@ const setUpAlready = {
   mode: 'I may act here without asking, so I set it up at once. **Undo** takes it back.',
 };
 
-export const ask: Script = async (turn) => {
+/** Puts a routine, or a change of one, before the user. In rooms and demos nobody could look after it. */
+export const proposeRoutine = (...proposal: Parameters<typeof propose>): Answer =>
+  withinOf(proposal[0])
+    ? { text: 'Here I can do nothing on a schedule. Ask a bot for that in a chat of your own.' }
+    : propose(...proposal);
+
+export const offerSummary: Script = async (turn) => {
   const card = routineCard(turn.w, 'Set up “Morning summary”?', morningSummary(turn.w, true));
   const question = 'I can sum up each working day for you at nine. It only starts with your yes:';
   const title = whoAllows(turn, card.allowKey) ? 'Set up “Morning summary”' : card.title;
-  return propose(turn, { ...card, title }, (allowedBy) =>
+  return proposeRoutine(turn, { ...card, title }, (allowedBy) =>
     allowedBy ? setUpAlready[allowedBy] : question,
   );
+};
+
+/** Shows how an action waits for a yes. */
+export const ask: Script = async (turn) => {
+  if (withinOf(turn) !== 'room') return offerSummary(turn);
+  const text = 'Before I change anything, I ask. For practice it looks like this:';
+  const subtitle = 'Nothing will be changed by it.';
+  return askFor(turn, text, { title: 'May I begin?', subtitle, tool: PRACTICE });
 };
 
 /** Offers to do again and again what a message wants so. */
@@ -38,7 +56,9 @@ export async function offerRoutine(turn: Turn, { schedule, task }: RoutineWish) 
     : { ...morningSummary(w, true), schedule };
   const card = routineCard(w, request.name, request);
   const question = 'I can do that on my own, as often as you like. It only starts with your yes:';
-  return propose(turn, card, (allowedBy) => (allowedBy ? setUpAlready[allowedBy] : question));
+  return proposeRoutine(turn, card, (allowedBy) =>
+    allowedBy ? setUpAlready[allowedBy] : question,
+  );
 }
 
 const anyRoutine =
@@ -66,7 +86,7 @@ export function moveScript(turn: Turn, text: string): Script | null {
   if (!moved) return null;
   return async () => {
     const card = routineCard(turn.w, moved.name, moved);
-    return propose(turn, card, (allowedBy) =>
+    return proposeRoutine(turn, card, (allowedBy) =>
       allowedBy
         ? 'You allowed this before, so I changed it at once. **Undo** takes it back.'
         : 'Like this? I change it once you say yes:',

@@ -1,5 +1,5 @@
 import { findBot } from '../../homes/bots/bots';
-import { propose } from '../asking/permission';
+import { proposeRoutine } from '../asking/cards';
 import { findChat, tidyChat } from '../tools/chatTools';
 import { removalCard } from '../tools/removeAutomation';
 import { phrase } from '../turn/language';
@@ -45,7 +45,7 @@ function tidy(turn: Turn, words: string, title?: string): Answer {
 
 function remove(turn: Turn, name: string): Answer {
   try {
-    return propose(turn, removalCard(turn, name), (allowedBy) =>
+    return proposeRoutine(turn, removalCard(turn, name), (allowedBy) =>
       phrase(turn.w, allowedBy ? 'It is gone. **Undo** brings it back.' : 'Shall it go?'),
     );
   } catch {

@@ -1,7 +1,7 @@
 import { makeBot } from '../../homes/bots/newBot';
 import { withoutTags } from '../../homes/threads/attachments';
 import type { WidgetRecord } from '../../wire';
-import { ask } from '../asking/cards';
+import { offerSummary } from '../asking/cards';
 import { phrase } from '../turn/language';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Answer, Script, Turn } from '../turn/turn';
@@ -52,7 +52,7 @@ const wishes: [RegExp, Script][] = [
     async (turn) => ({ text: await lookAround(turn, () => describeHealth(turn.w)) }),
   ],
   [/\b(create|make) (me )?a (new )?bot\b|созда\S* .*бота(?!\p{L})/iu, newBotForm],
-  [/\b(set up|plan) a morning routine\b|настро\S* утренн\S+ рутин/i, ask],
+  [/\b(set up|plan) a morning routine\b|настро\S* утренн\S+ рутин/i, offerSummary],
 ];
 
 export function findWish(text: string): Script | undefined {

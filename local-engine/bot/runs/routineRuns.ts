@@ -22,7 +22,6 @@ import { openRequests } from '../../homes/threads/requests';
 import { createThread } from '../../homes/threads/threads';
 import { isPractice } from '../../reach/models/providers';
 import { findStoppingCap } from '../../reach/models/spendCaps';
-import { beginInRoom } from '../../rooms/planned';
 import { modelFor } from '../turn/means';
 import { answerTo } from '../turn/reply';
 import type { Outcome, Script } from '../turn/turn';
@@ -34,19 +33,13 @@ const MAX_LATE = 12 * 3600_000;
 const WAKING = 20_000;
 const MAX_OUTPUT = 4000;
 
-/** Runs a routine, or what else wakes a bot, once in a thread of its own; in a room before everybody. */
+/** Runs a routine, or what else wakes a bot, once in a thread of its own. */
 export function runRoutine(
   w: Workspace,
-  routine: Pick<Routine, 'id' | 'botId' | 'name' | 'prompt'>,
+  { id: routineId, botId, name, prompt }: Pick<Routine, 'id' | 'botId' | 'name' | 'prompt'>,
   scheduledFor = w.clock.now(),
 ): Run {
-  const { id: routineId, botId, name, prompt } = routine;
   return w.db.transaction(() => {
-    const begun = beginInRoom(w, routine);
-    if (begun) {
-      const run = { id: newId(), routineId, routineName: name, botId, scheduledFor, status: begun };
-      return saveRun(w, run);
-    }
     const settings = { automation: true };
     const { id: threadId } = createThread(w, { botId, title: name, settings });
     const queued = { id: newId(), routineId, routineName: name, botId, threadId, scheduledFor };

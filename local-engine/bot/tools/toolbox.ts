@@ -13,9 +13,10 @@ import { type BotTool, describeTools, ownTools, type ToolWords } from './tools';
 
 const FINDS = 8;
 
-/** Of its own tools a bot keeps those of which the people there see what comes of it. */
+/** Of its own tools a bot keeps those of which the people there see what comes of it. A routine is none:
+ * nobody there could find it again. */
 const toolsWithin = {
-  room: ['memory_read', 'propose_team_memory', 'trigger'],
+  room: ['memory_read', 'propose_team_memory'],
   demo: [] as string[],
 };
 

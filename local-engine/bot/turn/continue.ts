@@ -2,8 +2,8 @@ import type { Workspace } from '../../context';
 import type { RoutineRequest } from '../../homes/threads/changes';
 import { findMessage } from '../../homes/threads/messages';
 import type { Request } from '../../homes/threads/requests';
-import { lookUpRoom } from '../../rooms/rooms';
 import type { CardRecord, MessageRecord, WidgetRecord } from '../../wire';
+import { PRACTICE } from '../asking/cards';
 import { sayNextRuns } from '../practice/proposeRoutine';
 import { makeWishedBot, NEW_BOT } from '../practice/wishes';
 import { asksForCall } from './history';
@@ -62,9 +62,12 @@ function afterPermission(card: CardRecord, say: Say, w: Workspace): string {
     return `${unchanged} ${say('I noted your reason: “{reason}”', { reason: String(card.denyReason) })}`;
   }
   if (asksForCall(card)) return say('Thank you. The step above says how it went.');
+  if (card.tool === PRACTICE) {
+    return say('Thank you. With a real task I would begin now; this one is only for practice.');
+  }
   if (!routine) return say('Thank you. You allowed it, so I went ahead.');
   const time = sayNextRuns(w, routine.schedule)[0] ?? '';
-  if (routine.earlier || lookUpRoom(w, w.accountId))
+  if (routine.earlier)
     return say('Done. **{name}** runs next on {time}.', { name: routine.name, time });
   return say(
     'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.',

@@ -3,6 +3,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { CloudSignInCard } from './CloudSignInCard';
 
 afterEach(() => {
@@ -46,6 +47,25 @@ it('asks for an invite before the code, and takes it in any letters', async () =
   await type('Code from email', '12 34-5x6789');
   expect((await field('Code from email')).value).toBe('123456');
   expect(sent[1]?.body).toMatchObject({ inviteCode: 'TOLVA-AB12-CD34' });
+});
+
+it('takes the code of a lent bot as an invite, and keeps the bot for after the sign-in', async () => {
+  const unknown = refused('ERR_INVITE_NOT_FOUND', 404);
+  const sent = stubFetch(refused('invite_code_required'), unknown, {}, started);
+  show();
+  await type('Email', 'ada@example.org');
+  await press('Continue');
+  await type('Invite code', 'tlv-ab12-xx');
+  await press('Activate and get the code');
+  expect((await screen.findByRole('alert')).textContent).toContain("didn't work");
+  expect(getPendingInvite()).toBeNull();
+  await type('Invite code', ' tlv-ab12-cd ');
+  await press('Activate and get the code');
+  await field('Code from email');
+  expect(names(sent).slice(2)).toEqual(['invite?code=TLV-AB12-CD', 'email/start']);
+  expect(sent[3]?.body).toEqual({ email: 'ada@example.org' });
+  expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'TLV-AB12-CD' });
+  clearPendingInvite();
 });
 
 it('asks for an invite after the code, and sends no second one', async () => {

@@ -1,6 +1,12 @@
 import { useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
+import { checkInvite } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
+import {
+  INVITE_CODE_RE,
+  notifyPendingInvite,
+  rememberInviteToken,
+} from '../../shell/device/pendingInvites';
 import { useAction } from '../../shell/kit/useAction';
 import { sendSecondFactor } from '../security/secondFactor';
 import { keepAwaitedCode, readAwaitedCode } from './awaitedCode';
@@ -18,6 +24,19 @@ export type SignInStep = 'email' | 'invite' | 'otp' | 'app';
 const codeOf = (error: unknown) =>
   (error instanceof CloudAuthError566 || error instanceof EngineError ? error.code : null) ??
   'network';
+
+/** Takes the code of a lent bot, which lets its reader in as well and waits for the sign-in. */
+async function takeBotCode(code: string): Promise<void> {
+  try {
+    await checkInvite(code);
+  } catch (failure) {
+    const status = failure instanceof EngineError ? failure.status : 0;
+    if (status === 429) throw new CloudAuthError566('too_many', status);
+    throw new CloudAuthError566(status >= 500 ? 'network' : 'invite_code_invalid', status);
+  }
+  rememberInviteToken(code);
+  notifyPendingInvite();
+}
 
 const atStart = {
   step: 'email' as SignInStep,
@@ -79,6 +98,12 @@ export function useCloudSignIn(email: string, onConnected: () => Promise<boolean
       run('invite', async () => {
         const invite = normalizeCloudInvite(state.invite);
         change({ invite });
+        if (INVITE_CODE_RE.test(invite)) {
+          await takeBotCode(invite);
+          await sendCode('');
+          change({ invite: '', isProven: false });
+          return;
+        }
         if (!isCloudInviteCode(invite)) throw new CloudAuthError566('invite_format');
         await (state.isProven ? enter(invite) : sendCode(invite));
       }),

@@ -3,6 +3,14 @@ export const russianRooms: Record<string, string> = {
   Owner: 'Владелец',
   'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.':
     'Здесь я могу показать только слова. Напишите мне **{word}** в своём чате — и увидите, о чём речь.',
+  'Here I can do nothing on a schedule. Ask a bot for that in a chat of your own.':
+    'Здесь я ничего не могу делать по расписанию. Попросите об этом бота в своём чате.',
+  'Before I change anything, I ask. For practice it looks like this:':
+    'Прежде чем что-то менять, я спрашиваю. Для практики это выглядит так:',
+  'May I begin?': 'Можно начинать?',
+  'Nothing will be changed by it.': 'От этого ничего не изменится.',
+  'Thank you. With a real task I would begin now; this one is only for practice.':
+    'Спасибо. С настоящей задачей я бы сейчас начал, а эта только для практики.',
   'The budget of this room is used up, so I stop here. Its owner can raise it.':
     'Бюджет этой комнаты израсходован, поэтому я останавливаюсь. Владелец может его увеличить.',
   'Whoever pays for me has reached a limit of their own, so I stop here for now.':

@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Database } from '../base/database/database';
+import { migrate } from '../base/database/migrate';
+import { versions } from '../base/database/schema';
+import { workspaceOf } from '../context';
+import { listRoutines } from '../homes/routines/routines';
+import { TestModel } from '../reach/models/testModel';
+import { TestEngine } from '../testEngine';
+import { bringBots, openRoom } from './testRoom';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+test.each([
+  ['en', 'Every morning at 8 give me a table', 'nothing on a schedule'],
+  ['en', 'Set up a morning routine', 'nothing on a schedule'],
+  ['ru', 'Каждое утро в 8 присылай таблицу', 'по расписанию'],
+])('a room gets no routine, which nobody could find again (%s: %s)', async (lang, wish, answer) => {
+  const { owner } = await openRoom(tolva, []);
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  tolva.engine.languages.set(owner.id, lang as 'en' | 'ru');
+  await owner.say(wish, [owl]);
+  const said = (await owner.quiet()).messages.at(-1);
+  expect(said).toMatchObject({ turnState: 'done', text: expect.stringContaining(answer) });
+  expect(listRoutines(workspaceOf(tolva.engine, owner.roomId))).toEqual([]);
+});
+
+test('a model is offered no tool for routines in a room', async () => {
+  const model = await TestModel.start();
+  model.models = [{ id: 'any' }];
+  model.key = 'sesame-opens-it';
+  const server = { displayName: 'Maker', url: model.url, key: model.key };
+  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  const modelSelection = { instanceId: body.instanceId, model: 'any' };
+  await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
+  const { owner } = await openRoom(tolva, []);
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  await owner.say('Sum up each morning', [owl]);
+  await owner.quiet();
+  const tools = JSON.stringify(model.asked.at(-1)?.tools);
+  expect(tools).toContain('memory_read');
+  expect(tools).not.toContain('trigger');
+  await model.stop();
+});
+
+test('what an earlier version planned in a room rests, and what it proposed is closed', () => {
+  const db = new Database(':memory:');
+  const step = versions.findIndex((sql) => sql.includes('Rooms and demos have no routines'));
+  migrate(db, { steps: versions.slice(0, step) });
+  const card = (id: string) => `{"card":{"requestId":"${id}","routineRequest":{"name":"Sum up"}}}`;
+  db.exec(`
+    INSERT INTO accounts (id, createdAt) VALUES ('room', 1), ('ada', 1);
+    INSERT INTO rooms (id, ownerId, threadId, record) VALUES ('room', 'ada', 't', '{}');
+    INSERT INTO bots (id, accountId, place, threadId, record)
+      VALUES ('guest', 'room', 1, 't', '{}'), ('own', 'ada', 1, 'u', '{}');
+    INSERT INTO botInvites (id, ownerId, botId, token, code, status, createdAt, record)
+      VALUES ('i', 'ada', 'own', 'i', 'i', 'active', 1, '{"within":"room"}');
+    INSERT INTO grants (id, inviteId, guestId, botId, claimId, status, setBy, takenAt, record)
+      VALUES ('g', 'i', 'room', 'guest', 'c', 'active', 'guest', 1, '{}');
+    INSERT INTO threads (id, accountId, botId, title, createdAt, updatedAt, record)
+      VALUES ('t', 'room', 'guest', '', 1, 1, '{}'), ('u', 'ada', 'own', '', 1, 1, '{}');
+    INSERT INTO routines (id, accountId, botId, name, prompt, isEnabled, schedule, nextRunAt, updatedAt)
+      VALUES ('lost', 'room', 'guest', '', '', 1, '{}', 5, 1), ('kept', 'ada', 'own', '', '', 1, '{}', 5, 1);
+    INSERT INTO messages (id, accountId, threadId, at, record)
+      VALUES ('m', 'room', 't', 1, '${card('r')}'), ('n', 'ada', 'u', 1, '${card('s')}');
+    INSERT INTO requests (messageId, id, accountId, botId, threadId, kind, state)
+      VALUES ('m', 'r', 'room', 'guest', 't', 'permission', 'open'),
+        ('n', 's', 'ada', 'own', 'u', 'permission', 'open');
+  `);
+  migrate(db);
+  expect(db.all('SELECT id FROM routines WHERE isEnabled = 1')).toEqual([{ id: 'kept' }]);
+  expect(db.all("SELECT id FROM requests WHERE state = 'open'")).toEqual([{ id: 's' }]);
+  const stopped = db.all("SELECT id FROM messages WHERE record ->> '$.card.stopped'");
+  expect(stopped).toEqual([{ id: 'm' }]);
+  db.close();
+});
