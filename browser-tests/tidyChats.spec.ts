@@ -33,7 +33,7 @@ test('a chat is named and put away by asking, and one tap in the main chat takes
   await ask(page, 'Call this chat Taxes', /now called Taxes/);
   await expect(pill(page)).toHaveText('Taxes');
   await ask(page, 'Archive this chat', /is in the archive/);
-  expect(await titles()).toEqual(['Main']);
+  await expect.poll(titles).toEqual(['Main']);
 
   // Their cards stand above the answer that came last, where a finger is easily pushed off.
   await page.goto(engine.url);
