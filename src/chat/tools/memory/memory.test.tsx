@@ -8,7 +8,7 @@ import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
 import { ActiveMemoryPill } from './ActiveMemoryPill';
-import { listPlainLines, memoryItemsFromNote } from './memoryItems';
+import { memoryItemsFromNote } from './memoryItems';
 
 afterEach(cleanup);
 
@@ -39,29 +39,6 @@ it('reads the list lines of the note, then the names of the other notes', () => 
   const items = memoryItemsFromNote(memory(many, ['travel']));
   expect([items.length, items.at(-1)?.text]).toEqual([60, 'Fact 59']);
   expect(memoryItemsFromNote(null)).toEqual([]);
-});
-
-it('takes what a person wrote by hand for facts too, and nothing else of the note', () => {
-  const text = [
-    '# About me',
-    'My dog is called Bella.',
-    'Family:',
-    '- Two sisters',
-    '  who live in Rome',
-    '',
-    '| a | b |',
-    '---',
-    '```',
-    'code',
-    '```',
-    'I live in Hamburg.',
-  ].join('\n');
-  const items = memoryItemsFromNote(memory(listPlainLines(text)));
-  expect(items.map((item) => item.text)).toEqual([
-    'My dog is called Bella.',
-    'Two sisters',
-    'I live in Hamburg.',
-  ]);
 });
 
 it('shows the memory of one bot only, and puts a request into the text field', async () => {
@@ -101,7 +78,7 @@ it('counts what the bot has just noted', async () => {
   } as unknown as EngineState;
   render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine }));
   expect(await screen.findByText('Memory (1)')).toBeTruthy();
-  getMemory.mockResolvedValue(memory('- Likes tea\nEarly riser'));
+  getMemory.mockResolvedValue(memory('- Likes tea\n- Early riser'));
   const digest = {
     tools: [],
     memory: [{ path: 'MEMORY.md', kind: 'updated' as const }],

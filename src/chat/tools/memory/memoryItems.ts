@@ -9,18 +9,6 @@ export interface MemoryItem {
 
 const listLine = /^\s*(?:[-*•]|\d+[.)])\s+(.*)$/;
 
-const codeBlock = /^(```|~~~)[\s\S]*?^\1/gm;
-/** Headings, quotes, tables, rules, comments, what belongs to the line above, and "Family:". */
-const noFact = /^\s*$|^\s*(?:[#>|]|<!--|[-*_=]{3,}\s*$)|^\s{2}|:\s*$/;
-
-/** The same note with a list mark before each plain line, as a person writes them by hand. */
-export const listPlainLines = (note: string): string =>
-  note
-    .replace(codeBlock, '')
-    .split(/\r?\n/)
-    .map((line) => (listLine.test(line) || noFact.test(line) ? line : `- ${line}`))
-    .join('\n');
-
 /** The list lines of a bot's main note, then the names of its other notes; each text once. */
 export function memoryItemsFromNote(
   memory: Pick<BotMemory, 'text' | 'topics'> | null,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { getMemory } from '../../../engine/endpoints/memory';
 import type { EngineState, EngineValues } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
-import { listPlainLines, type MemoryItem, memoryItemsFromNote } from './memoryItems';
+import { type MemoryItem, memoryItemsFromNote } from './memoryItems';
 
 interface Known {
   botId: string;
@@ -31,7 +31,7 @@ export function useMemoryItems(engine: EngineState, botId: string, isOpen: boole
     let isCurrent = true;
     const take = (items: MemoryItem[]) => isCurrent && setKnown({ botId, items });
     getMemory(engine.api, botId).then(
-      (memory) => take(memoryItemsFromNote({ ...memory, text: listPlainLines(memory.text) })),
+      (memory) => take(memoryItemsFromNote(memory)),
       () => take(none),
     );
     return () => {
