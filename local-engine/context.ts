@@ -4,7 +4,7 @@ import type { Database } from './base/database/database';
 import type { Erasing } from './base/database/erasing';
 import type { DataFolder } from './base/dataFolder';
 import type { Events } from './base/events/events';
-import type { Language } from './bot/turn/language';
+import type { Language } from './base/words/language';
 import type { Turns } from './bot/turn/turns';
 import type { Backups } from './homes/backup/backups';
 import type { FileStore } from './homes/files/fileStore';
@@ -23,6 +23,7 @@ import type { Outside } from './reach/outside/outside';
 import type { Agents } from './reach/played/agents';
 import type { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
+import type { Upstairs } from './upstairs';
 
 /** Everything that lives as long as the process. */
 export interface Engine {
@@ -50,6 +51,7 @@ export interface Engine {
   desktops: Desktops;
   outside: Outside;
   liveCalls: LiveCalls;
+  upstairs: Upstairs;
   /** What each person read last: bots also speak while no page is open. */
   languages: Map<string, Language>;
   /** Breaks off, with the process, what still waits for others. */

@@ -5,10 +5,11 @@ import { openData } from './base/database/openData';
 import { DataFolder } from './base/dataFolder';
 import { Events } from './base/events/events';
 import { asStartFailure } from './base/startFailure';
+import { openLanguages } from './base/words/language';
+import { watchMutations } from './bot/asking/confirm';
 import { startRoutines } from './bot/runs/routineRuns';
 import { watchApps } from './bot/runs/watchApps';
 import { startNext } from './bot/turn/conversation';
-import { openLanguages } from './bot/turn/language';
 import { Turns } from './bot/turn/turns';
 import type { Engine } from './context';
 import { Backups } from './homes/backup/backups';
@@ -24,7 +25,6 @@ import { OpenCalls } from './people/openCalls';
 import { Tries } from './people/tries';
 import { Browsers } from './reach/browser/browsers';
 import { PlayedComputers } from './reach/computers/playedComputers';
-import { watchMutations } from './reach/connectors/confirm';
 import { Connections } from './reach/connectors/connections';
 import { Desktops } from './reach/desktops/desktops';
 import { Postbox } from './reach/mail/postbox';
@@ -35,6 +35,7 @@ import { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
 import { payCutRequests } from './sharing/lentPurse';
 import { watchLentTurns } from './sharing/lentTurns';
+import { upstairs } from './upstairs';
 
 /** Opens the data folder and goes on where the last process stopped. */
 export function openEngine(settings: Settings): Engine {
@@ -87,6 +88,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
     desktops,
     outside,
     liveCalls,
+    upstairs,
     ending: ending.signal,
     async close() {
       ending.abort();

@@ -10,17 +10,17 @@ import { isFromForeignPage, isPhonePage, siteOf } from './base/http/guard';
 import { clientPages } from './base/http/pages';
 import { Refusal } from './base/http/refusal';
 import { senderOf } from './base/http/sender';
-import { keepLanguage } from './bot/turn/language';
+import { keepLanguage } from './base/words/language';
+import { hearTimeZone } from './base/words/timeZone';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
-import { hearTimeZone } from './homes/settings/timeZone';
 import { door } from './people/access';
 import { needCaller } from './people/identify';
+import { noteInvite } from './rooms/visitor';
 import { stagingMint } from './routes/connectorMint';
 import { control } from './routes/control';
 import { api, openApi } from './routes/index';
 import { sandbox } from './routes/sandbox';
 import { webhookDoor } from './routes/webhookDoor';
-import { noteInvite } from './sharing/visitor';
 import { TestRules } from './testRules';
 
 const phonesOnly = `Only phones may open this Tolva here.

@@ -1,8 +1,8 @@
+import { AGENT_COLOURS, skillFileText } from '../../src/engine/migration/agentPackage';
+import type { ImportedRoutine, MigrationAgent } from '../../src/engine/migration/document';
+import { cutText, slugify } from '../../src/engine/migration/text';
 import { parseCron } from '../../src/engine/parseCron';
-import { AGENT_COLOURS, skillFileText } from '../../src/migration/formats/agentPackage';
-import type { ImportedRoutine, MigrationAgent } from '../../src/migration/formats/document';
-import { cutText, slugify } from '../../src/migration/formats/text';
-import { usualModel } from '../bot/turn/selection';
+import { isTimeZone, timeZoneOf } from '../base/words/timeZone';
 import type { Workspace } from '../context';
 import {
   type Bot,
@@ -14,8 +14,8 @@ import {
 } from '../homes/bots/bots';
 import { changeNote } from '../homes/memory/memory';
 import { createRoutine, type Routine } from '../homes/routines/routines';
-import { isTimeZone, timeZoneOf } from '../homes/settings/timeZone';
 import { addSkill, listSkills } from '../homes/skills/skills';
+import { usualModel } from '../reach/models/selection';
 
 const MAX_SKILLS = 30;
 const textOf = (value: unknown, most: number) =>

@@ -1,10 +1,10 @@
-import type { ArchiveCounts } from '../../src/migration/formats/ledger';
-import { readThread } from '../../src/migration/formats/readDocument';
+import type { ArchiveCounts } from '../../src/engine/migration/ledger';
+import { readThread } from '../../src/engine/migration/readDocument';
 import {
   createRedactionCounter,
   type RedactionReport,
   redactImportSecrets,
-} from '../../src/migration/formats/redaction';
+} from '../../src/engine/migration/redaction';
 import { inSteps } from '../base/database/inSteps';
 import type { Workspace } from '../context';
 import { parseChat } from './receiveImport';

@@ -1,6 +1,6 @@
-import type { TeamGraph } from '../../src/migration/converters/teamGraph';
+import type { TeamGraph } from '../../src/engine/migration/teamGraph';
 import { asFields, type Fields, recordsIn, textIn } from '../base/http/input';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { addTeamEntry, listTeamMemory, type TeamFact } from '../homes/memory/teamMemory';

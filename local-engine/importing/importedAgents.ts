@@ -1,4 +1,4 @@
-import type { ImportPlatform } from '../../src/migration/formats/document';
+import type { ImportPlatform } from '../../src/engine/migration/document';
 import type { Workspace } from '../context';
 import { changeBot, findBot, isArchived } from '../homes/bots/bots';
 import { replanRoutines } from '../homes/routines/routines';

@@ -1,10 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { MigrationDocument } from '../../src/engine/migration/document';
+import { packageToMigration } from '../../src/engine/migration/fromPackage';
 import { convertExportZip } from '../../src/migration/converters/exportArchive';
-import { packageToMigration } from '../../src/migration/converters/fromPackage';
 import { readAgentExportText } from '../../src/migration/converters/textIntake';
-import type { MigrationDocument } from '../../src/migration/formats/document';
 import { plantedSecrets } from '../../src/migration/testing/plantedSecrets';
 import { writeZip } from '../../src/migration/testing/writeZip';
 import { TestModel } from '../reach/models/testModel';

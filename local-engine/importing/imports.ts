@@ -2,14 +2,14 @@ import {
   type MigrationAgent,
   type MigrationDocument,
   PLATFORM_LABELS,
-} from '../../src/migration/formats/document';
+} from '../../src/engine/migration/document';
 import {
   type ArchiveCounts,
   type ImportRecord,
   recordIdOf,
-} from '../../src/migration/formats/ledger';
-import { mergeRedactionReports, type RedactionReport } from '../../src/migration/formats/redaction';
-import { slugify } from '../../src/migration/formats/text';
+} from '../../src/engine/migration/ledger';
+import { mergeRedactionReports, type RedactionReport } from '../../src/engine/migration/redaction';
+import { slugify } from '../../src/engine/migration/text';
 import type { Workspace } from '../context';
 import { findBot, listBots, publishBot } from '../homes/bots/bots';
 import { bringAgent, teachBot } from './bringAgent';

@@ -1,14 +1,14 @@
 import { isMemoryPath, MAIN_NOTE } from '../../src/engine/memoryPaths';
-import { listsOf, packageToMigration } from '../../src/migration/converters/fromPackage';
-import { slugify } from '../../src/migration/formats/text';
+import { listsOf, packageToMigration } from '../../src/engine/migration/fromPackage';
+import { slugify } from '../../src/engine/migration/text';
 import { asFields, type Fields, textIn } from '../base/http/input';
 import { BadInput } from '../base/http/refusal';
+import { timeZoneOf } from '../base/words/timeZone';
 import type { Workspace } from '../context';
 import { changeBot, findBot, publishBot } from '../homes/bots/bots';
 import { BUDGET, changeNote, cutToBudget } from '../homes/memory/memory';
 import { createRoutine, type Routine } from '../homes/routines/routines';
 import { nextRunAfter } from '../homes/routines/schedule';
-import { timeZoneOf } from '../homes/settings/timeZone';
 import { bringAgent } from './bringAgent';
 import { findImported, noteImported } from './importedAgents';
 import { originOf } from './predecessor/moveBots';

@@ -1,8 +1,8 @@
 import type { Context } from 'hono';
-import { clearAround, clearDocument } from '../../src/migration/formats/clearDocument';
-import type { MigrationDocument } from '../../src/migration/formats/document';
-import { ItemCutter } from '../../src/migration/formats/jsonItems';
-import { readMigrationDocument, readThread } from '../../src/migration/formats/readDocument';
+import { clearAround, clearDocument } from '../../src/engine/migration/clearDocument';
+import type { MigrationDocument } from '../../src/engine/migration/document';
+import { ItemCutter } from '../../src/engine/migration/jsonItems';
+import { readMigrationDocument, readThread } from '../../src/engine/migration/readDocument';
 import { asFields, type Fields } from '../base/http/input';
 import { BadInput, Refusal } from '../base/http/refusal';
 

@@ -1,6 +1,6 @@
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
-import type { PassportCard } from '../../src/migration/formats/document';
-import { CARD_CATEGORY_HEADINGS } from '../../src/migration/formats/passport';
+import type { PassportCard } from '../../src/engine/migration/document';
+import { CARD_CATEGORY_HEADINGS } from '../../src/engine/migration/passport';
 import type { Workspace } from '../context';
 import { BUDGET, changeNote, cutToBudget, findNote, listNotes } from '../homes/memory/memory';
 

@@ -1,7 +1,7 @@
-import { messageDedupKey } from '../../src/migration/formats/buildDocument';
-import type { ArchiveMessage, ArchiveThread } from '../../src/migration/formats/document';
-import type { ArchiveCounts } from '../../src/migration/formats/ledger';
-import { cutText } from '../../src/migration/formats/text';
+import { messageDedupKey } from '../../src/engine/migration/buildDocument';
+import type { ArchiveMessage, ArchiveThread } from '../../src/engine/migration/document';
+import type { ArchiveCounts } from '../../src/engine/migration/ledger';
+import { cutText } from '../../src/engine/migration/text';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
 import { quoteAsCode } from '../homes/threads/quoteAsCode';

@@ -1,6 +1,5 @@
 import { newId } from '../base/ids';
 import { type Engine, workspaceOf } from '../context';
-import { seedWorkspace } from '../homes/seed/seed';
 import { noteUse } from './invitations';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
@@ -18,7 +17,7 @@ function createAccount(engine: Engine, id: string, email: string | null): void {
       email,
       engine.clock.now(),
     );
-    seedWorkspace(workspaceOf(engine, id), email !== null);
+    engine.upstairs.seedWorkspace(workspaceOf(engine, id), email !== null);
   });
 }
 

@@ -1,15 +1,15 @@
 import { notFound } from '../base/http/refusal';
-import { putBeforeOwner } from '../bot/asking/askOwner';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
 import { findBot } from '../homes/bots/bots';
+import { tellRoom } from '../homes/rooms';
+import { putBeforeOwner } from '../sharing/askOwner';
 import { lookUpLent } from '../sharing/grants';
 import { changeInvite, readInviteOf } from '../sharing/invites';
 import type { CardRecord } from '../wire';
 import { listKnown } from './directory';
 import { nameOfPerson, type Place } from './people';
 import { lendTo, listRoomBots, type Payer, setPayer, termsForRoom } from './roomBots';
-import { tellRoom } from './rooms';
 
 /** What the owner of a bot is asked for by a room. */
 interface RoomWish {

@@ -1,8 +1,8 @@
+import { zoneOfAccount } from '../base/words/timeZone';
 import type { Engine } from '../context';
+import type { Room } from '../homes/rooms';
 import { startOfDay } from '../homes/routines/days';
-import { zoneOfAccount } from '../homes/settings/timeZone';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import type { Room } from './rooms';
 
 /** In dollars for a million tokens. */
 const DEAREST = { input: 15, output: 75 };

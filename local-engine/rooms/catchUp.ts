@@ -1,5 +1,5 @@
 import { plainWords } from '../../src/engine/plainWords';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import { inOneLine } from '../homes/threads/oneLine';
 import { MessageTeller } from './describeMessages';
 import type { Place } from './people';

@@ -1,11 +1,11 @@
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
+import type { Room } from '../homes/rooms';
 import { withFileNames } from '../homes/threads/attachments';
 import type { CardRecord } from '../wire';
 import { nameOfPerson } from './people';
 import { findPlaced, listPlaced, listPlacedOf, type Placed } from './placed';
 import { listRoomBots, nameOfBot, type RoomBot, sayPayer } from './roomBots';
-import type { Room } from './rooms';
 import { listTurns, listWaiting, lookUpTurn, type TurnRow } from './turnRows';
 
 /** Under this id pages know all that a turn says. */

@@ -1,9 +1,9 @@
 import type { Workspace } from '../context';
 import { listBots } from '../homes/bots/bots';
+import { homeOf } from '../homes/rooms';
 import { findGrantOf } from '../sharing/grants';
 import { listMembers, listRooms, nameOfPerson } from './people';
 import { listRoomBots } from './roomBots';
-import { homeOf } from './rooms';
 
 interface Entry {
   kind: 'person' | 'bot';

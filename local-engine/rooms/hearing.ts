@@ -1,8 +1,8 @@
 import type { Turn } from '../bot/turn/turn';
+import { lookUpRoom } from '../homes/rooms';
 import type { MessageRecord } from '../wire';
 import { listMembers, nameOfPerson } from './people';
 import { listRoomBots, nameOfBot } from './roomBots';
-import { lookUpRoom } from './rooms';
 
 type Hearer = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 

@@ -1,13 +1,14 @@
 import type { LanguageModelUsage } from 'ai';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { Giver } from '../bot/turn/means';
 import type { Purse } from '../bot/turn/purse';
-import { StoppedByCap, type Turn } from '../bot/turn/turn';
+import type { Turn } from '../bot/turn/turn';
+import { lookUpRoom } from '../homes/rooms';
+import { StoppedByCap } from '../reach/models/brokeOff';
 import { findStoppingCap } from '../reach/models/spendCaps';
 import { noteUsage, SHOWCASE_BOOKS } from '../reach/models/usage';
 import type { ModelSelection } from '../wire';
 import { isShowcaseUsedUp, isUsedUp } from './budget';
-import { lookUpRoom } from './rooms';
 
 /** The purse of a host: for a room as far as its budget goes, for everything as far as their own caps
  * do. `lent` counts as well where somebody lends the bot. */

@@ -1,9 +1,9 @@
 import { isLoopbackName } from '../base/http/guard';
 import { Refusal } from '../base/http/refusal';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
+import { tellRoom } from '../homes/rooms';
 import { createInvite, revokeInvite } from './invites';
 import { nameOfPerson, type Place } from './people';
-import { tellRoom } from './rooms';
 
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
 

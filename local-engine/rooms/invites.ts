@@ -2,9 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
+import { findRoom, type Room } from '../homes/rooms';
 import { SharingRefusal } from '../sharing/refusals';
 import { addMember, isIn, type Place } from './people';
-import { findRoom, type Room } from './rooms';
 
 const DAY = 24 * 3600_000;
 const lifetimes = { '24h': DAY, '7d': 7 * DAY, '30d': 30 * DAY };

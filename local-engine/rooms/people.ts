@@ -1,8 +1,8 @@
 import { notFound, Refusal } from '../base/http/refusal';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
+import { findRoom, homeOf, type Room, tellRoom } from '../homes/rooms';
 import { ownNameOf } from '../people/names';
-import { findRoom, homeOf, type Room, tellRoom } from './rooms';
 
 export type Role = 'owner' | 'admin' | 'member' | 'guest';
 

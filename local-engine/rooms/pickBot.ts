@@ -1,7 +1,7 @@
 import { type Workspace, workspaceOf } from '../context';
 import { lookUpBot } from '../homes/bots/bots';
+import type { Room } from '../homes/rooms';
 import type { RoomBot } from './roomBots';
-import type { Room } from './rooms';
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{4,}/gu) ?? [];
 

@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
+import type { Room } from '../homes/rooms';
 import type { MessageRecord } from '../wire';
-import type { Room } from './rooms';
 import type { TurnRow } from './turnRows';
 
 /** A stored message with its place in the room. */

@@ -1,5 +1,5 @@
+import { tellRoom } from '../homes/rooms';
 import type { Place } from './people';
-import { tellRoom } from './rooms';
 
 /** Everybody reads the room anew when somebody comes or goes, so many of them count as one. */
 const WAITS = 1000;

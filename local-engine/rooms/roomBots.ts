@@ -2,16 +2,17 @@ import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import { type Workspace, workspaceOf } from '../context';
 import { type Bot, changeBot, findBot, lookUpBot } from '../homes/bots/bots';
+import { isLentModel, lentInstanceOf } from '../homes/bots/lentModel';
+import { tellRoom } from '../homes/rooms';
 import { listServers } from '../reach/connectors/servers';
 import { changeGrant, currentGrants, type Grant, stateOf } from '../sharing/grants';
+import { hostModel } from '../sharing/hosts';
 import { createInvite, readInviteOf } from '../sharing/invites';
-import { isLentModel, lentInstanceOf, lentModelOf } from '../sharing/lentModel';
+import { lentModelOf } from '../sharing/lentModel';
 import { endLentTurns } from '../sharing/lentTurns';
 import { redeem } from '../sharing/redeem';
 import type { Terms } from '../sharing/terms';
-import { hostModel } from './hosts';
 import { nameOfPerson, type Place } from './people';
-import { tellRoom } from './rooms';
 
 /** The room pays unless the owner of the bot has agreed to. */
 export type Payer = 'room' | 'bot_owner';

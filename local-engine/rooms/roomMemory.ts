@@ -6,10 +6,10 @@ import {
   decideProposal,
   listTeamMemory,
 } from '../homes/memory/teamMemory';
+import { tellRoom } from '../homes/rooms';
 import { changeMessage } from '../homes/threads/messages';
 import { MessageTeller } from './describeMessages';
 import type { Place } from './people';
-import { tellRoom } from './rooms';
 import { lookUpTurn } from './turnRows';
 
 const LONGEST = 2000;

@@ -2,6 +2,7 @@ import { notFound, Refusal } from '../base/http/refusal';
 import { decide, withoutRequests } from '../bot/asking/decide';
 import { startNext } from '../bot/turn/conversation';
 import { type Workspace, workspaceOf } from '../context';
+import { changeRoom, tellRoom } from '../homes/rooms';
 import { changeMessage } from '../homes/threads/messages';
 import { leaveQueue } from '../homes/threads/queue';
 import { closeRequest, findRequest, type Request } from '../homes/threads/requests';
@@ -10,7 +11,6 @@ import { hashOfCard, isOpen } from './describeMessages';
 import { isAdmin, needRoomAdmin, type Place } from './people';
 import { findPlaced, listPlacedOf } from './placed';
 import { listRoomBots } from './roomBots';
-import { changeRoom, tellRoom } from './rooms';
 import { ask } from './say';
 import { lookUpTurn, type TurnRow } from './turnRows';
 

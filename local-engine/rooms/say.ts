@@ -1,6 +1,7 @@
 import { Refusal } from '../base/http/refusal';
 import { startNext } from '../bot/turn/conversation';
 import type { Workspace } from '../context';
+import { tellRoom } from '../homes/rooms';
 import { addMessage, findMessageBySend } from '../homes/threads/messages';
 import { enqueue } from '../homes/threads/queue';
 import type { MessageRecord } from '../wire';
@@ -9,7 +10,6 @@ import { MessageTeller } from './describeMessages';
 import { listMembers, type Place } from './people';
 import { pickBot } from './pickBot';
 import { listRoomBots, type RoomBot } from './roomBots';
-import { tellRoom } from './rooms';
 import { listWaiting } from './turnRows';
 import { noteMentions } from './waiting';
 

@@ -1,5 +1,6 @@
 import type { Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
+import { createRoom, homeOf, type RoomSettings } from '../homes/rooms';
 import { hideVaultValues } from '../homes/safe/secrets';
 import { withFileNames } from '../homes/threads/attachments';
 import { copyTalk } from '../homes/threads/copyTalk';
@@ -8,7 +9,6 @@ import { findThread } from '../homes/threads/threads';
 import type { MessageRecord } from '../wire';
 import { hideSecrets } from './hideSecrets';
 import { createInvite } from './invites';
-import { createRoom, homeOf, type RoomSettings } from './rooms';
 
 export interface ChatShare {
   /** Without one the room begins empty. */

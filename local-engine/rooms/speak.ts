@@ -1,9 +1,9 @@
 import type { Speak } from '../base/events/events';
 import { type Workspace, workspaceOf } from '../context';
+import { findRoom, type Room } from '../homes/rooms';
 import type { Frame, RuntimeRecord } from '../wire';
 import { hasSpent } from './budget';
 import { MessageTeller } from './describeMessages';
-import { findRoom, type Room } from './rooms';
 
 /** Each time a growing answer is told it is told whole: not with every word, and the less often the
  * longer it is. */

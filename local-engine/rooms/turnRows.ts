@@ -1,5 +1,5 @@
 import type { Workspace } from '../context';
-import type { Room } from './rooms';
+import type { Room } from '../homes/rooms';
 
 /** The turn of a bot in a room. It has its place from the moment on in which it was asked for. */
 export interface TurnRow {

@@ -1,10 +1,10 @@
 import { type Workspace, workspaceOf } from '../context';
+import { homeOf } from '../homes/rooms';
 import { markInbox } from '../homes/threads/inbox';
 import { tellOfInbox } from '../homes/threads/inboxRows';
 import type { MessageRecord } from '../wire';
 import { idOfReply } from './describeMessages';
 import { isAdmin, listRooms, nameOfPerson, type Place } from './people';
-import { homeOf } from './rooms';
 
 interface Found {
   id: string;

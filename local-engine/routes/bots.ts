@@ -1,7 +1,8 @@
 import { type Context, Hono } from 'hono';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
-import { usualModel } from '../bot/turn/selection';
+import { deleteBot } from '../bot/keeping/deleteBot';
+import { duplicateBot } from '../bot/keeping/duplicateBot';
 import type { ApiEnv, Workspace } from '../context';
 import {
   type Bot,
@@ -13,8 +14,7 @@ import {
   needRoomForBot,
   publishBot,
 } from '../homes/bots/bots';
-import { deleteBot } from '../homes/bots/deleteBot';
-import { duplicateBot } from '../homes/bots/duplicateBot';
+import { grantIdIn, isLentModel } from '../homes/bots/lentModel';
 import { createFromPreset, findPreset, listPresets } from '../homes/bots/presets';
 import { forgetData } from '../homes/data/botData';
 import { replanRoutines } from '../homes/routines/routines';
@@ -30,9 +30,9 @@ import { describeQueues } from '../homes/threads/queue';
 import { changeThread, followBot } from '../homes/threads/threads';
 import { needConfirmedRights } from '../people/confirmRights';
 import { needStepUp } from '../people/passkeyTokens';
-import { needAvailableModel } from '../reach/models/providers';
-import { grantIdIn, isLentModel } from '../sharing/lentModel';
+import { usualModel } from '../reach/models/selection';
 import { chooseModel } from '../sharing/manage';
+import { needAvailableModel } from '../sharing/needAvailableModel';
 
 const readSettings = (input: Input): Partial<BotSettings> =>
   readSent<BotSettings>(input, {

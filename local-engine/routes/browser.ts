@@ -2,7 +2,7 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import { BadInput, Refusal } from '../base/http/refusal';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { findFile, findFileByPath, listUnsentFiles, removeFile } from '../homes/files/files';

@@ -13,9 +13,9 @@ import { identify } from '../people/identify';
 import { hasAccount, hasGuests, isWelcome, needInvitation, noteUse } from '../people/invitations';
 import { keepProven, provenAddress } from '../people/provenAddresses';
 import { openInvite } from '../rooms/invites';
+import { comesInvited, keepInvite } from '../rooms/visitor';
 import { lookUpInvite, needOpen } from '../sharing/invites';
 import { tryCode } from '../sharing/tryCode';
-import { comesInvited, keepInvite } from '../sharing/visitor';
 import { letIn, readEmail } from './session';
 
 /** What the landing page calls the refusals that other ways in know as well. */

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { queryNumber, readInput } from '../base/http/input';
 import { notFound, Refusal } from '../base/http/refusal';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { needConfirmedRights } from '../people/confirmRights';

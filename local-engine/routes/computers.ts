@@ -1,12 +1,12 @@
 import { Hono } from 'hono';
 import type { ApiEnv, Workspace } from '../context';
 import { type Bot, listBots } from '../homes/bots/bots';
-import { NO_BROWSER } from '../homes/settings/browserConfig';
-import { hasFeature } from '../homes/settings/config';
+import { hasFeature } from '../homes/settings/storedConfig';
 import { mayBrowse } from '../reach/browser/access';
 import { findChromium } from '../reach/browser/installed.mjs';
 import { describeMacOf, listMacs } from '../reach/computers/macs';
 import { lookAfterServers } from '../reach/computers/testServer';
+import { NO_BROWSER } from '../reach/settings/browserConfig';
 
 function describeBrowser(w: Workspace) {
   if (!hasFeature(w, 'browser')) return { label: 'Browser', state: 'off' };

@@ -5,8 +5,6 @@ import { askToConfirm } from '../bot/asking/permission';
 import type { Turn } from '../bot/turn/turn';
 import { type ApiEnv, type Engine, type Workspace, workspaceOf } from '../context';
 import { findBot, publishBot } from '../homes/bots/bots';
-import { fillThread } from '../homes/seed/fill';
-import { populate } from '../homes/seed/populate';
 import { addMessage, type NewMessage } from '../homes/threads/messages';
 import { createThread, findThreadOfBot } from '../homes/threads/threads';
 import { identify } from '../people/identify';
@@ -16,6 +14,8 @@ import { reportMac } from '../reach/computers/macs';
 import { changeAllowance } from '../reach/starter/allowance';
 import { confirmGrant } from '../sharing/manage';
 import type { TestRules } from '../testRules';
+import { fillThread } from './fill';
+import { populate } from './populate';
 
 const DAY = 24 * 3600_000;
 type Action = (w: Workspace, input: Input, rules: TestRules) => unknown;

@@ -1,15 +1,15 @@
 import { Hono } from 'hono';
 import { queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
+import { phrase } from '../base/words/language';
 import { nameOf, words, wordsIn } from '../bot/practice/words';
 import { compactThread } from '../bot/turn/compact';
-import { phrase } from '../bot/turn/language';
 import { practices } from '../bot/turn/means';
 import { suggestReply } from '../bot/turn/suggestReply';
 import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { type JobNode, listJobNodes } from '../homes/routines/jobs';
-import { hasFeature } from '../homes/settings/config';
+import { hasFeature } from '../homes/settings/storedConfig';
 import { exportMarkdown } from '../homes/threads/exportMarkdown';
 import { pageOfMessages } from '../homes/threads/messages';
 import { findThread, findThreadOfBot } from '../homes/threads/threads';

@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv } from '../context';
 import { describeMailAccount, listMailAccounts } from '../homes/safe/mailAccounts';
 import type { MailServer } from '../reach/mail/findMailServers';

@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { readInput } from '../base/http/input';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv } from '../context';
 import {
   acceptToken,

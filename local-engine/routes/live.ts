@@ -3,9 +3,9 @@ import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
 import { findBot } from '../homes/bots/bots';
-import { changeConfig, readConfig } from '../homes/settings/config';
 import { readSent } from '../homes/settings/settingsInput';
 import { findThreadOfBot } from '../homes/threads/threads';
+import { changeConfig, readConfig } from '../reach/settings/config';
 
 const providers = ['openai', 'azure', 'custom', 'gemini', 'elevenlabs', 'fish'] as const;
 

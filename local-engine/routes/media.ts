@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv, Workspace } from '../context';
 import { findFilmModel, listFilmModels } from '../reach/models/films';
 import { drawPicture, listPictureModels } from '../reach/models/pictures';

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { needMarker } from '../base/http/guard';
+import { approveMutation, denyMutation } from '../bot/asking/confirm';
 import type { ApiEnv } from '../context';
-import { approveMutation, denyMutation } from '../reach/connectors/confirm';
 import { describeMutation, findMutation } from '../reach/connectors/mutations';
 
 const path = '/tolva-connector-mint/mutations/:id';

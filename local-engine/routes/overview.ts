@@ -5,7 +5,7 @@ import type { ApiEnv } from '../context';
 import { exportTeam } from '../homes/bots/team';
 import { describeTeamMap } from '../homes/bots/teamMap';
 import { listOpenPages } from '../homes/files/shares';
-import { hasFeature } from '../homes/settings/config';
+import { hasFeature } from '../homes/settings/storedConfig';
 import { listAllSkills } from '../homes/skills/skills';
 
 export const overview = new Hono<ApiEnv>()

@@ -1,8 +1,8 @@
 import { type Context, Hono } from 'hono';
-import { BUILTIN_PACKAGE_IDS, BUILTIN_PACKAGES } from '../../src/computers/packages/catalogue';
+import { BUILTIN_PACKAGE_IDS, BUILTIN_PACKAGES } from '../../src/engine/computers/catalogue';
 import { readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv, Workspace } from '../context';
 import { listCopies, restoreCopy } from '../reach/computers/copies';
 import { resumeHandover } from '../reach/computers/handovers';

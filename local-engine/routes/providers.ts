@@ -1,9 +1,8 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import { notFound, Refusal } from '../base/http/refusal';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv } from '../context';
-import { changeConfig, readConfig } from '../homes/settings/config';
 import { needComputer } from '../people/access';
 import { apiProviders } from '../reach/models/apiProviders';
 import { connectWorkersAi } from '../reach/models/helper';
@@ -21,6 +20,7 @@ import {
 import { listInstances } from '../reach/models/providers';
 import { checkProvider, refreshAll, refreshProvider } from '../reach/models/refresh';
 import { needReachableIn } from '../reach/neighbours';
+import { changeConfig, readConfig } from '../reach/settings/config';
 
 const KEY = { max: 20_000 };
 

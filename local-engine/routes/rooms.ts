@@ -4,6 +4,16 @@ import { LONGEST_ROOM_MESSAGE } from '../../src/engine/longestRoomMessage';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
+import {
+  changeRoom,
+  createRoom,
+  homeOf,
+  type RoomSettings,
+  roomKinds,
+  roomTiers,
+  routings,
+  tellRoom,
+} from '../homes/rooms';
 import { isSignedIn } from '../people/sessions';
 import { tellMissed } from '../rooms/catchUp';
 import { MessageTeller } from '../rooms/describeMessages';
@@ -16,16 +26,6 @@ import { enter, isIn, listRooms, needRoomAdmin, type Place } from '../rooms/peop
 import { tellPresence } from '../rooms/presence';
 import { beginReading, endReading, markRead } from '../rooms/reading';
 import { forget, reviewLearning, saveMessage } from '../rooms/roomMemory';
-import {
-  changeRoom,
-  createRoom,
-  homeOf,
-  type RoomSettings,
-  roomKinds,
-  roomTiers,
-  routings,
-  tellRoom,
-} from '../rooms/rooms';
 import { decideInRoom, pauseRoom, retryTurn, stopTurn } from '../rooms/roomTurns';
 import { say } from '../rooms/say';
 import { shareChat } from '../rooms/shareChat';

@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { findCronFault } from '../../src/engine/parseCron';
 import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
+import { isTimeZone, timeZoneOf } from '../base/words/timeZone';
 import { runRoutine } from '../bot/runs/routineRuns';
 import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
@@ -17,7 +18,6 @@ import {
 } from '../homes/routines/routines';
 import { nextRunAfter, type Schedule } from '../homes/routines/schedule';
 import { readSent } from '../homes/settings/settingsInput';
-import { isTimeZone, timeZoneOf } from '../homes/settings/timeZone';
 
 const KINDS = ['once', 'daily', 'weekly', 'interval', 'cron'] as const;
 

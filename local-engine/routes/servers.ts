@@ -3,9 +3,9 @@ import {
   checkServerForm,
   isFingerprint,
   signInMethods,
-} from '../../src/computers/servers/serverRules';
+} from '../../src/engine/computers/serverRules';
 import { type Input, readInput } from '../base/http/input';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import type { ApiEnv } from '../context';
 import {
   addSshServer,

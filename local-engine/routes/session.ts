@@ -23,7 +23,7 @@ import {
 } from '../people/sessions';
 import { giveStreamTicket } from '../people/streamTickets';
 import { listDevices, replaceSession, trustDevice } from '../people/trust';
-import { comesInvited } from '../sharing/visitor';
+import { comesInvited } from '../rooms/visitor';
 import { deviceOrigin } from './originElsewhere';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;

@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
-import { detectSandboxLibs } from '../../src/content/sandbox/libraries';
+import { detectSandboxLibs } from '../../src/engine/sandbox/libraries';
 import type { ApiEnv, Engine } from '../context';
 import { findOpenShare, type ShareRow, tryPin } from '../homes/files/shares';
 import { appDocument } from '../sandbox/appDocument';

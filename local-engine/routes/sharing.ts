@@ -2,13 +2,13 @@ import { type Context, Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import { notFound } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
+import { activate, listCatalog } from '../rooms/catalog';
 import {
   answerRequest,
   askForAccess,
   listRequests,
   settleRequests,
 } from '../sharing/accessRequests';
-import { activate, listCatalog } from '../sharing/catalog';
 import {
   describeInvite,
   describeLease,

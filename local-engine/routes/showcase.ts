@@ -4,7 +4,7 @@ import { getCookie, setCookie } from 'hono/cookie';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { senderOf } from '../base/http/sender';
 import { newToken } from '../base/ids';
-import type { Language } from '../bot/turn/language';
+import type { Language } from '../base/words/language';
 import type { ApiEnv } from '../context';
 import { identify } from '../people/identify';
 import { claimDemo, readTalk } from '../showcase/claim';

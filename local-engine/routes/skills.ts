@@ -1,7 +1,6 @@
 import { Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { fetchSkill } from '../homes/skills/skillSource';
 import { addSkill, findSkill, listSkills, switchSkill } from '../homes/skills/skills';
 import {
   findLibrarySkill,
@@ -12,6 +11,7 @@ import {
   openLibrary,
   switchLibrarySkill,
 } from '../homes/skills/skillsLibrary';
+import { fetchSkill } from '../reach/skillSource';
 
 const MAX_TEXT = 256 * 1024;
 

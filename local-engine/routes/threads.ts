@@ -24,7 +24,7 @@ import {
 } from '../homes/threads/threads';
 import { needAdmin } from '../people/access';
 import { needConfirmedRights } from '../people/confirmRights';
-import { needAvailableModel } from '../reach/models/providers';
+import { needAvailableModel } from '../sharing/needAvailableModel';
 
 const FOLDER_NAME = { max: 80 };
 const foldersOf = ({ settings }: Bot) => settings.projects ?? [];

@@ -1,13 +1,13 @@
 import { Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import { BadInput } from '../base/http/refusal';
+import { timeZoneOf } from '../base/words/timeZone';
 import type { ApiEnv, Workspace } from '../context';
 import { listBots } from '../homes/bots/bots';
 import { parseDay, startOfDay } from '../homes/routines/days';
 import { releaseHeldRoutines } from '../homes/routines/routines';
 import { type Limits, readSetLimits, setLimits } from '../homes/settings/limits';
 import { readSent } from '../homes/settings/settingsInput';
-import { timeZoneOf } from '../homes/settings/timeZone';
 import {
   CAP_FIELDS,
   describeSpendRules,

@@ -2,8 +2,8 @@ import { Hono } from 'hono';
 import { pageOrigin } from '../base/http/guard';
 import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
+import { phrase } from '../base/words/language';
 import { startHookRun } from '../bot/runs/hookRuns';
-import { phrase } from '../bot/turn/language';
 import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import {

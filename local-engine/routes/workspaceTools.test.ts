@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { deleteBot } from '../bot/keeping/deleteBot';
 import { workspaceOf } from '../context';
-import { deleteBot } from '../homes/bots/deleteBot';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;

@@ -1,4 +1,4 @@
-import { hasBothThemes } from '../../src/content/sandbox/hasBothThemes';
+import { hasBothThemes } from '../../src/engine/sandbox/hasBothThemes';
 
 export interface App {
   html?: unknown;

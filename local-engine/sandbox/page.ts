@@ -1,4 +1,4 @@
-import { makeNonce } from '../../src/content/sandbox/nonce';
+import { makeNonce } from '../../src/engine/sandbox/nonce';
 import { type App, appDocument } from './appDocument';
 import type { Message } from './message';
 

@@ -1,6 +1,6 @@
 import { newId } from '../base/ids';
-import { tellOwner } from '../bot/asking/askOwner';
 import { type Workspace, workspaceOf } from '../context';
+import { tellOwner } from './askOwner';
 import { findGrant, isTakenBack } from './grants';
 import { extend, renewBudget } from './manage';
 import { SharingRefusal } from './refusals';

@@ -1,6 +1,6 @@
+import { zoneOfAccount } from '../base/words/timeZone';
 import type { Engine, Workspace } from '../context';
 import { startOfDay, startOfMonth, startOfWeek } from '../homes/routines/days';
-import { zoneOfAccount } from '../homes/settings/timeZone';
 import { highestCap } from '../reach/models/spendCaps';
 import type { Invite } from './invites';
 import type { Period } from './terms';

@@ -1,11 +1,12 @@
-import { localeOf, phrase } from '../bot/turn/language';
+import { localeOf, phrase } from '../base/words/language';
+import { timeZoneOf } from '../base/words/timeZone';
 import type { Workspace } from '../context';
-import { timeZoneOf } from '../homes/settings/timeZone';
+import { lentInstanceOf } from '../homes/bots/lentModel';
 import { firstUseOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
 import { type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
 import type { Invite } from './invites';
-import { lentInstanceOf, lentModelOf } from './lentModel';
+import { lentModelOf } from './lentModel';
 import { findLoan } from './loan';
 import type { Redeemed } from './redeem';
 import type { Terms } from './terms';

@@ -2,21 +2,8 @@ import type { Workspace } from '../context';
 import { listInstances } from '../reach/models/providers';
 import { priceOf } from '../reach/models/usage';
 import { starterInstance } from '../reach/starter/instance';
-import type { ModelSelection } from '../wire';
 import { SharingRefusal } from './refusals';
 import type { LentModel, Terms } from './terms';
-
-const LENT = 'sponsor:';
-
-/** Under which name a guest's bot knows the model that is lent to it. */
-export const lentInstanceOf = (grantId: string): string => LENT + grantId;
-
-/** The grant that such a name means. */
-export const grantIdIn = ({ instanceId }: Pick<ModelSelection, 'instanceId'>): string =>
-  instanceId.slice(LENT.length);
-
-export const isLentModel = ({ instanceId }: Pick<ModelSelection, 'instanceId'>): boolean =>
-  instanceId.startsWith(LENT);
 
 /** The model of the engine that answers where the owner lends none. */
 const pool: LentModel = {

@@ -1,12 +1,13 @@
-import { selectionOf } from '../bot/turn/selection';
 import { type Workspace, workspaceOf } from '../context';
 import { lookUpBot } from '../homes/bots/bots';
+import { isLentModel, lentInstanceOf } from '../homes/bots/lentModel';
+import { selectionOf } from '../reach/models/selection';
 import { findObstacle } from '../reach/starter/allowance';
 import type { ModelSelection } from '../wire';
 import { isUsedUp, quotaOf } from './budget';
 import { findGrantOf, type Grant, grantsOfGuest, stateOf } from './grants';
 import { type Invite, readInviteOf } from './invites';
-import { isLentModel, lentInstanceOf, lentModelOf } from './lentModel';
+import { lentModelOf } from './lentModel';
 import { SharingRefusal } from './refusals';
 
 /** What a guest's bot has of somebody else. */

@@ -1,5 +1,6 @@
 import { type Workspace, workspaceOf } from '../context';
 import { changeBot, lookUpBot, publishBot } from '../homes/bots/bots';
+import { lentInstanceOf } from '../homes/bots/lentModel';
 import { listInstances } from '../reach/models/providers';
 import { isUsedUp } from './budget';
 import {
@@ -13,7 +14,7 @@ import {
   stateOf,
 } from './grants';
 import { changeInvite, findInvite, type Invite } from './invites';
-import { lentInstanceOf, lentModelOf, needPrices } from './lentModel';
+import { lentModelOf, needPrices } from './lentModel';
 import { endLentTurns } from './lentTurns';
 import { SharingRefusal } from './refusals';
 import type { LentModel } from './terms';

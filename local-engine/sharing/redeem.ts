@@ -8,10 +8,11 @@ import {
   needRoomForBot,
   publishBot,
 } from '../homes/bots/bots';
+import { lentInstanceOf } from '../homes/bots/lentModel';
 import { changeGrant, findGrant, type Grant, grantsOfGuest } from './grants';
 import { type Invite, lookUpInvite, needOpen, readInviteOf } from './invites';
 import { copyHistory } from './lentHistory';
-import { lentInstanceOf, lentModelOf } from './lentModel';
+import { lentModelOf } from './lentModel';
 import { SharingRefusal } from './refusals';
 
 const DAY = 24 * 3600_000;

@@ -1,6 +1,6 @@
-import { phrase } from '../bot/turn/language';
-import { StoppedByCap } from '../bot/turn/turn';
+import { phrase } from '../base/words/language';
 import type { Workspace } from '../context';
+import { StoppedByCap } from '../reach/models/brokeOff';
 import { SharingRefusal, sharingTexts } from './refusals';
 
 /** Says in the chat why a lent bot does not begin or go on. */

@@ -1,6 +1,6 @@
 import { asFields, type Fields, Input, textIn } from '../base/http/input';
+import { isLentModel } from '../homes/bots/lentModel';
 import { type ComputerTerms, readComputerTerms } from './computerTerms';
-import { isLentModel } from './lentModel';
 import { SharingRefusal } from './refusals';
 
 const tiers = ['family_full', 'team_office', 'client_scoped', 'public_sealed'] as const;

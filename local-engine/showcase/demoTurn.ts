@@ -1,8 +1,8 @@
 import type { ServerResponse } from 'node:http';
 import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
+import { type Language, phrase } from '../base/words/language';
 import { receive } from '../bot/turn/conversation';
-import { type Language, phrase } from '../bot/turn/language';
 import type { Engine, Workspace } from '../context';
 import { findMessageBySend, pageOfMessages } from '../homes/threads/messages';
 import { SharingRefusal } from '../sharing/refusals';

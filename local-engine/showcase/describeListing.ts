@@ -1,4 +1,4 @@
-import type { Language } from '../bot/turn/language';
+import type { Language } from '../base/words/language';
 import type { Engine } from '../context';
 import { nameOfPerson } from '../rooms/people';
 import { MOST_TURNS } from './demoLimits';

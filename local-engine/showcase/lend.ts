@@ -1,6 +1,5 @@
 import { newId } from '../base/ids';
-import { languageOf } from '../bot/turn/language';
-import { usualModel } from '../bot/turn/selection';
+import { languageOf } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
 import {
   changeBot,
@@ -10,6 +9,7 @@ import {
   needRoomForBot,
   publishBot,
 } from '../homes/bots/bots';
+import { usualModel } from '../reach/models/selection';
 import type { Grant } from '../sharing/grants';
 import { createInvite } from '../sharing/invites';
 import { redeem } from '../sharing/redeem';

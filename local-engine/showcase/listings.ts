@@ -1,13 +1,13 @@
-import { slugify } from '../../src/migration/formats/text';
+import { slugify } from '../../src/engine/migration/text';
 import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { changeBot, createBot, findBot, lookUpBot } from '../homes/bots/bots';
 import { reportIncident } from '../homes/threads/incidents';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import { hostModel } from '../rooms/hosts';
 import { countFitting } from '../rooms/pickBot';
 import { findGrantOf } from '../sharing/grants';
+import { hostModel } from '../sharing/hosts';
 import { SharingRefusal } from '../sharing/refusals';
 import { ownListings } from './ownListings';
 

@@ -1,4 +1,4 @@
-import type { Language } from '../bot/turn/language';
+import type { Language } from '../base/words/language';
 
 interface Texts {
   title: string;

@@ -1,10 +1,10 @@
 import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
-import { tellOwner } from '../bot/asking/askOwner';
-import { phrase } from '../bot/turn/language';
+import { phrase } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { letBotSay } from '../homes/threads/letBotSay';
+import { tellOwner } from '../sharing/askOwner';
 import { giveForGood, lend } from './lend';
 import { type Listing, readListing, SHOWCASE } from './listings';
 

@@ -4,7 +4,9 @@ import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseAst } from 'rolldown/parseAst';
 
-const src = join(dirname(fileURLToPath(import.meta.url)), '..', '..', 'src');
+const root = join(dirname(fileURLToPath(import.meta.url)), '..', '..');
+const src = join(root, 'src');
+const engine = join(root, 'local-engine');
 const base = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
 const separate = ['mobile-bridge', 'sw'];
 /** Where programs meet on the device: the waiting messages. */
@@ -18,6 +20,22 @@ const ownFetch = [
   'account/computer/pairHelper.ts',
 ];
 const layers = ['i18n', 'engine', 'shell base', 'areas', 'shell top'];
+/** The floors of the engine, the lowest first. Each uses itself and those below. */
+const floors = [
+  'base',
+  'sandbox',
+  'people',
+  'homes',
+  'reach',
+  'sharing',
+  'bot',
+  'importing',
+  'rooms',
+  'showcase',
+  'routes',
+];
+/** What all floors speak of stands beside them, and so does what ties them together. */
+const ground = ['context', 'wire'];
 
 /** Where a file stands: its layer (0 lowest) and its area. */
 export function placeOf(path) {
@@ -28,6 +46,13 @@ export function placeOf(path) {
   if (separate.includes(area)) return { layer: -1, area };
   // A path without a part is an area's index, or a file at the very top.
   return { layer: part === undefined && area.includes('.') ? 4 : 3, area };
+}
+
+/** Where a file of the engine stands: its floor (0 lowest), or above them all. */
+export function floorOf(path) {
+  const [floor] = path.split('/');
+  if (ground.includes(floor.replace('.ts', ''))) return 0;
+  return floors.includes(floor) ? floors.indexOf(floor) : floors.length;
 }
 
 const problems = [];
@@ -82,26 +107,54 @@ function walk(node, visit, parent = null) {
   for (const key in node) if (key !== 'parent') walk(node[key], visit, node.type ? node : parent);
 }
 
+const isTest = (file) => /\.test\.tsx?$|testTexts|\/testing\/|(^|\/)test[A-Z]\w*\.ts$/.test(file);
+const lineAt = (code, index) => code.slice(0, index).split('\n').length;
+
+function checkEngineFile(file) {
+  if (isTest(file)) return;
+  const code = readFileSync(join(engine, file), 'utf8');
+  walk(parseAst(code, { lang: file.endsWith('x') ? 'tsx' : 'ts' }), (node) => {
+    const source = node.source?.value;
+    if (typeof source !== 'string' || !source.startsWith('.')) return;
+    const target = relative(root, resolve(join(engine, dirname(file)), source)).replaceAll(
+      '\\',
+      '/',
+    );
+    const where = `local-engine/${file}:${lineAt(code, node.start)}`;
+    if (!target.startsWith('local-engine/')) {
+      if (/^src\/(engine|i18n)\//.test(target)) return;
+      problems.push(
+        `${where} of the client the engine knows only src/engine and src/i18n (${target}): what both need stands there.`,
+      );
+      return;
+    }
+    const isType = node.importKind === 'type' || node.exportKind === 'type';
+    const path = target.slice('local-engine/'.length);
+    if (isType || floorOf(path) <= floorOf(file)) return;
+    problems.push(
+      `${where} ${file.split('/')[0]} stands below ${path.split('/')[0]} (${path}): move what both need down, or hand it in through upstairs.ts.`,
+    );
+  });
+}
+
 function checkFile(file) {
   const code = readFileSync(join(src, file), 'utf8');
-  const isTest = /\.test\.tsx?$|testTexts|\/testing\//.test(file);
-  const lineAt = (index) => code.slice(0, index).split('\n').length;
   const tree = parseAst(code, { lang: file.endsWith('x') ? 'tsx' : 'ts' });
   walk(tree, (node) => {
     const source = node.source?.value;
-    if (typeof source === 'string' && source.startsWith('.') && !isTest) {
+    if (typeof source === 'string' && source.startsWith('.') && !isTest(file)) {
       const target = relative(src, resolve(join(src, dirname(file)), source));
       const isType = node.importKind === 'type' || node.exportKind === 'type';
       if (!target.startsWith('..') && !isType) {
-        checkImport(file, lineAt(node.start), target, node.type === 'ImportExpression');
+        checkImport(file, lineAt(code, node.start), target, node.type === 'ImportExpression');
       }
     }
-    if (isTest) return;
+    if (isTest(file)) return;
     if (node.type === 'JSXText' && /\p{L}{2,}/u.test(node.value)) {
       const text = node.value.trim();
       if (!['Tolva', 'EN', 'RU'].includes(text)) {
         problems.push(
-          `src/${file}:${lineAt(node.start)} "${text.slice(0, 40)}" stands bare in the page: pass it through t().`,
+          `src/${file}:${lineAt(code, node.start)} "${text.slice(0, 40)}" stands bare in the page: pass it through t().`,
         );
       }
     }
@@ -112,7 +165,7 @@ function checkFile(file) {
       !ownFetch.includes(file)
     ) {
       problems.push(
-        `src/${file}:${lineAt(node.start)} ask the engine through its client, or through engineFetch.ts beside it.`,
+        `src/${file}:${lineAt(code, node.start)} ask the engine through its client, or through engineFetch.ts beside it.`,
       );
     }
     if (
@@ -121,16 +174,20 @@ function checkFile(file) {
       !/^(engine\/deviceStorage\.ts|testPage\.ts|i18n\/|sw\/|mobile-bridge\/)/.test(file)
     ) {
       problems.push(
-        `src/${file}:${lineAt(node.start)} use deviceStorage or tabStorage of src/engine/deviceStorage.ts.`,
+        `src/${file}:${lineAt(code, node.start)} use deviceStorage or tabStorage of src/engine/deviceStorage.ts.`,
       );
     }
   });
 }
 
-const files = readdirSync(src, { recursive: true })
-  .map((path) => String(path).replaceAll('\\', '/'))
-  .filter((path) => /\.tsx?$/.test(path) && !path.endsWith('.d.ts'));
+const programsIn = (folder) =>
+  readdirSync(folder, { recursive: true })
+    .map((path) => String(path).replaceAll('\\', '/'))
+    .filter((path) => /\.tsx?$/.test(path) && !path.endsWith('.d.ts'));
+const files = programsIn(src);
+const engineFiles = programsIn(engine);
 for (const file of files) checkFile(file);
+for (const file of engineFiles) checkEngineFile(file);
 const circle = findCircle();
 if (circle) {
   const steps = circle.slice(0, -1).map((area, i) => areaImports.get(area)?.get(circle[i + 1]));
@@ -139,5 +196,7 @@ if (circle) {
   );
 }
 for (const problem of problems) console.log(problem);
-console.log(`layers: ${files.length} files checked, ${problems.length} problems`);
+console.log(
+  `layers: ${files.length + engineFiles.length} files checked, ${problems.length} problems`,
+);
 process.exit(problems.length === 0 ? 0 : 1);

@@ -1,10 +1,10 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { listAllowed } from '../../homes/threads/decisions';
 import { changeMessage, pageOfMessages } from '../../homes/threads/messages';
 import { listSshServers } from '../../reach/computers/sshServers';
 import { wordsOf } from '../../reach/connectors/toolNames';
 import type { CardRecord } from '../../wire';
-import { phrase } from '../turn/language';
 
 const known: Record<string, string> = {
   'trigger:create': 'set up any automation',

@@ -1,3 +1,4 @@
+import { isAllowedCall } from '../../homes/threads/history';
 import { findMessage } from '../../homes/threads/messages';
 import type { Request } from '../../homes/threads/requests';
 import { findServer, placeOf } from '../../reach/connectors/servers';
@@ -8,7 +9,6 @@ import { lentStep } from '../tools/lentTools';
 import { serverStep } from '../tools/serverTools';
 import { callService, tellCall } from '../tools/serviceTool';
 import { ownTools } from '../tools/tools';
-import { isAllowedCall } from '../turn/history';
 import type { Tool } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 

@@ -1,13 +1,13 @@
+import { phrase } from '../../base/words/language';
 import { type Workspace, workspaceOf } from '../../context';
+import { readBranch } from '../../homes/threads/history';
 import { changeMessage } from '../../homes/threads/messages';
 import { enqueue } from '../../homes/threads/queue';
 import { findRequest } from '../../homes/threads/requests';
+import type { GuestWish } from '../../sharing/askOwner';
 import { lookUpLent } from '../../sharing/grants';
 import type { CardRecord } from '../../wire';
 import { startNext } from '../turn/conversation';
-import { readBranch } from '../turn/history';
-import { phrase } from '../turn/language';
-import type { GuestWish } from './askOwner';
 
 /** Brings the answer of the owner to the guest, whose bot acts on it. */
 export function answerGuest(owner: Workspace, { answered, denyReason, ...card }: CardRecord): void {

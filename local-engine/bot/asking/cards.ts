@@ -1,10 +1,10 @@
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { withinOf } from '../../sharing/loan';
 import { changeOf, routineCard, routinesOf } from '../practice/proposeRoutine';
 import { type RoutineWish, readMoveWish } from '../practice/routineWish';
-import { phrase } from '../turn/language';
 import type { Answer, Script, Turn } from '../turn/turn';
 import { askFor, doAtOnce, propose, whoAllows } from './permission';
 

@@ -12,7 +12,6 @@ import {
   type Request,
 } from '../../homes/threads/requests';
 import { moveMutation } from '../../reach/connectors/mutations';
-import { answerRoom } from '../../rooms/borrowBot';
 import type { CardRecord, MessageRecord } from '../../wire';
 import { startNext } from '../turn/conversation';
 import { sayYes } from './allowedActions';
@@ -42,7 +41,7 @@ export function settle(
       return;
     }
     if (card?.roomWish) {
-      answerRoom(w, card);
+      w.upstairs.answerRoom(w, card);
       return;
     }
     enqueue(w, { botId, threadId, requestId, text: '' });

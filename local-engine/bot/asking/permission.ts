@@ -1,4 +1,5 @@
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import { findBot } from '../../homes/bots/bots';
 import { applyChange } from '../../homes/threads/changes';
 import { isAllowed, logDecision } from '../../homes/threads/decisions';
@@ -7,7 +8,6 @@ import { isFree } from '../../people/confirmRights';
 import { addMutation, type MutationRequest, newMutationId } from '../../reach/connectors/mutations';
 import { browserRight } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
-import { phrase } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
 import { sayScope } from './allowedActions';
 

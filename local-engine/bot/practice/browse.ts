@@ -1,10 +1,10 @@
 import { Refusal } from '../../base/http/refusal';
+import { phrase } from '../../base/words/language';
 import { withoutTags } from '../../homes/threads/attachments';
 import { needBrowser } from '../../reach/browser/access';
 import { readAddress } from '../../reach/browser/openPage';
 import { NETWORK_IS_CLOSED } from '../../reach/browser/reach';
 import { openInBrowser, showPicture } from '../tools/browserSteps';
-import { phrase } from '../turn/language';
 import type { Script } from '../turn/turn';
 
 const opens =

@@ -1,14 +1,14 @@
 import { readFileSync } from 'node:fs';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { describeData, keepTable, runSql, saveResult } from '../../homes/data/botData';
 import { quote } from '../../homes/data/botTables';
 import { type Figures, readFile, readMarkdownTable } from '../../homes/data/readFigures';
 import { findFileByPath } from '../../homes/files/files';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
+import { readBranch } from '../../homes/threads/history';
 import type { MessageRecord } from '../../wire';
 import { tableOf } from '../tools/dataTools';
-import { readBranch } from '../turn/history';
-import { phrase } from '../turn/language';
 import type { Script } from '../turn/turn';
 
 const LARGEST = 5 * 1024 * 1024;

@@ -1,13 +1,13 @@
+import { inLanguage, phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { findThread } from '../../homes/threads/threads';
 import { listTrustedServers } from '../../reach/computers/workPlace';
+import { selectionOf } from '../../reach/models/selection';
 import { withinOf } from '../../sharing/loan';
 import { moveScript, offerRoutine } from '../asking/cards';
 import { folderScript } from '../tools/folderFiles';
-import { inLanguage, phrase } from '../turn/language';
-import { selectionOf } from '../turn/selection';
 import type { Answer, Script, Turn } from '../turn/turn';
 import { browseScript } from './browse';
 import { handoverScript } from './handover';

@@ -1,11 +1,11 @@
 import { findCronFault, parseCron } from '../../../src/engine/parseCron';
+import { languageOf, phrase } from '../../base/words/language';
+import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { listRoutines, type Routine } from '../../homes/routines/routines';
 import { nextRunAfter, range, type Schedule } from '../../homes/routines/schedule';
-import { timeZoneOf } from '../../homes/settings/timeZone';
 import type { RoutineRequest } from '../../homes/threads/changes';
 import type { CardRecord } from '../../wire';
-import { languageOf, phrase } from '../turn/language';
 import type { Turn } from '../turn/turn';
 
 /** A cron expression as the schedule that the editor shows in the plainest words. */

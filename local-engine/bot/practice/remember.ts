@@ -1,9 +1,9 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
+import { phrase } from '../../base/words/language';
 import { findNote } from '../../homes/memory/memory';
 import { withoutTags } from '../../homes/threads/attachments';
 import { askFor } from '../asking/permission';
 import { proposeFact } from '../tools/memoryTools';
-import { phrase } from '../turn/language';
 import type { Answer, Script, Turn } from '../turn/turn';
 import { isNoted, type MemoryWish, updateMemory } from './updateMemory';
 

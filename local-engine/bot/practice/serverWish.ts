@@ -1,10 +1,10 @@
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { withoutTags } from '../../homes/threads/attachments';
 import { quoteAsCode } from '../../homes/threads/quoteAsCode';
 import { findServerOf, listTrustedServers } from '../../reach/computers/workPlace';
 import { serverTools } from '../tools/serverTools';
-import { phrase } from '../turn/language';
 import type { Script, Turn } from '../turn/turn';
 
 interface ServerWish {

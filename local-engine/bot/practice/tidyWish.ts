@@ -1,8 +1,8 @@
+import { phrase } from '../../base/words/language';
 import { findBot } from '../../homes/bots/bots';
 import { proposeRoutine } from '../asking/cards';
 import { findChat, tidyChat } from '../tools/chatTools';
 import { removalCard } from '../tools/removeAutomation';
-import { phrase } from '../turn/language';
 import type { Answer, Script, Turn } from '../turn/turn';
 
 const renames = [

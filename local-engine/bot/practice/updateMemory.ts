@@ -1,4 +1,5 @@
 import { MAIN_NOTE, topicPathFromName } from '../../../src/engine/memoryPaths';
+import { momentOf } from '../../base/words/timeZone';
 import { addToLog } from '../../homes/memory/dailyLog';
 import { changeNote, findNote, isLog, listNotes } from '../../homes/memory/memory';
 import {
@@ -11,7 +12,6 @@ import {
   hasLine,
 } from '../../homes/memory/noteLines';
 import { hideVaultValues } from '../../homes/safe/secrets';
-import { momentOf } from '../../homes/settings/timeZone';
 import type { Turn } from '../turn/turn';
 
 export interface MemoryWish {

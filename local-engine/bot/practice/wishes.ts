@@ -1,8 +1,8 @@
+import { phrase } from '../../base/words/language';
 import { makeBot } from '../../homes/bots/newBot';
 import { withoutTags } from '../../homes/threads/attachments';
 import type { WidgetRecord } from '../../wire';
 import { offerSummary } from '../asking/cards';
-import { phrase } from '../turn/language';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Answer, Script, Turn } from '../turn/turn';
 

@@ -1,14 +1,14 @@
+import { languageOf, phrase } from '../../base/words/language';
+import { longGuide } from '../../base/words/samples/guide';
+import { packingPage } from '../../base/words/samples/page';
+import { code, diagram, failing, math, slow, table } from '../../base/words/samples/texts';
 import type { Workspace } from '../../context';
 import { findThread } from '../../homes/threads/threads';
 import { ask, form, question, secret, signIn, undo } from '../asking/cards';
 import { askTeammate } from '../tools/team';
-import { languageOf, phrase } from '../turn/language';
 import type { Answer, Script } from '../turn/turn';
 import { browse } from './browse';
 import { keepFigures } from './keepFigures';
-import { longGuide } from './samples/guide';
-import { packingPage } from './samples/page';
-import { code, diagram, failing, math, slow, table } from './samples/texts';
 import { file, image, steps, summary } from './work';
 
 /** A word in a message that decides what the answer holds. */

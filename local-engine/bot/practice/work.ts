@@ -1,11 +1,11 @@
+import { languageOf, phrase, sayTime } from '../../base/words/language';
+import { timeZoneOf } from '../../base/words/timeZone';
 import { listBots, lookUpBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { startOfDay } from '../../homes/routines/days';
-import { timeZoneOf } from '../../homes/settings/timeZone';
 import { pageOfMessages } from '../../homes/threads/messages';
 import { findThread, waitingThreads } from '../../homes/threads/threads';
 import { drawLandscape } from '../../reach/played/picture';
-import { languageOf, phrase, sayTime } from '../turn/language';
 import type { Script } from '../turn/turn';
 
 const MB = 1024 * 1024;

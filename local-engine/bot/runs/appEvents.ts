@@ -1,4 +1,5 @@
 import { Refusal } from '../../base/http/refusal';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { AppTrigger, Look } from '../../homes/routines/appTriggers';
 import { listSecrets } from '../../homes/safe/secrets';
@@ -6,7 +7,6 @@ import { type KnownNews, lookAtGithub } from '../../reach/github/news';
 import { readSignIn } from '../../reach/github/signIn';
 import { type KnownLetters, lookForLetters } from '../../reach/mail/newLetters';
 import { listMailboxes } from '../../reach/mail/readMail';
-import { phrase } from '../turn/language';
 
 interface App {
   name: string;

@@ -1,7 +1,7 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { addFile } from '../../homes/files/files';
 import type { Run } from '../../homes/routines/routines';
-import { phrase } from '../turn/language';
 import { runRoutine } from './routineRuns';
 
 /** What wakes a bot, and what it then does. */

@@ -1,35 +1,13 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
-import { listBots } from '../../homes/bots/bots';
-import type { Run } from '../../homes/routines/routines';
+import { nameOf } from '../../homes/routines/reportRun';
 import { reportIncident } from '../../homes/threads/incidents';
 import { explainFailure, LastingFailure } from '../../reach/models/failures';
 import { findModel } from '../../reach/models/providers';
 import { describeSpendRules, findStoppingCap, hasDollarCap } from '../../reach/models/spendCaps';
 import type { ModelSelection } from '../../wire';
-import { phrase, sayTime } from '../turn/language';
 import { sayCap } from '../turn/spending';
 import type { Turn } from '../turn/turn';
-
-/** Nothing for a bot that is gone. */
-const nameOf = (w: Workspace, botId: string): string | undefined =>
-  listBots(w).find(({ id }) => id === botId)?.settings.name;
-
-const endings: Partial<Record<Run['status'], string>> = {
-  failed:
-    '**{name}** has failed ({bot}, {time}): {reason}\n\nYou can start it again under “Automations”.',
-  missed:
-    '**{name}** did not run ({bot}, {time}), because Tolva was not running then.\n\nYou can start it now under “Automations”.',
-};
-
-/** Tells of a run that came to nothing while nobody was looking. */
-export function reportRun(w: Workspace, run: Run): void {
-  const { routineId, routineName: name, botId, threadId, scheduledFor, status, error = '' } = run;
-  const [text, bot] = [endings[status], nameOf(w, botId)];
-  if (!text || !bot) return;
-  const values = { name, bot, time: sayTime(w, scheduledFor), reason: phrase(w, error) };
-  const isInInbox = threadId !== undefined;
-  reportIncident(w, { cause: `${status}:${routineId}`, text, values, isInInbox });
-}
 
 /** Tells of a model that gives no answers until its user does something. */
 export function reportModel(

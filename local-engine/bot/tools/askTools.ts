@@ -1,7 +1,7 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, recordsIn, textIn } from '../../base/http/input';
+import { phrase } from '../../base/words/language';
 import type { WidgetRecord } from '../../wire';
-import { phrase } from '../turn/language';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 

@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core';
+import { phrase } from '../../base/words/language';
 import { readPress } from '../../reach/browser/sending';
 import type { Tab } from '../../reach/browser/tab';
-import { phrase } from '../turn/language';
 import type { Turn } from '../turn/turn';
 
 /** What each tool does, for the user: with the name of what it touches, and without it. */

@@ -1,4 +1,5 @@
 import type { Dialog } from 'playwright-core';
+import { phrase } from '../../base/words/language';
 import { attachmentOf } from '../../homes/files/files';
 import { TakenOver } from '../../reach/browser/control';
 import type { OpenBrowser } from '../../reach/browser/openBrowser';
@@ -6,7 +7,6 @@ import { openPage } from '../../reach/browser/openPage';
 import { takePicture } from '../../reach/browser/pictures';
 import type { Tab } from '../../reach/browser/tab';
 import { browserRight } from '../../sharing/loan';
-import { phrase } from '../turn/language';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import { tellDeed } from './browserDeeds';

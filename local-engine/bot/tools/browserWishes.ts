@@ -1,4 +1,5 @@
 import { hashOf } from '../../base/ids';
+import { phrase, type TextValues } from '../../base/words/language';
 import { readAddress } from '../../reach/browser/openPage';
 import { type Press, readPress, sendsAway, sequelOf } from '../../reach/browser/sending';
 import { ordersByName, placesOrder } from '../../reach/browser/sentRequest';
@@ -6,7 +7,6 @@ import type { Tab } from '../../reach/browser/tab';
 import { browserRight } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall, whoAllows } from '../asking/permission';
-import { phrase, type TextValues } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
 import { siteOf } from './browserDeeds';
 import { browserOf } from './browserSteps';

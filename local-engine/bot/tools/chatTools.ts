@@ -1,6 +1,7 @@
 import { foldText } from '../../../src/i18n/holdsText';
 import { textIn } from '../../base/http/input';
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import { findBot } from '../../homes/bots/bots';
 import { applyChange } from '../../homes/threads/changes';
 import { logDecision } from '../../homes/threads/decisions';
@@ -8,7 +9,6 @@ import { addMessage } from '../../homes/threads/messages';
 import { search } from '../../homes/threads/search';
 import { findThread, listThreads, type Thread } from '../../homes/threads/threads';
 import type { ThreadRequest } from '../../homes/threads/tidyThread';
-import { phrase } from '../turn/language';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 

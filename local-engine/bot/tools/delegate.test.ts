@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
-import { deleteBot } from '../../homes/bots/deleteBot';
 import { TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
+import { deleteBot } from '../keeping/deleteBot';
 
 let tolva: TestEngine;
 let model: TestModel;

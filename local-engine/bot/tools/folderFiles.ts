@@ -1,6 +1,6 @@
 import { textIn } from '../../base/http/input';
+import { phrase } from '../../base/words/language';
 import { attachmentOf, listUnsentFiles } from '../../homes/files/files';
-import { phrase } from '../turn/language';
 import type { Script, Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 

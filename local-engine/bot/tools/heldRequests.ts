@@ -1,11 +1,11 @@
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import { hideVaultValues } from '../../homes/safe/secrets';
 import type { KnownRequest } from '../../reach/browser/ownRequests';
 import { contentOf } from '../../reach/browser/sentContent';
 import { browserRight } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
 import { askFor, whoAllows } from '../asking/permission';
-import { phrase } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
 import { inBrowser } from './browserAction';
 import { tellDeed } from './browserDeeds';

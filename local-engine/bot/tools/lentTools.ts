@@ -1,10 +1,10 @@
 import type { JSONSchema7 } from 'ai';
 import { type Fields, textIn } from '../../base/http/input';
+import { phrase } from '../../base/words/language';
+import { askOwner, askUnlessTrusted } from '../../sharing/askOwner';
 import { findClosedFolder, openFolder, readLent, writeLent } from '../../sharing/lentFolders';
 import type { Loan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
-import { askOwner, askUnlessTrusted } from '../asking/askOwner';
-import { phrase } from '../turn/language';
 import { meansOf } from '../turn/means';
 import type { Tool } from '../turn/steps';
 import type { Turn } from '../turn/turn';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { momentOf } from '../../base/words/timeZone';
 import { workspaceOf } from '../../context';
 import { listLatestFacts } from '../../homes/memory/latestFacts';
 import { changeNote, cutToBudget } from '../../homes/memory/memory';
 import { correctLine, factsIn, findAlike, findMeant } from '../../homes/memory/noteLines';
-import { momentOf } from '../../homes/settings/timeZone';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';

@@ -1,4 +1,5 @@
 import { type Fields, textIn } from '../../base/http/input';
+import { phrase } from '../../base/words/language';
 import { findNote, listNotes } from '../../homes/memory/memory';
 import {
   addTeamEntry,
@@ -10,7 +11,6 @@ import { hideVaultValues } from '../../homes/safe/secrets';
 import { withinOf } from '../../sharing/loan';
 import { askForCard, whoAllows } from '../asking/permission';
 import { updateMemory } from '../practice/updateMemory';
-import { phrase } from '../turn/language';
 import { describeTeam, TEAM, tellPart } from '../turn/tellOfMemory';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';

@@ -1,14 +1,14 @@
+import { phrase } from '../../base/words/language';
+import { homeZoneOf } from '../../base/words/timeZone';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { startOfDay } from '../../homes/routines/days';
-import { readGroup } from '../../homes/settings/config';
-import { homeZoneOf } from '../../homes/settings/timeZone';
+import { readGroup } from '../../homes/settings/storedConfig';
+import { readBranch } from '../../homes/threads/history';
 import { findFilmModel, makeFilm } from '../../reach/models/films';
 import { choosePainters, drawPicture, isPaid } from '../../reach/models/pictures';
 import { noteCost, spentOn } from '../../reach/models/usage';
 import type { ToolCall } from '../../wire';
 import { askForCall } from '../asking/permission';
-import { readBranch } from '../turn/history';
-import { phrase } from '../turn/language';
 import type { Answer, Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 

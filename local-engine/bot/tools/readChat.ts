@@ -1,5 +1,5 @@
 import { textIn } from '../../base/http/input';
-import { momentOf } from '../../homes/settings/timeZone';
+import { momentOf } from '../../base/words/timeZone';
 import { shorten } from '../turn/shorten';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';

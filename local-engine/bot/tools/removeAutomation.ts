@@ -1,9 +1,9 @@
 import { foldText } from '../../../src/i18n/holdsText';
 import { textIn } from '../../base/http/input';
+import { phrase } from '../../base/words/language';
 import { listWebhooks } from '../../homes/routines/webhooks';
 import { proposeCall } from '../asking/permission';
 import { changeOf, routinesOf } from '../practice/proposeRoutine';
-import { phrase } from '../turn/language';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 

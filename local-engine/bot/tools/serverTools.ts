@@ -1,4 +1,5 @@
 import type { JSONSchema7 } from 'ai';
+import { phrase } from '../../base/words/language';
 import { runCommand } from '../../reach/computers/runCommand';
 import { readAtServer, writeAtServer } from '../../reach/computers/serverFiles';
 import { SHARED_FOLDER } from '../../reach/computers/sharedFolder';
@@ -8,7 +9,6 @@ import { findServerOf } from '../../reach/computers/workPlace';
 import { namesOwnAddress } from '../../reach/connectors/outside';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall } from '../asking/permission';
-import { phrase } from '../turn/language';
 import type { StepResult, Tool } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import type { BotTool } from './tools';

@@ -1,3 +1,4 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
@@ -12,10 +13,9 @@ import {
   type ServerTool,
 } from '../../reach/connectors/servers';
 import { toolNameOf, wordsOf } from '../../reach/connectors/toolNames';
+import { askUnlessTrusted } from '../../sharing/askOwner';
 import { type Loan, lenderOf } from '../../sharing/loan';
-import { askUnlessTrusted } from '../asking/askOwner';
 import { askForCall } from '../asking/permission';
-import { phrase } from '../turn/language';
 import type { Giver } from '../turn/means';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';

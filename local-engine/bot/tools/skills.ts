@@ -1,6 +1,6 @@
 import { listUsableSkills, type UsableSkill } from '../../homes/skills/skills';
+import type { Place } from '../../reach/models/selection';
 import { meansOf } from '../turn/means';
-import type { Place } from '../turn/selection';
 import { shorten } from '../turn/shorten';
 
 /** How much of the model's window the list may take, in characters; the tool finds the others. */

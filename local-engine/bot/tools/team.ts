@@ -1,5 +1,5 @@
+import { phrase } from '../../base/words/language';
 import { type Bot, listBots } from '../../homes/bots/bots';
-import { phrase } from '../turn/language';
 import type { Script, Turn } from '../turn/turn';
 import { delegate } from './delegate';
 

@@ -1,10 +1,10 @@
 import { textIn } from '../../base/http/input';
+import { phrase } from '../../base/words/language';
 import { type Bot, listBots } from '../../homes/bots/bots';
 import type { BotRequest } from '../../homes/bots/newBot';
 import { isWorkingForOther } from '../../homes/routines/jobs';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { proposeCall } from '../asking/permission';
-import { phrase } from '../turn/language';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
 import { delegate } from './delegate';

@@ -1,6 +1,6 @@
+import { readBranch } from '../../homes/threads/history';
 import type { Server } from '../../reach/connectors/servers';
 import { type Loan, withinOf } from '../../sharing/loan';
-import { readBranch } from '../turn/history';
 import { meansOf } from '../turn/means';
 import { countTokens } from '../turn/tokens';
 import type { Turn } from '../turn/turn';

@@ -1,10 +1,10 @@
 import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
 import { readReferences } from '../../../src/i18n/characterReferences';
 import { type Fields, textIn } from '../../base/http/input';
+import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { listMailAccounts } from '../../homes/safe/mailAccounts';
-import { momentOf } from '../../homes/settings/timeZone';
 import { withoutTags } from '../../homes/threads/attachments';
 import { search } from '../../homes/threads/search';
 import { readSignIn } from '../../reach/github/signIn';

@@ -2,10 +2,10 @@ import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
-import { readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
+import { readBranch } from '../../homes/threads/history';
 import { changeMessage } from '../../homes/threads/messages';
 import { speak } from '../../reach/models/speech';
-import { readBranch } from '../turn/history';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
 

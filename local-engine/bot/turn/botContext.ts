@@ -1,14 +1,14 @@
 import type { Workspace } from '../../context';
 import { type Bot, findBot, listBots } from '../../homes/bots/bots';
 import { addJob, findJobByKey, type Job, moveJob, noteProgress } from '../../homes/storage/jobs';
+import { readBranch } from '../../homes/threads/history';
 import { findThread } from '../../homes/threads/threads';
 import { readWindow } from '../../reach/models/modelServer';
 import { accessTo, findModel } from '../../reach/models/providers';
+import { selectionOf } from '../../reach/models/selection';
 import type { ModelSelection } from '../../wire';
 import { compactThread } from './compact';
 import { PICTURE_TOKENS } from './countMessage';
-import { readBranch } from './history';
-import { selectionOf } from './selection';
 
 interface Used {
   tokens: number;

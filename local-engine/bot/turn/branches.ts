@@ -1,6 +1,7 @@
 import { setImmediate as giveWay } from 'node:timers/promises';
 import { Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import { guestIn, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import {
@@ -24,7 +25,6 @@ import { needAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { withdrawRequests, withoutRequests } from '../asking/decide';
 import { addUserMessage } from './conversation';
-import { phrase } from './language';
 import { answerTo } from './reply';
 
 function needIdle(w: Workspace, thread: Thread): void {

@@ -1,11 +1,10 @@
 import type { ModelMessage, SystemModelMessage, TextPart, ToolSet } from 'ai';
 import type { Workspace } from '../../context';
 import { filesOfThread } from '../../homes/threads/attachments';
-import { heardBy } from '../../rooms/hearing';
+import { readContext } from '../../homes/threads/history';
 import type { ModelSelection } from '../../wire';
 import { sumUpOldest } from './compact';
 import { countMessages } from './countMessage';
-import { readContext } from './history';
 import { instructionsFor } from './instructions';
 import { asParts, joinTurns, note } from './joinTurns';
 import {
@@ -191,13 +190,13 @@ export class Briefing {
   private async read(reader: Reader): Promise<[head: ModelMessage[], shown: Shown[]]> {
     const { w, threadId } = this.turn;
     const { branch: said, from, summary, open } = readContext(w, threadId);
-    const branch = heardBy(this.turn, said);
+    const branch = w.upstairs.heardBy(this.turn, said);
     const files = from ? filesOfThread(w, threadId, from) : [];
     const names = [...new Set(files.map(({ name }) => name))].join(', ');
     const head = [
       summary && note(`What was said before in this conversation:\n${summary}`),
       names && note(`Files from that time, which read_file opens: ${names}`),
-      ...(await showBranch(w, threadId, heardBy(this.turn, open), reader)).flatMap(
+      ...(await showBranch(w, threadId, w.upstairs.heardBy(this.turn, open), reader)).flatMap(
         ({ said }) => said,
       ),
     ];

@@ -1,19 +1,19 @@
 import { generateText, type ModelMessage } from 'ai';
 import { Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
+import { readContext } from '../../homes/threads/history';
 import { changeThread, findThread } from '../../homes/threads/threads';
 import { explainFailure, ModelFailure } from '../../reach/models/failures';
+import { selectionOf } from '../../reach/models/selection';
 import { noteUsage } from '../../reach/models/usage';
 import { LentPurse } from '../../sharing/lentPurse';
 import type { MessageRecord } from '../../wire';
 import { openChosen } from './chosenModel';
 import { countMessages } from './countMessage';
-import { readContext } from './history';
-import { phrase } from './language';
 import { modelFor, practices } from './means';
 import { payFor } from './purse';
-import { selectionOf } from './selection';
 import { type Shown, showBranch } from './showHistory';
 import { countTokens, cutToTokens } from './tokens';
 

@@ -1,13 +1,13 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { RoutineRequest } from '../../homes/threads/changes';
+import { asksForCall } from '../../homes/threads/history';
 import { findMessage } from '../../homes/threads/messages';
 import type { Request } from '../../homes/threads/requests';
 import type { CardRecord, MessageRecord, WidgetRecord } from '../../wire';
 import { PRACTICE } from '../asking/cards';
 import { sayNextRuns } from '../practice/proposeRoutine';
 import { makeWishedBot, NEW_BOT } from '../practice/wishes';
-import { asksForCall } from './history';
-import { phrase } from './language';
 import type { Script } from './turn';
 
 /** What the bot says once the user has decided, judged by how the message stands now. */

@@ -1,7 +1,9 @@
 import { Refusal } from '../../base/http/refusal';
 import { asPerson, type Workspace } from '../../context';
 import { logTalk } from '../../homes/memory/dailyLog';
+import { lookUpRoom } from '../../homes/rooms';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
+import { readBranch } from '../../homes/threads/history';
 import { addMessage, changeMessage, findMessageBySend } from '../../homes/threads/messages';
 import {
   enqueue,
@@ -18,12 +20,10 @@ import {
   type Request,
 } from '../../homes/threads/requests';
 import { findThread, touchThread } from '../../homes/threads/threads';
-import { lookUpRoom } from '../../rooms/rooms';
 import { needAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { asksForHelp } from '../practice/practice';
 import { wordsIn } from '../practice/words';
-import { readBranch } from './history';
 import { practices } from './means';
 import { answerTo, continueAfter } from './reply';
 import { nameByFirstMessage } from './threadTitle';

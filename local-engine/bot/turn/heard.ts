@@ -1,12 +1,13 @@
 import type { LanguageModelUsage, TextStreamPart, ToolSet } from 'ai';
 import { isRecord } from '../../base/http/input';
 import { newId } from '../../base/ids';
+import { BrokeOff } from '../../reach/models/brokeOff';
 import { ModelFailure } from '../../reach/models/failures';
 import { UNMARKED_THOUGHT } from '../../reach/models/unmarkedThought';
 import type { ModelSelection, Thought, ToolCall } from '../../wire';
 import type { Toolbox } from '../tools/toolbox';
 import { Thoughts } from './thoughts';
-import { BrokeOff, type Turn } from './turn';
+import type { Turn } from './turn';
 
 interface Called {
   toolName: string;

@@ -1,8 +1,7 @@
+import { timeZoneOf } from '../../base/words/timeZone';
 import { findBot } from '../../homes/bots/bots';
 import { namesOfFiles } from '../../homes/files/files';
-import { timeZoneOf } from '../../homes/settings/timeZone';
 import { findThread } from '../../homes/threads/threads';
-import { tellOfRoom } from '../../rooms/hearing';
 import { tellOfSkills } from '../tools/skills';
 import { meansOf } from './means';
 import type { Turn } from './turn';
@@ -37,7 +36,7 @@ export function instructionsFor(turn: Turn, memory: string): string {
     `You are ${name}.${title ? ` Your role: ${title}.` : ''} ${description ?? ''}`.trim(),
     rules,
     chiefOfStaff && !isLent && chief,
-    tellOfRoom(turn),
+    w.upstairs.tellOfRoom(turn),
     isLent && instructions?.trim() && `${lentRule}\n${instructions.trim()}`,
     wishes?.trim() && `What the user has told you to do and to be:\n${wishes.trim()}`,
     automation &&

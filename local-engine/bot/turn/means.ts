@@ -1,12 +1,12 @@
 import type { Workspace } from '../../context';
+import { isLentModel } from '../../homes/bots/lentModel';
 import { isPractice } from '../../reach/models/providers';
-import { findHost, isHostModel } from '../../rooms/hosts';
+import { type Place, selectionOf } from '../../reach/models/selection';
+import { findHost, isHostModel } from '../../sharing/hosts';
 import { hasComputer } from '../../sharing/lentFolders';
-import { isLentModel } from '../../sharing/lentModel';
 import { findLoan, type Loan, lenderOf, lentChoice, needLent } from '../../sharing/loan';
 import { withinLoan } from '../../sharing/stopLent';
 import type { ModelSelection } from '../../wire';
-import { type Place, selectionOf } from './selection';
 
 /** A home that gives something to a turn, and the bot there to which it belongs. */
 export interface Giver {

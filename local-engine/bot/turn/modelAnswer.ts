@@ -1,16 +1,19 @@
 import { APICallError, generateText, type LanguageModel, streamText } from 'ai';
 import { asFields } from '../../base/http/input';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
+import { isLentModel } from '../../homes/bots/lentModel';
+import { readBranch } from '../../homes/threads/history';
 import { whenToAskAgain } from '../../reach/models/askAgain';
+import { BrokeOff } from '../../reach/models/brokeOff';
 import { isKeyRefused, isTooLong, ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import type { ModelOption } from '../../reach/models/modelServer';
 import type { Protocol } from '../../reach/models/protocols';
 import { findModel } from '../../reach/models/providers';
 import { noteKey } from '../../reach/models/refusedKeys';
-import { HostPurse } from '../../rooms/hostPurse';
-import { isLentModel } from '../../sharing/lentModel';
+import { selectionOf } from '../../reach/models/selection';
 import { LentPurse } from '../../sharing/lentPurse';
 import type { ModelSelection } from '../../wire';
 import { reportModel } from '../runs/reports';
@@ -21,8 +24,6 @@ import { openChosen } from './chosenModel';
 import { Circles } from './circles';
 import { countMessages } from './countMessage';
 import { Heard } from './heard';
-import { readBranch } from './history';
-import { phrase } from './language';
 import { modelFor } from './means';
 import { pickEffort } from './pickEffort';
 import { type Occasion, OwnPurse, type Purse, payFor } from './purse';
@@ -30,9 +31,8 @@ import { Refused } from './refused';
 import { runCalls } from './runCalls';
 import { sayFailure, sayHandover } from './sayFailure';
 import { sayOnce } from './sayOnce';
-import { selectionOf } from './selection';
 import { countTokens } from './tokens';
-import { type Answer, BrokeOff, type Turn } from './turn';
+import type { Answer, Turn } from './turn';
 
 /** More calls than this in one answer are a bot that runs in circles. */
 const MAX_CALLS = 250;
@@ -57,7 +57,7 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
   for (const wanted of choices) {
     const { w, botId, choice, loan, isHosted } = modelFor(turn, wanted);
     const lent = loan && new LentPurse(turn, loan);
-    const purse = isHosted ? new HostPurse(turn, { w, botId }, lent) : (lent ?? own);
+    const purse = isHosted ? w.upstairs.openHostPurse(turn, { w, botId }, lent) : (lent ?? own);
     try {
       const { model, option, ...server } = await openChosen(w, choice);
       if (reason) {

@@ -1,5 +1,5 @@
+import { isAllowedCall } from '../../homes/threads/history';
 import type { MessageRecord } from '../../wire';
-import { isAllowedCall } from './history';
 
 /** What the user said to a card, as far as it is not a message of its own. */
 export function outcomeOf(message: MessageRecord): string | null {

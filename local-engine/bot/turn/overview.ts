@@ -1,3 +1,4 @@
+import { phrase, sayTime } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { listBots } from '../../homes/bots/bots';
 import { describeTeamMap } from '../../homes/bots/teamMap';
@@ -7,7 +8,6 @@ import { waitingThreads } from '../../homes/threads/threads';
 import { practiceInstance } from '../../reach/models/practice';
 import { listInstances } from '../../reach/models/providers';
 import { describeSpendRules } from '../../reach/models/spendCaps';
-import { phrase, sayTime } from './language';
 import { sayCap } from './spending';
 
 const DAY = 24 * 3600_000;

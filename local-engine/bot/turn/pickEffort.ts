@@ -1,10 +1,10 @@
 import { isRecord } from '../../base/http/input';
-import { readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { withoutTags } from '../../homes/threads/attachments';
+import { readBranch } from '../../homes/threads/history';
 import { askHelper } from '../../reach/models/helper';
 import { findModel } from '../../reach/models/providers';
 import type { ModelSelection } from '../../wire';
-import { readBranch } from './history';
 import { shorten } from './shorten';
 import type { Turn } from './turn';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { longGuide } from '../practice/samples/guide';
+import { longGuide } from '../../base/words/samples/guide';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 
 test.each([

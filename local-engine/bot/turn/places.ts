@@ -1,6 +1,6 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { limitsOf } from '../../homes/settings/limits';
-import { phrase } from './language';
 import type { Turn } from './turn';
 
 interface Waiting {

@@ -1,5 +1,5 @@
+import { readBranch } from '../../homes/threads/history';
 import { findThread } from '../../homes/threads/threads';
-import { readBranch } from './history';
 import { tellOfMemory } from './tellOfMemory';
 import type { Turn } from './turn';
 

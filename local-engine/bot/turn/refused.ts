@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { APICallError, type ModelMessage, type ToolSet } from 'ai';
+import type { TextValues } from '../../base/words/language';
 import { isTooLong } from '../../reach/models/failures';
-import type { TextValues } from './language';
 
 /** What a request held that a server may refuse. */
 interface Sent {

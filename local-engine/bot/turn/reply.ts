@@ -1,6 +1,7 @@
 import type { Workspace } from '../../context';
 import type { Request } from '../../homes/threads/requests';
 import { isPractice } from '../../reach/models/providers';
+import { selectionOf } from '../../reach/models/selection';
 import { isStarter } from '../../reach/starter/instance';
 import { needFreeMessage } from '../../reach/starter/needFreeMessage';
 import { takeFromPool } from '../../sharing/lentPurse';
@@ -12,7 +13,6 @@ import { continueAfter as practiceContinues } from './continue';
 import { lacksInstructions, modelFor, needMeans, practices } from './means';
 import { modelAnswer } from './modelAnswer';
 import { sayOnce } from './sayOnce';
-import { selectionOf } from './selection';
 import type { Script } from './turn';
 
 const ALONE = 'On a model of your own I work without what my owner has told me.';

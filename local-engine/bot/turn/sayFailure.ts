@@ -1,13 +1,13 @@
 import { APICallError } from 'ai';
 import { isAuthErrorLine, isQuotaErrorLine } from '../../../src/i18n/failureLines';
+import { withoutSecrets } from '../../base/hidden';
+import { fill, phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { inOneLine } from '../../homes/threads/oneLine';
-import { withoutSecrets } from '../../reach/connectors/hidden';
 import { reasonIn } from '../../reach/models/askService';
 import { explainFailure } from '../../reach/models/failures';
 import { accessTo, findModel } from '../../reach/models/providers';
 import type { ModelSelection } from '../../wire';
-import { fill, phrase } from './language';
 
 const MOST = 200;
 

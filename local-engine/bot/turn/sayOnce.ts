@@ -1,5 +1,5 @@
-import { readBranch } from './history';
-import { phrase, type TextValues } from './language';
+import { phrase, type TextValues } from '../../base/words/language';
+import { readBranch } from '../../homes/threads/history';
 import type { Turn } from './turn';
 
 /** Puts a remark before the answer, unless the conversation has it already. */

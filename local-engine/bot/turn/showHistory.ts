@@ -1,13 +1,13 @@
 import type { ModelMessage, UserContent } from 'ai';
+import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
-import { timeZoneOf } from '../../homes/settings/timeZone';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
+import { findAllowed, inOrderOfTalk } from '../../homes/threads/history';
 import { lookUpMessage } from '../../homes/threads/messages';
 import { isNotice, isOfModel } from '../../homes/threads/modelWords';
 import { findThread } from '../../homes/threads/threads';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { tellCalledSkill } from '../tools/skills';
-import { findAllowed, inOrderOfTalk } from './history';
 import { note } from './joinTurns';
 import { findLeftOut, picturesOf } from './leftOut';
 import type { TakesThoughts } from './measured';

@@ -1,8 +1,9 @@
 import type { UsageCap } from '../../../src/engine/records/providerTypes';
+import { localeOf, phrase, sayTime, type TextValues } from '../../base/words/language';
 import type { Workspace } from '../../context';
+import { StoppedByCap } from '../../reach/models/brokeOff';
 import { findStoppingCap } from '../../reach/models/spendCaps';
-import { localeOf, phrase, sayTime, type TextValues } from './language';
-import { StoppedByCap, type Turn } from './turn';
+import type { Turn } from './turn';
 
 const reasons = {
   server: {

@@ -1,7 +1,7 @@
 import type { Workspace } from '../../context';
 import { withoutTags } from '../../homes/threads/attachments';
+import { readBranch } from '../../homes/threads/history';
 import { askHelper } from '../../reach/models/helper';
-import { readBranch } from './history';
 import { shorten } from './shorten';
 
 const LAST = 6;

@@ -1,18 +1,18 @@
 import { generateText } from 'ai';
 import type { Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
+import { isLentModel } from '../../homes/bots/lentModel';
 import { withoutTags } from '../../homes/threads/attachments';
+import { readBranch } from '../../homes/threads/history';
 import { isUnnamed } from '../../homes/threads/newThread';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { findThread, nameThread } from '../../homes/threads/threads';
 import { askHelper, hasHelper } from '../../reach/models/helper';
-import { isLentModel } from '../../sharing/lentModel';
+import { selectionOf } from '../../reach/models/selection';
 import type { MessageRecord } from '../../wire';
 import { openChosen } from './chosenModel';
-import { readBranch } from './history';
 import { practices } from './means';
 import { OwnPurse, payFor } from './purse';
-import { selectionOf } from './selection';
 import { shorten } from './shorten';
 import type { Turn } from './turn';
 

@@ -2,15 +2,16 @@ import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import { passingTrouble } from '../../base/database/trouble';
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import { guestIn, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { noteAnswer } from '../../homes/threads/inboxRows';
 import { addMessage } from '../../homes/threads/messages';
 import { findRequest } from '../../homes/threads/requests';
 import { findThread } from '../../homes/threads/threads';
+import { BrokeOff, StoppedByCap } from '../../reach/models/brokeOff';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { Draft } from './draft';
-import { phrase } from './language';
 import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { Steps } from './steps';
 import { type Step, Telling } from './telling';
@@ -33,12 +34,6 @@ export interface Outcome {
   state: 'done' | 'stopped' | 'broken';
   text: string;
 }
-
-/** Ends an answer that cannot go on. */
-export class BrokeOff extends Error {}
-
-/** Keeps an answer from beginning, or from going on. Its reason says everything. */
-export class StoppedByCap extends BrokeOff {}
 
 const PIECE_EVERY = 22;
 const FAST = 10;

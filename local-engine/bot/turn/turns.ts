@@ -1,6 +1,7 @@
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { isWorkingForOther } from '../../homes/routines/jobs';
+import { findAllowed, readBranch } from '../../homes/threads/history';
 import { noteAnswer } from '../../homes/threads/inboxRows';
 import { addMessage } from '../../homes/threads/messages';
 import { enqueue } from '../../homes/threads/queue';
@@ -11,7 +12,6 @@ import { finishRun, resumeRun } from '../runs/routineRuns';
 import { endDelegations } from '../tools/delegate';
 import { addVoiceNote } from '../tools/voiceNotes';
 import { cutOff } from './cutOff';
-import { findAllowed, readBranch } from './history';
 import { Places } from './places';
 import { answerTo } from './reply';
 import { nameByExchange } from './threadTitle';

@@ -1,9 +1,9 @@
 import { Database } from '../../base/database/database';
 import { migrate, versionOf } from '../../base/database/migrate';
 import { versions } from '../../base/database/schema';
+import { hideInArgs } from '../../base/hidden';
 import { Refusal } from '../../base/http/refusal';
 import { isOwnId } from '../../base/ids';
-import { hideInArgs } from '../../reach/connectors/hidden';
 import type { MessageRecord } from '../../wire';
 import { openSafe, type Safe } from '../safe/safe';
 import { damagedBackup } from './archive';

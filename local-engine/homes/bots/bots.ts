@@ -1,7 +1,6 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { describeShared } from '../../sharing/describe';
 import type { ModelSelection } from '../../wire';
 import { sayBot } from '../seed/sayFirst';
 import { limitsOf, needRoomFor } from '../settings/limits';
@@ -155,7 +154,7 @@ function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitin
     mcpServers: null,
     ...settings,
     ...sayRole(settings),
-    ...describeShared(w, bot.id),
+    ...w.upstairs.describeShared(w, bot.id),
     id: bot.id,
     threadId: bot.threadId,
     busy: turn !== undefined,

@@ -1,5 +1,4 @@
 import type { Workspace } from '../../context';
-import { isLentModel } from '../../sharing/lentModel';
 import {
   type Bot,
   createBot,
@@ -9,6 +8,7 @@ import {
   needRoomForBot,
   publishBot,
 } from './bots';
+import { isLentModel } from './lentModel';
 
 /** A bot that another one proposes, and its id once it exists. */
 export interface BotRequest {

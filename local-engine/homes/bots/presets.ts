@@ -1,7 +1,7 @@
 import { notFound } from '../../base/http/refusal';
-import { fill, languageOf } from '../../bot/turn/language';
+import { fill, languageOf } from '../../base/words/language';
 import type { Workspace } from '../../context';
-import { hasFeature } from '../settings/config';
+import { hasFeature } from '../settings/storedConfig';
 import { giveSkills } from '../skills/skillsLibrary';
 import { readHead, withoutHead } from '../skills/skillText';
 import { addMessage } from '../threads/messages';

@@ -1,4 +1,4 @@
-import { languageOf } from '../../bot/turn/language';
+import { languageOf } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { isLog } from '../memory/memory';
 import { listRoutines } from '../routines/routines';

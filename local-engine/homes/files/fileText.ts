@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
-import { isZipBytes } from '../../../src/migration/formats/zip';
+import { isZipBytes } from '../../../src/engine/migration/zip';
 import type { Workspace } from '../../context';
 import type { StoredFile } from './files';
 import { readOffice } from './office/readOffice';

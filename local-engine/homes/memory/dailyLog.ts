@@ -1,6 +1,6 @@
+import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { hideVaultValues } from '../safe/secrets';
-import { momentOf } from '../settings/timeZone';
 import { inOneLine } from '../threads/oneLine';
 import type { Thread } from '../threads/threads';
 import { changeNote, findNote } from './memory';

@@ -1,7 +1,7 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
 import { foldText } from '../../../src/i18n/holdsText';
+import { momentOf } from '../../base/words/timeZone';
 import { type Engine, workspaceOf } from '../../context';
-import { momentOf } from '../settings/timeZone';
 import { BUDGET, changeNote, findNote } from './memory';
 import { addLine, dated, factsIn, hasLine } from './noteLines';
 

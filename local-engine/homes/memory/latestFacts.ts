@@ -1,6 +1,6 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
+import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
-import { momentOf } from '../settings/timeZone';
 import { dayOf } from './noteLines';
 
 interface Change {

@@ -1,6 +1,6 @@
 import { diffLines } from 'diff';
 import { notFound, Refusal } from '../../base/http/refusal';
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findBot } from '../bots/bots';
 import { changeNote } from './memory';

@@ -1,6 +1,6 @@
 /** Days begin at midnight where the user lives. */
 
-import { firstMomentOf, wallTime } from './wallTime';
+import { firstMomentOf, wallTime } from '../../base/words/wallTime';
 
 export function startOfDay(at: number, timeZone: string, later = 0): number {
   const now = new Date(wallTime(at, timeZone));

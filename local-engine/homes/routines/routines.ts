@@ -1,9 +1,9 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
-import { reportRun } from '../../bot/runs/reports';
+import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { isArchived } from '../bots/bots';
-import { timeZoneOf } from '../settings/timeZone';
+import { reportRun } from './reportRun';
 import { nextRunAfter, type Schedule } from './schedule';
 
 export interface Routine {

@@ -1,7 +1,7 @@
 /** When a routine runs next. */
 
 import { parseCron } from '../../../src/engine/parseCron';
-import { firstMomentOf, wallTime } from './wallTime';
+import { firstMomentOf, wallTime } from '../../base/words/wallTime';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

@@ -1,7 +1,7 @@
+import { withoutSecrets } from '../../base/hidden';
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { withoutSecrets } from '../../reach/connectors/hidden';
 
 /** What may be known of a stored secret without opening it. */
 export interface SecretFacts {

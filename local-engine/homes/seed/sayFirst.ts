@@ -1,5 +1,5 @@
-import { russian } from '../../bot/practice/samples/russian';
-import type { Language } from '../../bot/turn/language';
+import type { Language } from '../../base/words/language';
+import { russian } from '../../base/words/samples/russian';
 import type { BotSettings } from '../bots/bots';
 import { firstBots, firstConversation } from './texts';
 

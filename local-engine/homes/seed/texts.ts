@@ -1,4 +1,4 @@
-import { guestTour, tour } from '../../bot/practice/samples/texts';
+import { guestTour, tour } from '../../base/words/samples/texts';
 import type { BotSettings } from '../bots/bots';
 import type { NewMessage } from '../threads/messages';
 

@@ -1,7 +1,7 @@
 import { notFound, Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { findBot, listBots } from '../bots/bots';
-import { hasFeature } from '../settings/config';
+import { hasFeature } from '../settings/storedConfig';
 import { listGiven, listLibrary } from './skillsLibrary';
 import { describeSkill } from './skillText';
 

@@ -1,8 +1,8 @@
 import { notFound, Refusal } from '../../base/http/refusal';
-import { languageOf } from '../../bot/turn/language';
+import { languageOf } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findBot } from '../bots/bots';
-import { hasFeature } from '../settings/config';
+import { hasFeature } from '../settings/storedConfig';
 import { describeSkill } from './skillText';
 
 /** The skills that come with the engine: `./<language>/<name>.md`. */

@@ -1,8 +1,8 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
+import { momentOf } from '../../base/words/timeZone';
 import { type Engine, workspaceOf } from '../../context';
-import { momentOf } from '../settings/timeZone';
 
 /** The folder with the copies that an account has made. */
 export const archiveIn = ({ settings }: Pick<Engine, 'settings'>, accountId: string): string =>

@@ -9,9 +9,9 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { deleteBot } from '../../bot/keeping/deleteBot';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
-import { deleteBot } from '../bots/deleteBot';
 import { addFile, findFile } from '../files/files';
 import type { Action, Selection } from './candidates';
 import { commitCleanUp, previewCleanUp } from './cleanUp';

@@ -1,6 +1,6 @@
 import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId } from '../../base/ids';
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { archiveFiles } from './archiveFiles';
 import { type Action, type Candidate, candidatesFor, type Selection } from './candidates';

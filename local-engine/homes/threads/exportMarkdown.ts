@@ -1,8 +1,8 @@
+import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
 import { hideVaultValues } from '../safe/secrets';
-import { momentOf } from '../settings/timeZone';
 import { withoutTags } from './attachments';
 import { pathTo } from './messages';
 import type { Thread } from './threads';

@@ -1,4 +1,4 @@
-import { phrase, type TextValues } from '../../bot/turn/language';
+import { phrase, type TextValues } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findMainBot, publishBot } from '../bots/bots';
 import { noteAnswer } from './inboxRows';

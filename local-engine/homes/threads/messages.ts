@@ -1,6 +1,6 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
-import { languageOf } from '../../bot/turn/language';
+import { languageOf } from '../../base/words/language';
 import { guestIn, type Workspace } from '../../context';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { sayMessage } from '../seed/sayFirst';

@@ -1,4 +1,4 @@
-import { findMatch, markMatches, readQuery } from '../../../src/settings/search/markMatches';
+import { findMatch, markMatches, readQuery } from '../../../src/i18n/markMatches';
 import { notFound } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';

@@ -1,6 +1,6 @@
-import type { ImportedRoutine } from '../../../src/migration/formats/document';
-import type { ArchiveCounts } from '../../../src/migration/formats/ledger';
-import { redactImportValue } from '../../../src/migration/formats/redaction';
+import type { ImportedRoutine } from '../../../src/engine/migration/document';
+import type { ArchiveCounts } from '../../../src/engine/migration/ledger';
+import { redactImportValue } from '../../../src/engine/migration/redaction';
 import { asFields, type Fields, recordsIn, textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import { findBot, publishBot } from '../../homes/bots/bots';

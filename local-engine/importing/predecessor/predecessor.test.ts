@@ -10,7 +10,7 @@ import {
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { MigrationDocument } from '../../../src/migration/formats/document';
+import type { MigrationDocument } from '../../../src/engine/migration/document';
 import { accountOfEmail } from '../../people/accounts';
 import { openSession } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';

@@ -1,14 +1,14 @@
-import { buildTeamGraph } from '../../../src/migration/converters/teamGraph';
-import { categoryCoverage, overallCoverage } from '../../../src/migration/formats/buildDocument';
-import { clearDocument } from '../../../src/migration/formats/clearDocument';
+import { categoryCoverage, overallCoverage } from '../../../src/engine/migration/buildDocument';
+import { clearDocument } from '../../../src/engine/migration/clearDocument';
 import {
   type CategoryCoverage,
   MIGRATION_FORMAT,
   type MigrationAgent,
   type MigrationDocument,
-} from '../../../src/migration/formats/document';
-import { readMigrationDocument, readThread } from '../../../src/migration/formats/readDocument';
-import { createRedactionCounter } from '../../../src/migration/formats/redaction';
+} from '../../../src/engine/migration/document';
+import { readMigrationDocument, readThread } from '../../../src/engine/migration/readDocument';
+import { createRedactionCounter } from '../../../src/engine/migration/redaction';
+import { buildTeamGraph } from '../../../src/engine/migration/teamGraph';
 import { type Fields, type Input, recordsIn, textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';

@@ -1,14 +1,14 @@
-import { parseCron } from '../../../src/engine/parseCron';
-import { newMigrationAgent, sourceAccountId } from '../../../src/migration/formats/buildDocument';
+import { newMigrationAgent, sourceAccountId } from '../../../src/engine/migration/buildDocument';
 import type {
   ImportedConnection,
   ImportedRoutine,
   ImportedSkill,
   MigrationAgent,
-} from '../../../src/migration/formats/document';
-import { addMemoryCards } from '../../../src/migration/formats/passport';
+} from '../../../src/engine/migration/document';
+import { addMemoryCards } from '../../../src/engine/migration/passport';
+import { parseCron } from '../../../src/engine/parseCron';
 import { type Fields, recordsIn, textIn } from '../../base/http/input';
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { AgentKey } from '../importedAgents';
 import type { SourceFolder } from './sourceFolder';

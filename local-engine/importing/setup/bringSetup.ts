@@ -1,4 +1,4 @@
-import { createRedactionCounter, redactSecretText } from '../../../src/migration/formats/redaction';
+import { createRedactionCounter, redactSecretText } from '../../../src/engine/migration/redaction';
 import { Input } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';

@@ -1,6 +1,6 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { slugify } from '../../../src/migration/formats/text';
+import { slugify } from '../../../src/engine/migration/text';
 import { asFields, type Fields, isRecord } from '../../base/http/input';
 import { readHead } from '../../homes/skills/skillText';
 

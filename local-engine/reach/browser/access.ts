@@ -1,13 +1,12 @@
 import { asFields } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
-import { NO_BROWSER, parseProxy } from '../../homes/settings/browserConfig';
-import { hasFeature, readGroup } from '../../homes/settings/config';
+import { hasFeature, readGroup } from '../../homes/settings/storedConfig';
 import { hasOwnPlace } from '../../homes/threads/threads';
 import { ownsComputer } from '../../people/access';
-import { browserRight } from '../../sharing/loan';
+import { NO_BROWSER, parseProxy } from '../settings/browserConfig';
 import { findChromium } from './installed.mjs';
 import type { Way } from './reach';
 
@@ -21,7 +20,7 @@ export function needBrowser(w: Workspace, botId: string, threadId?: string): voi
   if (!hasFeature(w, 'browser')) {
     throw new Refusal(404, 'browser_off', 'The browser is switched off in the settings.');
   }
-  const isOff = browser === false || browserRight(w, botId) === null;
+  const isOff = browser === false || w.upstairs.browserRight(w, botId) === null;
   if (isOff || (computer === 'off' && !hasOwnPlace(w, botId, threadId))) {
     throw new Refusal(404, 'browser_forbidden', 'This bot may not use the browser.');
   }

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Download } from 'playwright-core';
 import { notFound, Refusal } from '../../base/http/refusal';
-import { languageOf, phrase } from '../../bot/turn/language';
+import { languageOf, phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { idleTimeOf, mayBrowse, wayOf } from './access';
 import { Control } from './control';

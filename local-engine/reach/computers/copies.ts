@@ -1,7 +1,7 @@
 import { notFound } from '../../base/http/refusal';
+import { timeZoneOf } from '../../base/words/timeZone';
+import { firstMomentOf, wallTime } from '../../base/words/wallTime';
 import type { Workspace } from '../../context';
-import { firstMomentOf, wallTime } from '../../homes/routines/wallTime';
-import { timeZoneOf } from '../../homes/settings/timeZone';
 import type { Played } from './playedComputers';
 
 const HOUR = 3600_000;

@@ -1,19 +1,9 @@
-import type { PackageId } from '../../../src/computers/packages/catalogue';
-import type { PackageLayerId } from '../../../src/computers/packages/records';
+import { PACKAGE_LAYER_IDS, type PackageId } from '../../../src/engine/computers/catalogue';
 import type { Workspace } from '../../context';
 import type { Played } from './playedComputers';
 
 const LAYER_TAKES = 500;
 const SIGN_IN_TAKES = 2000;
-
-const layers: PackageLayerId[] = [
-  'tailscale_exit',
-  'human_handoff',
-  'chrome_profile',
-  'finops_guard',
-  'shared_folder',
-  'snapshots',
-];
 
 const pausedRoutine = {
   routineId: 'price-watch',
@@ -28,10 +18,10 @@ export function describePackage(w: Workspace, { type, setup, exitSince, isOversp
     place < done ? 'ready' : place === done ? 'applying' : 'pending';
   return {
     packageId: setup?.packageId ?? null,
-    status: done >= layers.length ? 'ready' : setup ? 'applying' : 'none',
-    progressPct: Math.min(Math.max(done, 0) / layers.length, 1) * 100,
+    status: done >= PACKAGE_LAYER_IDS.length ? 'ready' : setup ? 'applying' : 'none',
+    progressPct: Math.min(Math.max(done, 0) / PACKAGE_LAYER_IDS.length, 1) * 100,
     tier: type === 'byo_vps' ? type : 'tier_b_kvm',
-    layers: layers.map((id, place) => ({ id, status: stateOf(place) })),
+    layers: PACKAGE_LAYER_IDS.map((id, place) => ({ id, status: stateOf(place) })),
     pausedRoutine: isOverspending ? pausedRoutine : null,
     networkMode: exitSince !== null && exitSince <= now ? 'tailscale_exit' : 'server_ip',
   };

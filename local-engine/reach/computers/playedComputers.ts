@@ -1,4 +1,4 @@
-import type { PackageId } from '../../../src/computers/packages/catalogue';
+import type { PackageId } from '../../../src/engine/computers/catalogue';
 import type { Clock } from '../../base/clock';
 import { notFound } from '../../base/http/refusal';
 import { type Handover, isWaiting } from './handovers';

@@ -1,4 +1,4 @@
-import type { ServerPayload } from '../../../src/computers/servers/serverRules';
+import type { ServerPayload } from '../../../src/engine/computers/serverRules';
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';

@@ -1,4 +1,4 @@
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { Connection } from './connection';
 import { ServerFailure } from './failure';

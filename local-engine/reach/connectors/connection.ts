@@ -1,10 +1,10 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import { withoutSecrets } from '../../base/hidden';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { reachAddress } from './address';
 import { explainFailure, ServerFailure } from './failure';
-import { withoutSecrets } from './hidden';
 import type { Link } from './link';
 import { startProgram } from './program';
 import type { Server, ServerTool, Setup } from './servers';

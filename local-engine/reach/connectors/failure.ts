@@ -1,4 +1,4 @@
-import { fill, type TextValues } from '../../bot/turn/language';
+import { fill, type TextValues } from '../../base/words/language';
 
 /** `forgotten`: the server was started anew and does not know the connection any more. */
 type Reason = 'sign-in' | 'refused' | 'outage' | 'forgotten';

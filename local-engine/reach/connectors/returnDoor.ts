@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http';
-import { callbackPath } from '../../../src/connectors/catalog/loopback';
+import { callbackPath } from '../../../src/engine/connectors/loopback';
 import { Refusal } from '../../base/http/refusal';
 
 const STAYS_OPEN = 30 * 60_000;

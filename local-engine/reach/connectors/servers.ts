@@ -1,3 +1,4 @@
+import { hideInAddress, hideInArgs } from '../../base/hidden';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { hashOf } from '../../base/ids';
 import type { Workspace } from '../../context';
@@ -8,7 +9,6 @@ import {
   mayUse,
   openSecret,
 } from '../../homes/safe/secrets';
-import { hideInAddress, hideInArgs } from './hidden';
 import { type Values, vaultItemsIn } from './values';
 
 /** An app that the user has registered with the service. */

@@ -1,8 +1,8 @@
+import { restoreAddress, restoreArgs } from '../../base/hidden';
 import type { Input } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { needComputer } from '../../people/access';
-import { restoreAddress, restoreArgs } from './hidden';
 import { isOwnAddress } from './outside';
 import type { AddressSetup, OAuthApp, ProgramSetup, Setup } from './servers';
 import { needVaultItems, type Values } from './values';

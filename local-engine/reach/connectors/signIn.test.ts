@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { loopbackPortFor } from '../../../src/connectors/catalog/loopback';
+import { loopbackPortFor } from '../../../src/engine/connectors/loopback';
 import { workspaceOf } from '../../context';
 import { accountOfEmail } from '../../people/accounts';
 import { LOOPBACK_ACCOUNT, openSession } from '../../people/sessions';

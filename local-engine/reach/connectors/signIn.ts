@@ -1,6 +1,6 @@
 import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.js';
 import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shared/auth.js';
-import { loopbackCallback, loopbackPortFor } from '../../../src/connectors/catalog/loopback';
+import { loopbackCallback, loopbackPortFor } from '../../../src/engine/connectors/loopback';
 import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId, newToken } from '../../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../../context';

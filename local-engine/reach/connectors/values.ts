@@ -1,7 +1,7 @@
+import { isSecretName } from '../../base/hidden';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { listSecrets, openSecret } from '../../homes/safe/secrets';
-import { isSecretName } from './hidden';
 
 export type Values = Record<string, string>;
 

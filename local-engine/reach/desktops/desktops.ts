@@ -1,6 +1,6 @@
 import type { Clock } from '../../base/clock';
 import { newToken } from '../../base/ids';
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
 import type { Turn } from '../../bot/turn/turn';
 import { worksAt } from '../computers/workPlace';
 import type { DesktopLine } from './openDesktop';

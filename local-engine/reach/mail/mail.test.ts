@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { hearTimeZone } from '../../base/words/timeZone';
 import { workspaceOf } from '../../context';
-import { hearTimeZone } from '../../homes/settings/timeZone';
 import { TestEngine } from '../../testEngine';
 import { findMailServers, type NameService } from './findMailServers';
 import { listLetters, openLetter } from './readMail';

@@ -1,7 +1,7 @@
 import type { ImapFlow, MessageAddressObject, MessageStructureObject } from 'imapflow';
+import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { listMailAccounts, openMailPassword } from '../../homes/safe/mailAccounts';
-import { momentOf } from '../../homes/settings/timeZone';
 import { needReachable } from '../neighbours';
 import { openImap } from './openImap';
 

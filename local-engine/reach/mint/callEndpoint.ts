@@ -1,4 +1,4 @@
-import type { ConnectorMintManifest, MintEndpoint } from '../../../src/connectors/catalog/types';
+import type { ConnectorMintManifest, MintEndpoint } from '../../../src/engine/connectors/types';
 
 export type Inputs = Record<string, string | number | boolean>;
 

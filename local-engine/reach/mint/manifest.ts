@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import type { JsonSchemaType } from '@modelcontextprotocol/sdk/validation';
 import { AjvJsonSchemaValidator } from '@modelcontextprotocol/sdk/validation/ajv';
-import type { ConnectorMintManifest } from '../../../src/connectors/catalog/types';
-import { isLocalOrPrivateHost } from '../../../src/connectors/setup/localHosts';
+import { isLocalOrPrivateHost } from '../../../src/engine/connectors/localHosts';
+import type { ConnectorMintManifest } from '../../../src/engine/connectors/types';
 
 const record = (properties: Record<string, unknown>, required = Object.keys(properties)) => ({
   type: 'object',

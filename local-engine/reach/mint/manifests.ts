@@ -1,9 +1,8 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { mintRunnerArgs } from '../../../src/connectors/setup/mintDesktop';
-import { mintManifestPath } from '../../../src/connectors/setup/mintManifest';
-import { isPosixAbsPath, isWindowsAbsPath } from '../../../src/connectors/setup/paths';
+import { isPosixAbsPath, isWindowsAbsPath } from '../../../src/engine/connectors/absolutePaths';
+import { mintManifestPath, mintRunnerArgs } from '../../../src/engine/connectors/mintRunner';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 

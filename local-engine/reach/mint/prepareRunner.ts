@@ -1,7 +1,7 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { parseArgs } from 'node:util';
-import type { ConnectorMintManifest } from '../../../src/connectors/catalog/types';
+import type { ConnectorMintManifest } from '../../../src/engine/connectors/types';
 import { digestOf, readManifest } from './manifest';
 
 const options = {

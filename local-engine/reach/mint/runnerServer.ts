@@ -9,7 +9,7 @@ import {
 } from '@modelcontextprotocol/sdk/types.js';
 import type { JsonSchemaType } from '@modelcontextprotocol/sdk/validation';
 import { AjvJsonSchemaValidator } from '@modelcontextprotocol/sdk/validation/ajv';
-import type { ConnectorMintManifest, MintEndpoint } from '../../../src/connectors/catalog/types';
+import type { ConnectorMintManifest, MintEndpoint } from '../../../src/engine/connectors/types';
 import { callEndpoint, type Inputs } from './callEndpoint';
 
 /** An empty value in the path would lead to another call of the service. */

@@ -2,7 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { openKey, readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
+import { openKey } from '../settings/config';
 import { askGemini, GEMINI, listGeminiModels } from './gemini';
 import { asModel, type ListedModel, type MediaModel } from './pictures';
 

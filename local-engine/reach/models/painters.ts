@@ -1,7 +1,8 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { openKey, readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { needReachableIn } from '../neighbours';
+import { openKey } from '../settings/config';
 import { askService, readList } from './askService';
 import { askGemini, findInlineData, GEMINI, listGeminiModels } from './gemini';
 

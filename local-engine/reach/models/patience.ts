@@ -1,4 +1,4 @@
-import { isLocalOrPrivateHost } from '../../../src/connectors/setup/localHosts';
+import { isLocalOrPrivateHost } from '../../../src/engine/connectors/localHosts';
 import { ModelFailure } from './failures';
 
 /** How long a server may say nothing, in milliseconds: until its first sign, and between two. */

@@ -1,7 +1,7 @@
 import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { needReachableIn } from '../neighbours';
 import { type Picture, painters, type Wish } from './painters';
 

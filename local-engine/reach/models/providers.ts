@@ -1,11 +1,9 @@
-import { notFound, Refusal } from '../../base/http/refusal';
-import { phrase } from '../../bot/turn/language';
+import { notFound } from '../../base/http/refusal';
+import { phrase } from '../../base/words/language';
 import type { Measured } from '../../bot/turn/measured';
 import type { Workspace } from '../../context';
 import { listSecrets, openSecret, type SecretKind } from '../../homes/safe/secrets';
 import { ownsComputer } from '../../people/access';
-import { isLentModel } from '../../sharing/lentModel';
-import { isLentTo } from '../../sharing/loan';
 import type { ModelSelection } from '../../wire';
 import { readAllowance } from '../starter/allowance';
 import { isStarter, starterInstance } from '../starter/instance';
@@ -178,7 +176,7 @@ export const refusedKeyText = ({ kind }: Provider): string =>
     : 'The server does not accept the saved key. Check the address and enter the key again.';
 
 /** Why a place cannot answer now, and what helps. */
-function troubleOf(provider: Provider): string | undefined {
+export function troubleOf(provider: Provider): string | undefined {
   const { isDisconnected, isRefused, problem } = provider;
   if (isDisconnected) return 'You have disconnected it. Its bots go on once it is back.';
   if (!isConnected(provider)) return 'It answers as soon as it has your API key.';
@@ -226,7 +224,7 @@ function describeProvider(w: Workspace, provider: Provider) {
 }
 
 /** Those that answer with the practice script. */
-const practiceInstances = (w: Workspace) =>
+export const practiceInstances = (w: Workspace) =>
   readAllowance(w) ? [practiceInstance, starterInstance] : [practiceInstance];
 
 export const listInstances = (w: Workspace) => [
@@ -251,19 +249,4 @@ export function findModel(w: Workspace, { instanceId, model }: ModelSelection) {
   // A server without a list of its models knows them all the same.
   const option = options.find(({ id }) => id === model) ?? { id: model, label: model };
   return options.length === 0 || options.includes(option) ? { provider, option } : undefined;
-}
-
-export function needAvailableModel(w: Workspace, selection: ModelSelection): void {
-  const { instanceId, model } = selection;
-  const played =
-    practiceInstances(w).find((one) => one.instanceId === instanceId) ??
-    (w.agents.isReady(instanceId) ? practiceInstance : undefined);
-  const found = findModel(w, selection);
-  const isThere = isLentModel(selection)
-    ? isLentTo(w, selection)
-    : played
-      ? played.models.options.some(({ id }) => id === model)
-      : found !== undefined && !troubleOf(found.provider);
-  if (isThere) return;
-  throw new Refusal(409, 'model_unavailable', 'This model is not available right now.');
 }

@@ -1,8 +1,9 @@
 import { textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { openKey, readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { needReachableIn } from '../neighbours';
+import { openKey } from '../settings/config';
 import type { Access, Sound, Voice, VoiceService } from './voices/service';
 import { findVoiceService } from './voices/services';
 import { toSpokenText } from './voices/spokenText';

@@ -1,8 +1,8 @@
 import type { UsageCap } from '../../../src/engine/records/providerTypes';
+import { homeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { listBots } from '../../homes/bots/bots';
 import { startOfDay, startOfMonth } from '../../homes/routines/days';
-import { homeZoneOf } from '../../homes/settings/timeZone';
 import { usedSince } from './usage';
 
 export const STOP_RULES = ['unattended', 'everything'] as const;

@@ -1,5 +1,5 @@
 import type { LanguageModelUsage } from 'ai';
-import { phrase } from '../../bot/turn/language';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { listBots } from '../../homes/bots/bots';
 import type { ModelSelection } from '../../wire';

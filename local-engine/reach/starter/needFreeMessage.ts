@@ -1,6 +1,6 @@
-import { phrase } from '../../bot/turn/language';
-import { BrokeOff, StoppedByCap } from '../../bot/turn/turn';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
+import { BrokeOff, StoppedByCap } from '../models/brokeOff';
 import { type Obstacle, takeMessage } from './allowance';
 
 const usedUp: Record<Exclude<Obstacle, 'missing' | 'paused'>, string> = {

@@ -1,6 +1,6 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { needReachableIn } from '../neighbours';
 import { LiveLine } from './liveLine';
 import { findLiveService, joinCall, leaveCall } from './liveService';

@@ -2,8 +2,9 @@ import { textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
-import { openKey, readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { askService } from '../models/askService';
+import { openKey } from '../settings/config';
 import { isSafeAddress } from './liveSettings';
 
 /** A service that talks with the user, as all speak that follow the Realtime interface of OpenAI. */

@@ -1,10 +1,10 @@
 import { MAIN_NOTE } from '../../../src/engine/memoryPaths';
-import { readBranch } from '../../bot/turn/history';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { cutToBudget, findNote } from '../../homes/memory/memory';
-import { readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { withoutTags } from '../../homes/threads/attachments';
+import { readBranch } from '../../homes/threads/history';
 import type { LivePart } from './liveService';
 
 const numberIn = (group: Record<string, unknown>, field: string, usual: number): number =>

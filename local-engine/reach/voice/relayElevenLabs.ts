@@ -1,10 +1,11 @@
 import { textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
-import { languageOf } from '../../bot/turn/language';
+import { languageOf } from '../../base/words/language';
 import type { Workspace } from '../../context';
-import { changeConfig, readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { askService } from '../models/askService';
 import { elevenlabs } from '../models/voices/elevenlabs';
+import { changeConfig } from '../settings/config';
 import { type AgentSession, delegateTool, needPass } from './agentSession';
 import type { LivePart } from './liveService';
 

@@ -1,6 +1,6 @@
 import { textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
-import { readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { askGemini } from '../models/gemini';
 import { type AgentSession, delegateTool, needPass } from './agentSession';
 import type { LivePart } from './liveService';

@@ -1,5 +1,4 @@
 import { Refusal } from '../../base/http/refusal';
-import { receive } from '../../bot/turn/conversation';
 import type { Workspace } from '../../context';
 import { findRequest } from '../../homes/threads/requests';
 import { findThread } from '../../homes/threads/threads';
@@ -33,7 +32,7 @@ export async function askBot(w: Workspace, target: CallTarget, text: string, sen
   const failed = (why: string): Spoken => ({ content: `(${why})`, waitsForUser: false });
   try {
     // Said while the bot works, it belongs to that work.
-    receive(w, { ...target, text, sendId, isFollowUp: false });
+    w.upstairs.receive(w, { ...target, text, sendId, isFollowUp: false });
     const outcome = await w.turns.of(threadId)?.done;
     if (outcome?.state === 'done') return putInSpeech(w, threadId, outcome.text);
     if (outcome?.state === 'broken') return failed(`The bot could not finish: ${outcome.text}`);

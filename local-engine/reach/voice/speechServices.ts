@@ -1,10 +1,11 @@
 import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { openKey, readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { askService, readList } from '../models/askService';
 import { accessTo, isConnected, listProviders, type Provider } from '../models/providers';
 import { needReachableIn } from '../neighbours';
+import { openKey } from '../settings/config';
 
 export interface Recording {
   content: Uint8Array<ArrayBuffer>;

@@ -1,6 +1,6 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { readGroup } from '../../homes/settings/config';
+import { readGroup } from '../../homes/settings/storedConfig';
 import { findListener, type Recording } from './speechServices';
 
 /** Pages offer to try again for this one, and look at the key for all others. */

@@ -1,10 +1,10 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
+import type { ChecklistAction, PackageChecklistItem } from '../../engine/computers/catalogue';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
-import type { ChecklistAction, PackageChecklistItem } from './catalogue';
 
 interface FirstStepsProps {
   steps: readonly PackageChecklistItem[];

@@ -6,11 +6,11 @@ import {
   Play,
   ReceiptText,
 } from 'lucide-react';
+import type { ComputerPackage, PackageId } from '../../engine/computers/catalogue';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
-import type { ComputerPackage, PackageId } from './catalogue';
 
 const SHOWN_ROUTINES = 4;
 

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
+import type { ComputerPackage, PackageId } from '../../engine/computers/catalogue';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useTakeFocus } from '../../shell/kit/useTakeFocus';
-import type { ComputerPackage, PackageId } from './catalogue';
 import { PackageCard } from './PackageCard';
 import { applyPackage, listPackages, newRequestKey } from './packagesApi';
 import type { PackageStatus } from './records';

@@ -1,5 +1,6 @@
 import { Check, CircleAlert, Dot, type LucideIcon } from 'lucide-react';
 import { useRef } from 'react';
+import { findPackage } from '../../engine/computers/catalogue';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
@@ -7,7 +8,6 @@ import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useTakeFocus } from '../../shell/kit/useTakeFocus';
 import type { ComputerRecord } from '../core/records';
-import { findPackage } from './catalogue';
 import { FirstSteps } from './FirstSteps';
 import { describeLayer, layerName } from './layerRows';
 import { PausedRoutineNote } from './PausedRoutineNote';

@@ -1,9 +1,9 @@
+import type { PackageLayerId } from '../../engine/computers/catalogue';
 import { translate } from '../../i18n/translate';
 import type { ComputerRecord } from '../core/records';
 import {
   homeIpAvailable,
   type PackageLayer,
-  type PackageLayerId,
   type PackageLayerStatus,
   type PackageStatus,
 } from './records';

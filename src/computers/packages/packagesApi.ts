@@ -1,9 +1,13 @@
 import { askByCode, codedError } from '../../engine/client/askByCode';
+import {
+  BUILTIN_PACKAGES,
+  type ComputerPackage,
+  type PackageId,
+} from '../../engine/computers/catalogue';
 import { EngineError } from '../../engine/errors';
 import { asRecord, isNumber } from '../../engine/records/coerce';
 import { changeComputer, generationOf, newRequestId } from '../core/api';
 import { type ComputerRecord, isSafeId } from '../core/records';
-import { BUILTIN_PACKAGES, type ComputerPackage, type PackageId } from './catalogue';
 import {
   isEntryName,
   normalizeFolderEntries,

@@ -1,4 +1,16 @@
 import {
+  BUILTIN_PACKAGE_IDS,
+  BUILTIN_PACKAGES,
+  type ComputerPackage,
+  checklistActions,
+  findPackage,
+  type LocalizedText,
+  PACKAGE_LAYER_IDS,
+  type PackageChecklistItem,
+  type PackageId,
+  type PackageLayerId,
+} from '../../engine/computers/catalogue';
+import {
   asList,
   asRecord,
   asTrue,
@@ -9,16 +21,6 @@ import {
   parseTimestamp,
 } from '../../engine/records/coerce';
 import { type ComputerRecord, clampText, isSafeId } from '../core/records';
-import {
-  BUILTIN_PACKAGE_IDS,
-  BUILTIN_PACKAGES,
-  type ComputerPackage,
-  checklistActions,
-  findPackage,
-  type LocalizedText,
-  type PackageChecklistItem,
-  type PackageId,
-} from './catalogue';
 
 const MOST_TEXT = 400;
 const MOST_ROUTINES = 6;
@@ -96,17 +98,6 @@ export function normalizePackageList(answer: unknown): readonly ComputerPackage[
   );
   return known.length > 0 ? known : BUILTIN_PACKAGES;
 }
-
-/** What a setup consists of, in the order in which it is put in place. */
-export const PACKAGE_LAYER_IDS = [
-  'tailscale_exit',
-  'human_handoff',
-  'chrome_profile',
-  'finops_guard',
-  'shared_folder',
-  'snapshots',
-] as const;
-export type PackageLayerId = (typeof PACKAGE_LAYER_IDS)[number];
 
 const layerStatuses = ['ready', 'applying', 'pending', 'off', 'error'] as const;
 export type PackageLayerStatus = (typeof layerStatuses)[number];

@@ -1,16 +1,16 @@
 import { type FormEvent, useId, useState } from 'react';
-import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
-import { RadioGroup } from '../../shell/kit/RadioGroup';
-import { Spinner } from '../../shell/kit/Spinner';
-import { TextField } from '../../shell/kit/TextField';
 import {
   checkServerForm,
   type ServerField,
   type ServerForm,
   type SignInMethod,
   signInMethods,
-} from './serverRules';
+} from '../../engine/computers/serverRules';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { Spinner } from '../../shell/kit/Spinner';
+import { TextField } from '../../shell/kit/TextField';
 import { faultTexts, methodTexts } from './serverTexts';
 
 const empty: ServerForm = {

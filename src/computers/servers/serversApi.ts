@@ -1,3 +1,10 @@
+import {
+  checkServerForm,
+  isFingerprint,
+  type ServerForm,
+  type SignInMethod,
+  signInMethods,
+} from '../../engine/computers/serverRules';
 import { EngineError } from '../../engine/errors';
 import {
   asNumber,
@@ -11,13 +18,6 @@ import {
 } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { cloudComputerFetch, failureOf } from '../provisioning/cloudFetch';
-import {
-  checkServerForm,
-  isFingerprint,
-  type ServerForm,
-  type SignInMethod,
-  signInMethods,
-} from './serverRules';
 
 const statuses = ['untested', 'reachable', 'auth_failed', 'unreachable'] as const;
 

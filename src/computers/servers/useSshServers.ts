@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import type { ServerForm } from '../../engine/computers/serverRules';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { ServerForm } from './serverRules';
 import {
   addVpsServer,
   archiveVpsServer,

@@ -1,6 +1,6 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { cleanDisplayName } from '../../i18n/botText';
 import { toolkitDisplayName } from '../../i18n/serviceNames';
-import type { ConnectorSpec } from '../catalog/types';
 
 const upperFirst = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);
 

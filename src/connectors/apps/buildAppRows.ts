@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import { Calendar, FileText, HardDrive, Mail, Server, Table } from 'lucide-react';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
 import { isVendorConnectorName } from '../../i18n/serviceNames';
 import { translate } from '../../i18n/translate';
@@ -12,7 +13,6 @@ import {
   connectorSubtitleText,
   localizedConnectorName,
 } from '../catalog/texts';
-import type { ConnectorSpec } from '../catalog/types';
 import { findMcpServerByName } from '../setup/findConnector';
 import { GOOGLE_APP_TILES, type GoogleAppTile } from '../setup/googleTiles';
 import { isSignedInServer } from '../setup/readTest';

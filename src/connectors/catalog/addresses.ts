@@ -1,5 +1,5 @@
 import { cloudOrigins } from '../../engine/client/addresses';
-import { callbackPath } from './loopback';
+import { callbackPath } from '../../engine/connectors/loopback';
 
 // What a deployment sets when it builds the client. A service whose address is missing is not
 // offered, and a link that is missing is not shown.

@@ -1,7 +1,7 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { asList, cutText, isRecord, type RawRecord } from '../../engine/records/coerce';
 import { clearConnectorNames, registerConnectorName } from '../../i18n/serviceNames';
 import { aggregatorsOf, readHubFile } from './hubFile';
-import type { ConnectorSpec } from './types';
 
 export const AGGREGATOR_CATALOG_PATH = '/connector-hub/aggregator-catalog.json';
 export const AGGREGATOR_LIMITS = { timeoutMs: 3500, maxLength: 64 * 1024 };

@@ -1,10 +1,11 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { loopbackPortFor } from '../../engine/connectors/loopback';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
 import { isReadOnlyScopeSet, setupConsoleUrl } from '../setup/checks';
 import { buildMintManifest } from '../setup/mintManifest';
 import { CONNECTOR_GROUPS, effectiveConnectorGroup } from './groups';
 import { CONNECTOR_ICONS } from './icons';
-import { loopbackPortFor } from './loopback';
 import { ConnectorCatalog } from './staticTable';
 import {
   connectorCategoryText,
@@ -13,7 +14,6 @@ import {
   connectorSubtitleText,
   localizedConnectorName,
 } from './texts';
-import type { ConnectorSpec } from './types';
 
 const count = <T extends string>(values: T[]) =>
   Object.fromEntries(

@@ -1,6 +1,6 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { aggregatorEntries, onAggregatorChange } from './aggregators';
 import { ConnectorCatalog } from './staticTable';
-import type { ConnectorSpec } from './types';
 
 const remoteModes = ['oauth_dcr', 'oauth_static_app', 'api_key_vault'];
 

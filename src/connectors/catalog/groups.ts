@@ -1,4 +1,8 @@
-import type { ConnectorGroup, ConnectorGroupId, ConnectorSpec } from './types';
+import type {
+  ConnectorGroup,
+  ConnectorGroupId,
+  ConnectorSpec,
+} from '../../engine/connectors/types';
 
 /** In the order in which they are shown. */
 export const CONNECTOR_GROUPS: readonly ConnectorGroup[] = [

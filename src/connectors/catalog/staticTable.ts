@@ -1,10 +1,10 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { companyApps } from './entries/companyApps';
 import { craftAnything } from './entries/craftAnything';
 import { financeAndWork } from './entries/financeAndWork';
 import { firstServices } from './entries/firstServices';
 import { latestServices } from './entries/latestServices';
 import { firstTemplates, laterTemplates } from './entries/readOnlyTemplates';
-import type { ConnectorSpec } from './types';
 
 /** The services that every client knows, in the order in which a group shows them. */
 export const ConnectorCatalog: readonly ConnectorSpec[] = [

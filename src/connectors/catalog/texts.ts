@@ -1,3 +1,4 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { CONNECTOR_FORM_PATTERNS_EN } from './englishMessages';
 import {
   CONNECTOR_CATEGORY_EN,
@@ -7,7 +8,6 @@ import {
   CONNECTOR_SUBTITLE_EN,
 } from './englishTexts';
 import { CONNECTOR_FORM_TEXT_EN } from './messages';
-import type { ConnectorSpec } from './types';
 
 // The catalogue is written in Russian. Each function gives its text in the language of the reader;
 // what has no English stays as it is written.

@@ -1,5 +1,5 @@
-import { loopbackPortFor } from '../catalog/loopback';
-import type { ConnectorSpec } from '../catalog/types';
+import { loopbackPortFor } from '../../engine/connectors/loopback';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { WRAPPER_FILE } from './paths';
 
 /** Read-tested right after saving, with no sign-in between. */

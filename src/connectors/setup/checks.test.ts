@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { translateConnectorText } from '../catalog/texts';
-import type { ConnectorSpec } from '../catalog/types';
 import {
   bindApiKeyHeader,
   buildOAuthAppConfig,

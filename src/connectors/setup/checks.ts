@@ -1,19 +1,16 @@
 // Every check of what people type on a service's card. All are pure: no call, no storage, no clock.
+
+export { isPosixAbsPath, isWindowsAbsPath } from '../../engine/connectors/absolutePaths';
+export { isLocalOrPrivateHost } from '../../engine/connectors/localHosts';
 export { validatePublicHttpsDomain } from './domains';
 export { setupConsoleUrl, trustedInstallDocsUrl } from './links';
-export { isLocalOrPrivateHost } from './localHosts';
 export {
   buildOAuthAppConfig,
   oauthRedirectUriFor,
   resolveOAuthClientSecret,
   validateOAuthClientId,
 } from './oauthApp';
-export {
-  isPosixAbsPath,
-  isWindowsAbsPath,
-  validateCraftProjectPath,
-  validateWrapperPath,
-} from './paths';
+export { validateCraftProjectPath, validateWrapperPath } from './paths';
 export { isReadOnlyScopeSet } from './scopes';
 export {
   bindApiKeyHeader,

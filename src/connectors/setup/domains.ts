@@ -1,5 +1,5 @@
+import { isLocalOrPrivateHost, plainHost } from '../../engine/connectors/localHosts';
 import { connectorMessages } from '../catalog/messages';
-import { isLocalOrPrivateHost, plainHost } from './localHosts';
 import { type Outcome, refuse } from './outcome';
 
 const isFullName = (host: string) => {

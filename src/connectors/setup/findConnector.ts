@@ -1,6 +1,6 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import type { McpServer } from '../../engine/records/workspaceTypes';
 import { connectorCatalog } from '../catalog/catalog';
-import type { ConnectorSpec } from '../catalog/types';
 
 interface Named {
   id: string;

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
+import { mintRunnerArgs } from '../../engine/connectors/mintRunner';
 import {
   checkMintMaterialization,
   isNodeCommand,
   MINT_NOT_READY,
   mintDesktopReady,
-  mintRunnerArgs,
   normalizeMintCapabilities,
 } from './mintDesktop';
 

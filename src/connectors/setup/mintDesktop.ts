@@ -1,7 +1,11 @@
+import { isPosixAbsPath, isWindowsAbsPath } from '../../engine/connectors/absolutePaths';
+import {
+  type MintExpectation,
+  mintManifestPath,
+  mintRunnerArgs,
+} from '../../engine/connectors/mintRunner';
 import type { MintDesktopResult } from '../../engine/records/workspaceTypes';
-import { mintManifestPath } from './mintManifest';
 import { type Outcome, refuse } from './outcome';
-import { isPosixAbsPath, isWindowsAbsPath } from './paths';
 
 export interface MintDesktopCapabilities {
   desktopMintReady: boolean;
@@ -51,26 +55,6 @@ export function isNodeCommand(text: string): boolean {
     /^[A-Za-z]:\\(?:[^\\/]+\\)*node\.exe$/.test(text)
   );
 }
-
-export interface MintExpectation {
-  serviceId: string;
-  manifestSha256: string;
-  credHost: string;
-  /** Null where the service takes no key. */
-  envName: string | null;
-}
-
-export const mintRunnerArgs = (
-  runnerPath: string,
-  allowedRoot: string,
-  { serviceId, manifestSha256, credHost }: Omit<MintExpectation, 'envName'>,
-): string[] => [
-  runnerPath,
-  `--allowed-root=${allowedRoot}`,
-  `--manifest=${mintManifestPath(allowedRoot, serviceId)}`,
-  `--manifest-sha256=${manifestSha256}`,
-  `--cred-host=${credHost}`,
-];
 
 /** The first field of the answer that is not what was sent or asked for. */
 function findWrongField(

@@ -1,7 +1,6 @@
-import type { ConnectorMintManifest, ConnectorSpec } from '../catalog/types';
+import type { ConnectorMintManifest, ConnectorSpec } from '../../engine/connectors/types';
 import { validatePublicHttpsDomain } from './domains';
 import { type Outcome, refuse } from './outcome';
-import { isWindowsAbsPath } from './paths';
 
 export const MINT_ENV_NAME_RE = /^TOLVA_CM_[A-Z0-9_]{1,55}$/;
 
@@ -33,6 +32,3 @@ export function buildMintManifest(
   const canonicalJson = isStoredText ? rawManifestJson : `${JSON.stringify(manifest, null, 2)}\n`;
   return { ok: true, host, manifest, canonicalJson };
 }
-
-export const mintManifestPath = (folder: string, serviceId: string): string =>
-  `${folder}${isWindowsAbsPath(folder) ? '\\' : '/'}${serviceId}.manifest.json`;

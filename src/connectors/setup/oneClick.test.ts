@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { ConnectorSpec } from '../catalog/types';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { fakeServers } from '../testing/fakeServers';
 import { connectGoogleApp, connectOneClick, isOneClickOAuth, openProviderUrl } from './oneClick';
 import { isPendingOAuth } from './pendingOAuth';

@@ -1,6 +1,6 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { startMcpSignIn } from '../../engine/endpoints/connections';
 import { isInsideApp } from '../../shell/device/probe';
-import type { ConnectorSpec } from '../catalog/types';
 import { autoEnablePendingServers } from './autoEnable';
 import type { ConnectorWorkspace } from './connectorWorkspace';
 import { findMcpServerByName } from './findConnector';

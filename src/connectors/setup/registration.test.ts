@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { ConnectorCatalog } from '../catalog/staticTable';
 import { translateConnectorText } from '../catalog/texts';
-import type { ConnectorSpec } from '../catalog/types';
 import { buildConnectorRegistration, type RegistrationInput } from './registration';
 
 const uuid = '0a1b2c3d-0000-4000-8000-00000000abcd';

@@ -1,6 +1,6 @@
+import { mintRunnerArgs } from '../../engine/connectors/mintRunner';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
-import type { ConnectorSpec } from '../catalog/types';
-import { mintRunnerArgs } from './mintDesktop';
 import { buildMintManifest } from './mintManifest';
 import { buildOAuthAppConfig, type OAuthAppInput, scopesRefused } from './oauthApp';
 import { type Outcome, refuse } from './outcome';

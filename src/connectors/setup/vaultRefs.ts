@@ -1,5 +1,5 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { connectorMessages } from '../catalog/messages';
-import type { ConnectorSpec } from '../catalog/types';
 import { type Outcome, refuse } from './outcome';
 
 export const VAULT_ITEM_ID_RE =

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import type { McpServer } from '../../engine/records/workspaceTypes';
-import type { ConnectorSpec } from '../catalog/types';
 import { type CardFacts, describeCard } from './cardFacts';
 import { type ConnectorCardState, initialConnectorCardState } from './cardState';
 

@@ -1,5 +1,5 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import type { McpServer } from '../../engine/records/workspaceTypes';
-import type { ConnectorSpec } from '../catalog/types';
 import { isSignedInServer } from '../setup/readTest';
 import type { ConnectorCardState } from './cardState';
 

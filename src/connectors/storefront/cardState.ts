@@ -1,4 +1,4 @@
-import type { ConnectorSpec } from '../catalog/types';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 
 /** What the user has typed on a service's card, and what came of the last action there. */
 export interface ConnectorCardState {

@@ -1,5 +1,5 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
-import type { ConnectorSpec } from '../catalog/types';
 import { buildMintManifest } from '../setup/mintManifest';
 import { patchCardState, type StorefrontDesk } from './storefrontDesk';
 

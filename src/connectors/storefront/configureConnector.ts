@@ -1,6 +1,6 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { startMcpSignIn } from '../../engine/endpoints/connections';
 import { connectorMessages } from '../catalog/messages';
-import type { ConnectorSpec } from '../catalog/types';
 import { isVaultKeyAuthMode } from '../setup/authModes';
 import { isOneClickOAuth, openProviderUrl } from '../setup/oneClick';
 import { markPendingOAuth } from '../setup/pendingOAuth';

@@ -1,9 +1,9 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { getMintDesktopCapabilities675 } from '../../engine/endpoints/connections';
 import { getVaultSecretsMetadata } from '../../engine/endpoints/vault';
 import { createStore } from '../../engine/store';
 import { replaceAddress } from '../../shell/device/replaceAddress';
 import { connectorMessages } from '../catalog/messages';
-import type { ConnectorSpec } from '../catalog/types';
 import { isOAuthAuthMode } from '../setup/authModes';
 import { holdAutoEnable, recheckPendingOAuth } from '../setup/autoEnable';
 import { VAULT_ITEM_ID_RE, vaultLabelFor } from '../setup/checks';

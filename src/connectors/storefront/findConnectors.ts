@@ -1,10 +1,10 @@
+import type { ConnectorGroup, ConnectorSpec } from '../../engine/connectors/types';
 import { CONNECTOR_GROUPS, effectiveConnectorGroup } from '../catalog/groups';
 import {
   connectorCategoryText,
   connectorSubtitleText,
   localizedConnectorName,
 } from '../catalog/texts';
-import type { ConnectorGroup, ConnectorSpec } from '../catalog/types';
 
 export interface FoundGroup {
   group: ConnectorGroup;

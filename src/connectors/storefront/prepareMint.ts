@@ -1,9 +1,9 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import {
   materializeMintDesktop675,
   materializeStagingMintManifest,
 } from '../../engine/endpoints/connections';
 import { connectorMessages } from '../catalog/messages';
-import type { ConnectorSpec } from '../catalog/types';
 import { isPosixAbsPath } from '../setup/checks';
 import { checkMintMaterialization, mintDesktopReady } from '../setup/mintDesktop';
 import { type Outcome, refuse } from '../setup/outcome';

@@ -1,4 +1,4 @@
-import type { ConnectorSpec } from '../catalog/types';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { guessVaultItem, isVaultRefError } from '../setup/checks';
 import { mintDesktopReady } from '../setup/mintDesktop';
 import type { Outcome } from '../setup/outcome';

@@ -1,8 +1,8 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { patchMcpServerEnabled, testMcpServer } from '../../engine/endpoints/connections';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { McpServerTest } from '../../engine/records/workspaceTypes';
 import { connectorMessages } from '../catalog/messages';
-import type { ConnectorSpec } from '../catalog/types';
 import { connectFailureText } from '../setup/connectFailureText';
 import {
   connectedAndOnText,

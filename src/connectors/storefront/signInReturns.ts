@@ -1,7 +1,7 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { testMcpServer } from '../../engine/endpoints/connections';
 import { engineErrorText } from '../../engine/errorTexts';
 import { connectorMessages } from '../catalog/messages';
-import type { ConnectorSpec } from '../catalog/types';
 import { findConnectorSpec } from '../setup/findConnector';
 import { clearPendingOAuth, readPendingOAuth } from '../setup/pendingOAuth';
 import { isSignedInServer, toolCountText, toolsToEnable } from '../setup/readTest';

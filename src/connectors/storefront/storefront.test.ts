@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import { EngineError } from '../../engine/errors';
 import { translateConnectorText } from '../catalog/texts';
-import type { ConnectorSpec } from '../catalog/types';
 import { findConnectorSpec } from '../setup/findConnector';
 import { isPendingOAuth, markPendingOAuth } from '../setup/pendingOAuth';
 import { fakeServers } from '../testing/fakeServers';

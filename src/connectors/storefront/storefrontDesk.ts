@@ -1,5 +1,5 @@
+import type { ConnectorSpec } from '../../engine/connectors/types';
 import type { Store } from '../../engine/store';
-import type { ConnectorSpec } from '../catalog/types';
 import type { VaultItem } from '../setup/checks';
 import type { ConnectorWorkspace } from '../setup/connectorWorkspace';
 import type { MintDesktopCapabilities } from '../setup/mintDesktop';

@@ -1,5 +1,5 @@
+import { type LibraryId, sandboxLibraries } from '../../engine/sandbox/libraries';
 import { downloadText } from '../code/downloadText';
-import { type LibraryId, sandboxLibraries } from '../sandbox/libraries';
 import { SANDBOX_ORIGIN } from '../sandbox/origin';
 import { buildOfflineDocument, type LibraryPayload } from './offlineFileDocument';
 

@@ -1,4 +1,4 @@
-import type { LibraryId } from '../sandbox/libraries';
+import type { LibraryId } from '../../engine/sandbox/libraries';
 import { endOfTag, insertAt, titleElement, withoutPolicy } from './documentParts';
 
 export interface LibraryPayload {

@@ -1,8 +1,8 @@
 import { Download as DownloadIcon } from 'lucide-react';
 import { useState } from 'react';
+import type { LibraryId } from '../../engine/sandbox/libraries';
 import { useI18n } from '../../i18n/I18nProvider';
 import { exportOfflineHtml } from '../canvas/offlineFile';
-import type { LibraryId } from './libraries';
 
 export interface Download {
   html: string;

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { detectSandboxLibs } from '../../engine/sandbox/libraries';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { detectSandboxLibs } from './libraries';
 import { sandboxPageAddress } from './origin';
 import { AppError, FallbackBar, LiveBar } from './SandboxBars';
 import { createSandboxSession, type Generation } from './sandboxSession';

@@ -1,4 +1,4 @@
-import { makeNonce } from './nonce';
+import { makeNonce } from '../../engine/sandbox/nonce';
 import type { ExportReply } from './protocol';
 
 /** An export that the app's page refused, with its reason. */

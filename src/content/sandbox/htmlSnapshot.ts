@@ -1,4 +1,4 @@
-import { hasBothThemes } from './hasBothThemes';
+import { hasBothThemes } from '../../engine/sandbox/hasBothThemes';
 import type { SandboxTheme } from './theme';
 
 const removedElements = new Set(

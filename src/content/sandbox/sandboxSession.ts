@@ -1,3 +1,5 @@
+import { detectSandboxLibs } from '../../engine/sandbox/libraries';
+import { makeNonce } from '../../engine/sandbox/nonce';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { artifactId as idOfArtifact } from '../canvas/artifacts';
@@ -5,10 +7,8 @@ import { createChatReports } from './chatReports';
 import { createFrameExports } from './frameExports';
 import { healCount } from './healBudget';
 import { type AppTouch, watchInteraction } from './interaction';
-import { detectSandboxLibs } from './libraries';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
-import { makeNonce } from './nonce';
 import { SANDBOX_ORIGIN } from './origin';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';

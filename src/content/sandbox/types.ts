@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { LibraryId } from './libraries';
+import type { LibraryId } from '../../engine/sandbox/libraries';
 
 export type SandboxMode = 'connecting' | 'live' | 'fallback';
 export type FallbackReason = 'offline' | 'timeout' | 'too-large';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import type { LibraryId } from './libraries';
+import type { LibraryId } from '../../engine/sandbox/libraries';
 import type { SandboxSession } from './sandboxSession';
 import type { SandboxFrameProps } from './types';
 

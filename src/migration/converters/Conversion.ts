@@ -1,11 +1,9 @@
-import { isRecord } from '../../engine/records/coerce';
-import { translate } from '../../i18n/translate';
 import {
   addPassportCard,
   buildArchiveMessage,
   migrationId,
   overallCoverage,
-} from '../formats/buildDocument';
+} from '../../engine/migration/buildDocument';
 import {
   type ArchiveAttachment,
   type ArchiveThread,
@@ -17,16 +15,18 @@ import {
   type MigrationCategory,
   type MigrationDocument,
   type MissingReason,
-} from '../formats/document';
-import { createRememberCollector } from '../formats/passport';
+} from '../../engine/migration/document';
+import type { Json } from '../../engine/migration/fields';
+import { createRememberCollector } from '../../engine/migration/passport';
 import {
   createRedactionCounter,
   isSecretFileName,
   redactImportSecrets,
   type SecretScope,
-} from '../formats/redaction';
-import { collapseText, cutText } from '../formats/text';
-import type { Json } from './fields';
+} from '../../engine/migration/redaction';
+import { collapseText, cutText } from '../../engine/migration/text';
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
 
 export interface Listener {
   /** Hears how many messages were read so far. */
@@ -180,6 +180,3 @@ export class Conversion {
 export const sortByTime = ({ messages }: ArchiveThread): void => {
   messages.sort((one, other) => one.at - other.at);
 };
-
-export const countCards = (agents: MigrationAgent[]): number =>
-  agents.reduce((sum, { passport }) => sum + passport.cards.length, 0);

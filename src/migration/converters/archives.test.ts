@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import type { MigrationAgent, MigrationDocument } from '../formats/document';
+import type { MigrationAgent, MigrationDocument } from '../../engine/migration/document';
+import type { TeamGraph } from '../../engine/migration/teamGraph';
 import { writeZip } from '../testing/writeZip';
 import { convertChatGptExport } from './chatgpt';
 import { convertClaudeExport } from './claude';
 import { convertGrokExport } from './grok';
 import { convertMuseExport } from './muse';
-import type { TeamGraph } from './teamGraph';
 
 const NOW = 1_800_000_000_000;
 const zipOf = (files: Record<string, unknown>) =>

@@ -1,13 +1,17 @@
+import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
+import { covered, missingFiles, notExported } from '../../engine/migration/coverage';
+import type {
+  ArchiveAttachment,
+  MigrationAgent,
+  MigrationDocument,
+} from '../../engine/migration/document';
+import { parseExportTime } from '../../engine/migration/exportTime';
+import { filled, type Json, recordOf, recordsOf, textOf } from '../../engine/migration/fields';
+import { ImportError, openZip } from '../../engine/migration/openZip';
+import { findEntryByName, findParts } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { newMigrationAgent, sourceAccountId } from '../formats/buildDocument';
-import type { ArchiveAttachment, MigrationAgent, MigrationDocument } from '../formats/document';
-import { parseExportTime } from '../formats/exportTime';
-import { ImportError, openZip } from '../formats/openZip';
-import { findEntryByName, findParts } from '../formats/zip';
 import { Conversion, type Listener, sortByTime } from './Conversion';
-import { covered, missingFiles, notExported } from './coverage';
-import { filled, type Json, recordOf, recordsOf, textOf } from './fields';
 import { readChatGptMarks } from './sourceMarks';
 
 const MAX_STEPS = 100_000;

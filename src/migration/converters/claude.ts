@@ -1,20 +1,31 @@
-import { isRecord } from '../../engine/records/coerce';
-import { translate } from '../../i18n/translate';
 import {
   addPassportCard,
   makePassportCard,
   newMigrationAgent,
   sourceAccountId,
-} from '../formats/buildDocument';
-import type { ImportedSkill, MigrationAgent, MigrationDocument } from '../formats/document';
-import { ImportError, openZip } from '../formats/openZip';
-import { addMemoryCards } from '../formats/passport';
-import { isSecretFileName } from '../formats/redaction';
-import { collapseText, cutText, slugify } from '../formats/text';
-import { findEntryByName, findParts } from '../formats/zip';
-import { Conversion, countCards, type Listener } from './Conversion';
-import { covered, missing, missingFiles, notExported } from './coverage';
-import { filled, type Json, recordOf, recordsOf, textOf, trimmed } from './fields';
+} from '../../engine/migration/buildDocument';
+import { covered, missing, missingFiles, notExported } from '../../engine/migration/coverage';
+import type {
+  ImportedSkill,
+  MigrationAgent,
+  MigrationDocument,
+} from '../../engine/migration/document';
+import {
+  filled,
+  type Json,
+  recordOf,
+  recordsOf,
+  textOf,
+  trimmed,
+} from '../../engine/migration/fields';
+import { ImportError, openZip } from '../../engine/migration/openZip';
+import { addMemoryCards, countCards } from '../../engine/migration/passport';
+import { isSecretFileName } from '../../engine/migration/redaction';
+import { collapseText, cutText, slugify } from '../../engine/migration/text';
+import { findEntryByName, findParts } from '../../engine/migration/zip';
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import { Conversion, type Listener } from './Conversion';
 
 const MAIN = 'claude-main';
 

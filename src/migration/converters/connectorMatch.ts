@@ -1,7 +1,11 @@
-import type { ImportedConnection, MigrationAgent, MigrationDocument } from '../formats/document';
-import { stripUrlSecrets } from '../formats/redaction';
-import { collapseText, cutText, slugify } from '../formats/text';
-import { type Json, recordOf, recordsOf, trimmedOf } from './fields';
+import type {
+  ImportedConnection,
+  MigrationAgent,
+  MigrationDocument,
+} from '../../engine/migration/document';
+import { type Json, recordOf, recordsOf, trimmedOf } from '../../engine/migration/fields';
+import { stripUrlSecrets } from '../../engine/migration/redaction';
+import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { keysOf, packageOf } from './toPackage';
 
 /** What of the catalogue of services is needed to find one again. */

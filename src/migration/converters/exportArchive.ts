@@ -1,6 +1,6 @@
-import type { MigrationDocument } from '../formats/document';
-import { openZip, type ZipReader } from '../formats/openZip';
-import { findEntryByName, findParts, type ZipEntry } from '../formats/zip';
+import type { MigrationDocument } from '../../engine/migration/document';
+import { openZip, type ZipReader } from '../../engine/migration/openZip';
+import { findEntryByName, findParts, type ZipEntry } from '../../engine/migration/zip';
 import type { Listener } from './Conversion';
 import { convertChatGptExport } from './chatgpt';
 import { convertClaudeExport } from './claude';

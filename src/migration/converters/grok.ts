@@ -1,13 +1,17 @@
+import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
+import { covered, missingFiles, notExported } from '../../engine/migration/coverage';
+import type {
+  ArchiveAttachment,
+  MigrationAgent,
+  MigrationDocument,
+} from '../../engine/migration/document';
+import { parseExportTime } from '../../engine/migration/exportTime';
+import { firstOf, type Json, recordsOf, textOf } from '../../engine/migration/fields';
+import { ImportError, openZip } from '../../engine/migration/openZip';
+import { findEntryByName } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { newMigrationAgent, sourceAccountId } from '../formats/buildDocument';
-import type { ArchiveAttachment, MigrationAgent, MigrationDocument } from '../formats/document';
-import { parseExportTime } from '../formats/exportTime';
-import { ImportError, openZip } from '../formats/openZip';
-import { findEntryByName } from '../formats/zip';
 import { Conversion, type Listener, sortByTime } from './Conversion';
-import { covered, missingFiles, notExported } from './coverage';
-import { firstOf, type Json, recordsOf, textOf } from './fields';
 import { dropGrokMarks } from './sourceMarks';
 
 const GROK_FILE = 'prod-grok-backend.json';

@@ -1,5 +1,3 @@
-import { isRecord } from '../../engine/records/coerce';
-import { translate } from '../../i18n/translate';
 import {
   AGENT_COLOURS,
   type AgentPackage,
@@ -11,10 +9,19 @@ import {
   type PackageSkillEntry,
   skillFileText,
   uniqueSlug,
-} from '../formats/agentPackage';
-import { cronScheduleFromImport } from '../formats/importedSchedule';
-import { collapseText, cutText, fnv1a32, slugify } from '../formats/text';
-import { filled, type Json, recordsOf, trimmed, trimmedOf, withoutFrontMatter } from './fields';
+} from '../../engine/migration/agentPackage';
+import {
+  filled,
+  type Json,
+  recordsOf,
+  trimmed,
+  trimmedOf,
+  withoutFrontMatter,
+} from '../../engine/migration/fields';
+import { cronScheduleFromImport } from '../../engine/migration/importedSchedule';
+import { collapseText, cutText, fnv1a32, slugify } from '../../engine/migration/text';
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
 
 const MOST = { skills: 30, routines: 50, apps: 20, note: 256_000, prompt: 20_000 };
 

@@ -1,21 +1,29 @@
-import { isRecord } from '../../engine/records/coerce';
-import { translate } from '../../i18n/translate';
-import { newMigrationAgent, sourceAccountId } from '../formats/buildDocument';
+import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
+import { covered, missing, missingFiles, notExported } from '../../engine/migration/coverage';
 import type {
   ArchiveThread,
   ImportedConnection,
   MigrationAgent,
   MigrationDocument,
-} from '../formats/document';
-import { parseExportTime } from '../formats/exportTime';
-import { ImportError, openZip, type ZipReader } from '../formats/openZip';
-import { stripUrlSecrets } from '../formats/redaction';
-import { collapseText, cutText, slugify } from '../formats/text';
-import { findEntryByName } from '../formats/zip';
-import { Conversion, countCards, type Listener, sortByTime } from './Conversion';
-import { covered, missing, missingFiles, notExported } from './coverage';
-import { filled, firstOf, type Json, recordOf, recordsOf, textOf } from './fields';
-import { buildTeamGraph, hasTeamGraph } from './teamGraph';
+} from '../../engine/migration/document';
+import { parseExportTime } from '../../engine/migration/exportTime';
+import {
+  filled,
+  firstOf,
+  type Json,
+  recordOf,
+  recordsOf,
+  textOf,
+} from '../../engine/migration/fields';
+import { ImportError, openZip, type ZipReader } from '../../engine/migration/openZip';
+import { countCards } from '../../engine/migration/passport';
+import { stripUrlSecrets } from '../../engine/migration/redaction';
+import { buildTeamGraph, hasTeamGraph } from '../../engine/migration/teamGraph';
+import { collapseText, cutText, slugify } from '../../engine/migration/text';
+import { findEntryByName } from '../../engine/migration/zip';
+import { isRecord } from '../../engine/records/coerce';
+import { translate } from '../../i18n/translate';
+import { Conversion, type Listener, sortByTime } from './Conversion';
 
 export const MUSE_FALLBACK_AGENT_ID = 'muse-main';
 

@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest';
-import type { AgentPackage } from '../formats/agentPackage';
+import type { AgentPackage } from '../../engine/migration/agentPackage';
+import { packageToMigration } from '../../engine/migration/fromPackage';
 import {
   listLedgerRecords,
   markPassportDiffs,
   parseImportLedger,
   recordInLedger,
-} from '../formats/ledger';
+} from '../../engine/migration/ledger';
+import {
+  attachPackageTeamGraph,
+  botsForAgents,
+  type TeamGraph,
+} from '../../engine/migration/teamGraph';
 import { writeZip } from '../testing/writeZip';
 import { convertClaudeExport } from './claude';
 import {
@@ -15,9 +21,7 @@ import {
   groupImportedConnections,
   matchConnectorHub,
 } from './connectorMatch';
-import { packageToMigration } from './fromPackage';
 import { safeMcpUrl } from './grokBot';
-import { attachPackageTeamGraph, botsForAgents, type TeamGraph } from './teamGraph';
 import { EXPORT_TEXT_LIMIT, readAgentExportText } from './textIntake';
 import { migrationToPackage } from './toPackage';
 

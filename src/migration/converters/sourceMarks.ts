@@ -1,4 +1,4 @@
-import { type Json, recordsOf } from './fields';
+import { type Json, recordsOf } from '../../engine/migration/fields';
 
 /** ChatGPT puts marks for sources, names and lists of links into its answers, which only its own page
  * can show. Most of them come with words that anybody can read. */

@@ -1,9 +1,9 @@
+import { BACKUP_FORMAT, PACKAGE_FORMAT } from '../../engine/migration/agentPackage';
+import { type Json, recordOf, recordsOf, trimmed, trimmedOf } from '../../engine/migration/fields';
+import { listsOf } from '../../engine/migration/fromPackage';
+import { type RedactionReport, redactImportValue } from '../../engine/migration/redaction';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
-import { BACKUP_FORMAT, PACKAGE_FORMAT } from '../formats/agentPackage';
-import { type RedactionReport, redactImportValue } from '../formats/redaction';
-import { type Json, recordOf, recordsOf, trimmed, trimmedOf } from './fields';
-import { listsOf } from './fromPackage';
 import { type AgentExportSummary, grokExportToPackage } from './grokBot';
 
 export type { AgentExportSummary } from './grokBot';

@@ -1,4 +1,3 @@
-import { isRecord } from '../../engine/records/coerce';
 import {
   AGENT_COLOURS,
   type AgentPackage,
@@ -9,16 +8,17 @@ import {
   packageKey,
   skillFileText,
   takeFree,
-} from '../formats/agentPackage';
+} from '../../engine/migration/agentPackage';
 import {
   type ImportPlatform,
   type MigrationAgent,
   type MigrationDocument,
   PLATFORM_LABELS,
-} from '../formats/document';
-import { passportMemoryMarkdown } from '../formats/passport';
-import { collapseText, cutText, slugify } from '../formats/text';
-import { filled, type Json, recordsOf, textOf } from './fields';
+} from '../../engine/migration/document';
+import { filled, type Json, recordsOf, textOf } from '../../engine/migration/fields';
+import { passportMemoryMarkdown } from '../../engine/migration/passport';
+import { collapseText, cutText, slugify } from '../../engine/migration/text';
+import { isRecord } from '../../engine/records/coerce';
 
 const MAX_SKILLS = 30;
 

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import type { TeamImport } from '../../engine/endpoints/team';
 import { engineErrorText } from '../../engine/errorTexts';
+import { decodeText } from '../../engine/migration/decodeText';
+import { ImportError } from '../../engine/migration/openZip';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { FilePicker } from '../../shell/kit/FilePicker';
@@ -11,8 +13,6 @@ import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/textIntake';
-import { decodeText } from '../formats/decodeText';
-import { ImportError } from '../formats/openZip';
 import { ExportPreview, type PreviewedExport } from './ExportPreview';
 import './BrowserImport.css';
 

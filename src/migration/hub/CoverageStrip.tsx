@@ -1,10 +1,10 @@
-import { useI18n } from '../../i18n/I18nProvider';
-import { uiLocale } from '../../i18n/translate';
 import {
   type CategoryCoverage,
   MIGRATION_CATEGORIES,
   type MigrationCategory,
-} from '../formats/document';
+} from '../../engine/migration/document';
+import { useI18n } from '../../i18n/I18nProvider';
+import { uiLocale } from '../../i18n/translate';
 import { countMigrationItems } from '../service/countItems';
 import type { ReviewDocument } from '../service/types';
 import { type CoverageDisplay, coverageDisplayStatus } from './coverageDisplay';

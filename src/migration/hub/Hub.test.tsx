@@ -1,11 +1,11 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ImportError } from '../../engine/migration/openZip';
 import { tell } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
 import type { SettingsStore } from '../../shell/stores/types';
-import { ImportError } from '../formats/openZip';
 import { getCloudTarget, listImports } from '../service/calls';
 import { openImport } from '../service/openImport';
 import type { ImportSession } from '../service/types';

@@ -1,12 +1,12 @@
 import { useState } from 'react';
+import type { ImportPlatform } from '../../engine/migration/document';
+import { botsForAgents } from '../../engine/migration/teamGraph';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { Screen } from '../../shell/screens/Screen';
-import { botsForAgents } from '../converters/teamGraph';
-import type { ImportPlatform } from '../formats/document';
 import { CloudTransferModal } from './CloudTransfer';
 import { DropPlace } from './DropPlace';
 import { HubStep } from './HubStep';

@@ -1,10 +1,10 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
+import type { CardCategory, PassportCard } from '../../engine/migration/document';
 import { formatMoment } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill, type PillTone } from '../../shell/kit/Pill';
 import { Switch } from '../../shell/kit/Switch';
-import type { CardCategory, PassportCard } from '../formats/document';
 
 const states: Record<PassportCard['diff_state'], [text: string, tone: PillTone]> = {
   new: ['mig.state_new', 'success'],

@@ -1,8 +1,8 @@
+import type { ImportPlatform } from '../../engine/migration/document';
+import type { ImportRecord } from '../../engine/migration/ledger';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Pill } from '../../shell/kit/Pill';
-import type { ImportPlatform } from '../formats/document';
-import type { ImportRecord } from '../formats/ledger';
 import { MIGRATION_PLATFORMS } from './platforms';
 import './PlatformPicker.css';
 

@@ -1,6 +1,6 @@
 import { ShieldCheck } from 'lucide-react';
+import type { RedactionReport } from '../../engine/migration/redaction';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { RedactionReport } from '../formats/redaction';
 import './RedactionBanner.css';
 
 interface RedactionBannerProps {

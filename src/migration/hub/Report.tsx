@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react';
+import { botsForAgents, hasTeamGraph, type TeamGraph } from '../../engine/migration/teamGraph';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
-import { botsForAgents, hasTeamGraph, type TeamGraph } from '../converters/teamGraph';
 import type { ImportCommitResult, ImportSession } from '../service/types';
 import { ImportConnectorsPanel } from './ConnectorsPanel';
 import { LeftOut } from './LeftOut';

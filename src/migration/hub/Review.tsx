@@ -1,5 +1,5 @@
+import type { ImportPlatform } from '../../engine/migration/document';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { ImportPlatform } from '../formats/document';
 import type { ImportSession } from '../service/types';
 import { MigrationCoverageStrip } from './CoverageStrip';
 import type { CardSwitches } from './cardSwitches';

@@ -1,10 +1,10 @@
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
+import type { ArchiveCounts } from '../../engine/migration/ledger';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import type { ArchiveCounts } from '../formats/ledger';
 import { importErrorText } from './importErrorText';
 import './SyncButton.css';
 

@@ -1,10 +1,10 @@
 import { ArrowRight, Folder, MessagesSquare } from 'lucide-react';
 import { useState } from 'react';
+import { botsForAgents, type TeamGraph, teamNoteName } from '../../engine/migration/teamGraph';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { useAction } from '../../shell/kit/useAction';
-import { botsForAgents, type TeamGraph, teamNoteName } from '../converters/teamGraph';
 import { postTeamGraph } from '../service/calls';
 import type { CreatedBot, ReviewAgent } from '../service/types';
 import { importErrorText } from './importErrorText';

@@ -1,4 +1,8 @@
-import type { CategoryCoverage, MigrationCategory, MigrationDocument } from '../formats/document';
+import type {
+  CategoryCoverage,
+  MigrationCategory,
+  MigrationDocument,
+} from '../../engine/migration/document';
 
 type Coverage = MigrationDocument['coverage'];
 export type CoverageDisplay = 'complete' | 'partial' | 'zero' | 'not_copied';

@@ -1,4 +1,4 @@
-import type { ImportRecord } from '../formats/ledger';
+import type { ImportRecord } from '../../engine/migration/ledger';
 import type { ReviewDocument } from '../service/types';
 
 /** The earlier import that a document continues. */

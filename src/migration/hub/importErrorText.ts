@@ -1,7 +1,7 @@
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
+import { ImportError } from '../../engine/migration/openZip';
 import { translate } from '../../i18n/translate';
-import { ImportError } from '../formats/openZip';
 
 /** Why an export could not be read or brought over. */
 export function importErrorText(error: unknown): string {

@@ -1,6 +1,6 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
+import { type TeamGraph, teamNoteName } from '../../engine/migration/teamGraph';
 import { asRecord } from '../../engine/records/coerce';
-import { type TeamGraph, teamNoteName } from '../converters/teamGraph';
 
 /** Followed by the scope and the import. */
 const TEAM_CHOICES_PREFIX = 'tolva.migration.w2.team:';

@@ -1,5 +1,5 @@
+import type { ImportPlatform } from '../../engine/migration/document';
 import { tell } from '../../engine/pageEvents';
-import type { ImportPlatform } from '../formats/document';
 
 /** Opens the window that brings an agent over; without a platform it asks where the agent is. */
 export const openMigrationHub = (platform?: ImportPlatform): void =>

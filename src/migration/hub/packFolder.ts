@@ -1,5 +1,5 @@
-import { packFiles } from '../formats/packFiles';
-import { ZIP_LIMITS } from '../formats/zip';
+import { packFiles } from '../../engine/migration/packFiles';
+import { ZIP_LIMITS } from '../../engine/migration/zip';
 
 const isRead = (path: string) => /\.jsonl?$/i.test(path);
 

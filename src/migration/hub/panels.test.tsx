@@ -2,11 +2,11 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { takeCatalogFocus } from '../../connectors/setup/catalogFocus';
 import { EngineError } from '../../engine/errors';
+import type { TeamGraph } from '../../engine/migration/teamGraph';
 import { hear } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { SettingsStore } from '../../shell/stores/types';
-import type { TeamGraph } from '../converters/teamGraph';
 import { BrowserImport } from './BrowserImport';
 import { ImportConnectorsPanel } from './ConnectorsPanel';
 import { ImportTeamPanel } from './TeamPanel';

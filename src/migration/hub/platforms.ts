@@ -7,7 +7,7 @@ import {
   MessagesSquare,
   Sparkles,
 } from 'lucide-react';
-import type { ImportPlatform } from '../formats/document';
+import type { ImportPlatform } from '../../engine/migration/document';
 
 const zip = '.zip,application/zip,application/x-zip-compressed';
 const texts = '.json,.md,.txt,application/json,text/plain,text/markdown';

@@ -1,5 +1,9 @@
 import { expect, it } from 'vitest';
-import type { CategoryCoverage, MigrationCategory, MissingReason } from '../formats/document';
+import type {
+  CategoryCoverage,
+  MigrationCategory,
+  MissingReason,
+} from '../../engine/migration/document';
 import { formatTransferSize, maskAccountId } from './cloudRules';
 import { coverageDisplayStatus } from './coverageDisplay';
 import { missingBots } from './missingBots';

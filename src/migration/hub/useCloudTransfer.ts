@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
+import type { ArchiveCounts } from '../../engine/migration/ledger';
 import { useAction } from '../../shell/kit/useAction';
-import type { ArchiveCounts } from '../formats/ledger';
 import { getCloudTarget } from '../service/calls';
 import type { CloudTarget, ImportSession } from '../service/types';
 import { NO_TARGET } from './cloudRules';

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import type { ImportPlatform } from '../../engine/migration/document';
+import { migrationAccountScope } from '../../engine/migration/ledger';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import type { ImportPlatform } from '../formats/document';
-import { migrationAccountScope } from '../formats/ledger';
 import type { ImportCommitResult } from '../service/types';
 import { type CardSwitches, switchedOff, switchesOf } from './cardSwitches';
 import { findRecord } from './findRecord';

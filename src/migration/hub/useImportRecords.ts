@@ -1,5 +1,5 @@
+import type { ImportRecord } from '../../engine/migration/ledger';
 import { useAnswer } from '../../shell/kit/useAnswer';
-import type { ImportRecord } from '../formats/ledger';
 import { listImports } from '../service/calls';
 
 const none: ImportRecord[] = [];

@@ -1,9 +1,9 @@
 import { CircleCheck } from 'lucide-react';
+import { type TeamGraph, teamNoteName } from '../../engine/migration/teamGraph';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
-import { type TeamGraph, teamNoteName } from '../converters/teamGraph';
 import { ImportConnectorsPanel } from '../hub/ConnectorsPanel';
 import { RedactionBanner } from '../hub/RedactionBanner';
 import type { ReviewDocument } from '../service/types';

@@ -1,8 +1,8 @@
+import type { ArchiveCounts } from '../../engine/migration/ledger';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
-import type { ArchiveCounts } from '../formats/ledger';
 import { MigrationSyncButton } from '../hub/SyncButton';
 import { ShadowCutoverPanel } from './CutoverPanel';
 import { applyCutoverResult, type CutoverOverride, centreBotStatus } from './cutover';

@@ -1,12 +1,12 @@
-import { translate } from '../../i18n/translate';
 import {
   type ImportedConnection,
   isMigrationDocument,
   type MigrationDocument,
-} from '../formats/document';
-import type { ArchiveCounts } from '../formats/ledger';
-import { readMigrationDocument } from '../formats/readDocument';
-import { redactMigrationDocument, stripUrlSecrets } from '../formats/redaction';
+} from '../../engine/migration/document';
+import type { ArchiveCounts } from '../../engine/migration/ledger';
+import { readMigrationDocument } from '../../engine/migration/readDocument';
+import { redactMigrationDocument, stripUrlSecrets } from '../../engine/migration/redaction';
+import { translate } from '../../i18n/translate';
 import type { ReviewDocument } from '../service/types';
 import { kovaDemoDiscovery } from './demoTeam';
 import { folderField, KovaLocalUnavailable, MigrationError, postKovaLocal } from './kovaFetch';

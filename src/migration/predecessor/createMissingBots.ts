@@ -1,6 +1,6 @@
-import { botsForAgents } from '../converters/teamGraph';
+import type { MigrationDocument } from '../../engine/migration/document';
+import { botsForAgents } from '../../engine/migration/teamGraph';
 import { migrationToPackage } from '../converters/toPackage';
-import type { MigrationDocument } from '../formats/document';
 import { cardsOf } from '../hub/cardSwitches';
 import type { CreatedBot, ReviewDocument } from '../service/types';
 

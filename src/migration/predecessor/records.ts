@@ -1,6 +1,6 @@
+import type { ArchiveCounts } from '../../engine/migration/ledger';
+import { collapseText, cutText } from '../../engine/migration/text';
 import { asRecord, collect, isRecord, oneOf } from '../../engine/records/coerce';
-import type { ArchiveCounts } from '../formats/ledger';
-import { collapseText, cutText } from '../formats/text';
 
 export const SHADOW_STAGES = ['imported_paused', 'synced_delta', 'active_in_tolva'] as const;
 export type ShadowStage = (typeof SHADOW_STAGES)[number];

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { ArchiveCounts } from '../formats/ledger';
+import type { ArchiveCounts } from '../../engine/migration/ledger';
 import { type MovedPair, syncKovaIncremental } from './client';
 
 interface SyncAllRun {

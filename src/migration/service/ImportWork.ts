@@ -1,8 +1,5 @@
-import type { CatalogueEntry } from '../converters/connectorMatch';
-import { botsForAgents } from '../converters/teamGraph';
-import { migrationToPackage } from '../converters/toPackage';
-import { clearAround } from '../formats/clearDocument';
-import type { MigrationDocument } from '../formats/document';
+import { clearAround } from '../../engine/migration/clearDocument';
+import type { MigrationDocument } from '../../engine/migration/document';
 import {
   type ArchiveCounts,
   type ImportLedger,
@@ -11,9 +8,12 @@ import {
   markPassportDiffs,
   parseImportLedger,
   recordInLedger,
-} from '../formats/ledger';
-import { readMigrationDocument } from '../formats/readDocument';
-import { mergeRedactionReports } from '../formats/redaction';
+} from '../../engine/migration/ledger';
+import { readMigrationDocument } from '../../engine/migration/readDocument';
+import { mergeRedactionReports } from '../../engine/migration/redaction';
+import { botsForAgents } from '../../engine/migration/teamGraph';
+import type { CatalogueEntry } from '../converters/connectorMatch';
+import { migrationToPackage } from '../converters/toPackage';
 import { ChatStore } from './chatStore';
 import { estimateCloudBytes, packForCloud } from './cloudEnvelope';
 import { fetchImports } from './fetchImports';

@@ -1,5 +1,5 @@
-import type { TeamGraph } from '../converters/teamGraph';
-import type { ImportRecord } from '../formats/ledger';
+import type { ImportRecord } from '../../engine/migration/ledger';
+import type { TeamGraph } from '../../engine/migration/teamGraph';
 import { fetchImports } from './fetchImports';
 import { knownRecords } from './ledgerStore';
 import { migrationFetch, orMissing } from './migrationFetch';

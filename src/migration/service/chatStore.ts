@@ -1,8 +1,8 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
-import { messageDedupKey } from '../formats/buildDocument';
-import type { ArchiveThread } from '../formats/document';
-import type { MessagePrint } from '../formats/ledger';
-import { createRedactionCounter, redactImportSecrets } from '../formats/redaction';
+import { messageDedupKey } from '../../engine/migration/buildDocument';
+import type { ArchiveThread } from '../../engine/migration/document';
+import type { MessagePrint } from '../../engine/migration/ledger';
+import { createRedactionCounter, redactImportSecrets } from '../../engine/migration/redaction';
 
 /** The browser is handed the chats in pieces of about this size. */
 const PIECE = 4 * 1024 * 1024;

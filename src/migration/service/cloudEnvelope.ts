@@ -1,8 +1,8 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { clearAround } from '../formats/clearDocument';
-import type { MigrationAgent, MigrationDocument } from '../formats/document';
-import { readPieces } from '../formats/inflate';
+import { clearAround } from '../../engine/migration/clearDocument';
+import type { MigrationAgent, MigrationDocument } from '../../engine/migration/document';
+import { readPieces } from '../../engine/migration/inflate';
 import type { ChatStore } from './chatStore';
 import { jsonBody } from './jsonBody';
 import type { CloudChoice, CloudTarget } from './types';

@@ -1,5 +1,5 @@
-import type { TeamGraph } from '../converters/teamGraph';
-import type { MigrationCategory } from '../formats/document';
+import type { MigrationCategory } from '../../engine/migration/document';
+import type { TeamGraph } from '../../engine/migration/teamGraph';
 import type { ReviewAgent, ReviewDocument } from './types';
 
 export type ItemCounts = Partial<Record<Exclude<MigrationCategory, 'attachments'>, number>>;

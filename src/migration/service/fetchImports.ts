@@ -1,4 +1,4 @@
-import type { ImportRecord } from '../formats/ledger';
+import type { ImportRecord } from '../../engine/migration/ledger';
 import { migrationFetch } from './migrationFetch';
 
 /** All earlier imports of which the engine still has the bots. */

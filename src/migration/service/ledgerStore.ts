@@ -4,7 +4,7 @@ import {
   type ImportRecord,
   listLedgerRecords,
   parseImportLedger,
-} from '../formats/ledger';
+} from '../../engine/migration/ledger';
 
 /** What the device has no room for lasts as long as the page. */
 const unstored = new Map<string, string>();

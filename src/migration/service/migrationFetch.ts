@@ -1,8 +1,8 @@
 import { engineFetch } from '../../engine/client/engineFetch';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
+import { ImportError } from '../../engine/migration/openZip';
 import { translate } from '../../i18n/translate';
-import { ImportError } from '../formats/openZip';
 
 const BASE = '/api/tolva-migration';
 /** The engine stores the chats of years one by one, so a long body has a second more for each MB. */

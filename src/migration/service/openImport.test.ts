@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { MigrationDocument } from '../formats/document';
-import { packFiles } from '../formats/packFiles';
+import type { MigrationDocument } from '../../engine/migration/document';
+import { packFiles } from '../../engine/migration/packFiles';
 import { plantedSecrets } from '../testing/plantedSecrets';
 import { writeZip } from '../testing/writeZip';
 import { knownRecords, readLedger } from './ledgerStore';

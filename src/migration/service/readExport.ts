@@ -1,3 +1,14 @@
+import { decodeText } from '../../engine/migration/decodeText';
+import {
+  type ImportPlatform,
+  isMigrationDocument,
+  type MigrationDocument,
+} from '../../engine/migration/document';
+import { packageToMigration } from '../../engine/migration/fromPackage';
+import { ImportError } from '../../engine/migration/openZip';
+import { readWholeDocument } from '../../engine/migration/readDocument';
+import { attachPackageTeamGraph } from '../../engine/migration/teamGraph';
+import { isZipBytes, ZIP_LIMITS } from '../../engine/migration/zip';
 import { translate } from '../../i18n/translate';
 import type { Listener } from '../converters/Conversion';
 import {
@@ -6,18 +17,7 @@ import {
   type CatalogueEntry,
 } from '../converters/connectorMatch';
 import { convertExportZip } from '../converters/exportArchive';
-import { packageToMigration } from '../converters/fromPackage';
-import { attachPackageTeamGraph } from '../converters/teamGraph';
 import { readAgentExportText } from '../converters/textIntake';
-import { decodeText } from '../formats/decodeText';
-import {
-  type ImportPlatform,
-  isMigrationDocument,
-  type MigrationDocument,
-} from '../formats/document';
-import { ImportError } from '../formats/openZip';
-import { readWholeDocument } from '../formats/readDocument';
-import { isZipBytes, ZIP_LIMITS } from '../formats/zip';
 
 export function readExportText(text: string, platform: ImportPlatform): MigrationDocument {
   const plain = text.replace(/^\uFEFF/, '').trim();

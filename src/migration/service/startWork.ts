@@ -1,6 +1,6 @@
+import { ImportError } from '../../engine/migration/openZip';
 import { textsOf } from '../../i18n/tables';
 import { currentLanguage, translate } from '../../i18n/translate';
-import { ImportError } from '../formats/openZip';
 import type { ImportWork } from './ImportWork';
 import { type FromWorker, failureText, type ToWorker, type WorkCall } from './workMessages';
 

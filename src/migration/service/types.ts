@@ -3,9 +3,9 @@ import type {
   ImportPlatform,
   MigrationAgent,
   MigrationDocument,
-} from '../formats/document';
-import type { ArchiveCounts, ImportRecord } from '../formats/ledger';
-import type { RedactionReport } from '../formats/redaction';
+} from '../../engine/migration/document';
+import type { ArchiveCounts, ImportRecord } from '../../engine/migration/ledger';
+import type { RedactionReport } from '../../engine/migration/redaction';
 
 /** The document without the words of its chats. Those of an export of years stay in the worker that
  * has read them, so that the page stays smooth. */

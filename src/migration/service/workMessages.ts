@@ -1,7 +1,7 @@
+import { ImportError } from '../../engine/migration/openZip';
 import type { TextEntry } from '../../i18n/tables';
 import type { Language } from '../../i18n/translate';
 import { translate } from '../../i18n/translate';
-import { ImportError } from '../formats/openZip';
 import type { ImportWork } from './ImportWork';
 
 export type WorkCall = Exclude<keyof ImportWork, symbol>;

@@ -11,12 +11,12 @@ import {
 import { BotFace } from '../../bots/avatar/BotFace';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { findMatch, markMatches, readQuery } from '../../i18n/markMatches';
 import { translate } from '../../i18n/translate';
 import { keysHere } from '../../shell/device/keysHere';
 import { keepFocus } from '../../shell/kit/keepFocus';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { SearchEntry } from './entries';
-import { findMatch, markMatches, readQuery } from './markMatches';
 import { SearchSnippet } from './SearchSnippet';
 
 const typeLabels = {

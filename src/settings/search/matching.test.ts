@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { findMatch, markMatches, readQuery } from './markMatches';
+import { findMatch, markMatches, readQuery } from '../../i18n/markMatches';
 import { matchesSearch, normalizeSearchText, searchVariants } from './matching';
 
 it('folds capitals, accents and ё, and keeps й', () => {

@@ -1,6 +1,6 @@
+import { toCyrillic } from '../../i18n/toCyrillic';
 import { toLatin } from '../../i18n/toLatin';
 import { uiLocale } from '../../i18n/translate';
-import { toCyrillic } from './toCyrillic';
 
 /** Capitals, accents and ё fold away; whatever is no letter or digit parts words. */
 export const normalizeSearchText = (text: string): string =>

@@ -1,4 +1,4 @@
-import { readEntryText, readZipDirectory, ZipError } from '../../../../src/migration/formats/zip';
+import { readEntryText, readZipDirectory, ZipError } from '../../../../src/engine/migration/zip';
 import { readDocument } from './document';
 import { readSheet, readStyles, readTexts } from './workbook';
 import { attributeOf, readXml } from './xml';

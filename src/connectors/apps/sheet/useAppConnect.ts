@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
+import type { ConnectorSpec } from '../../../engine/connectors/types';
 import { patchMcpServerEnabled } from '../../../engine/endpoints/connections';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import type { ConnectorSpec } from '../../catalog/types';
 import { setCatalogFocus } from '../../setup/catalogFocus';
 import { connectFailureText } from '../../setup/connectFailureText';
 import { findMcpServerByName } from '../../setup/findConnector';

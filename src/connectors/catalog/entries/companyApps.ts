@@ -1,6 +1,6 @@
+import { loopbackCallback } from '../../../engine/connectors/loopback';
+import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { cloudCallback } from '../addresses';
-import { loopbackCallback } from '../loopback';
-import type { ConnectorOAuthAppSpec } from '../types';
 import type { Entry } from './entry';
 
 interface AppFacts extends Omit<ConnectorOAuthAppSpec, 'redirectUris'> {

@@ -1,6 +1,6 @@
+import type { ConnectorMintManifest, ConnectorMintSpec } from '../../../engine/connectors/types';
 import { eventbrite, flightAware, n8n, wise, zendesk } from '../manifests/templates';
 import { MINT_MANIFEST_TEXTS } from '../manifests/texts';
-import type { ConnectorMintManifest, ConnectorMintSpec } from '../types';
 import type { Entry } from './entry';
 
 /** The manifest says everything about the service but where the user's own instance is. */

@@ -1,4 +1,8 @@
-import type { ConnectorMintManifest, MintEndpoint, MintInput } from '../types';
+import type {
+  ConnectorMintManifest,
+  MintEndpoint,
+  MintInput,
+} from '../../../engine/connectors/types';
 
 // The text of a manifest is hashed: the members of every record keep this order.
 

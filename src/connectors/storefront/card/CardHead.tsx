@@ -1,3 +1,4 @@
+import type { ConnectorSpec } from '../../../engine/connectors/types';
 import type { McpServer } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Pill } from '../../../shell/kit/Pill';
@@ -8,7 +9,6 @@ import {
   connectorSubtitleText,
   localizedConnectorName,
 } from '../../catalog/texts';
-import type { ConnectorSpec } from '../../catalog/types';
 import { useAggregatorHealth } from '../../catalog/useAggregators';
 import { authModeLabel, cardStatusLabel, isVerifiedStatus } from '../../setup/authModes';
 import type { CardFacts } from '../cardFacts';

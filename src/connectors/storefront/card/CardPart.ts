@@ -1,4 +1,4 @@
-import type { ConnectorSpec } from '../../catalog/types';
+import type { ConnectorSpec } from '../../../engine/connectors/types';
 import type { ConnectorCardState } from '../cardState';
 import type { Storefront } from '../createStorefront';
 

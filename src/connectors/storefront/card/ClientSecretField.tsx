@@ -1,7 +1,7 @@
 import { useId, useRef } from 'react';
+import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Field } from '../../../shell/kit/Field';
-import type { ConnectorOAuthAppSpec } from '../../catalog/types';
 import type { CardPartProps } from './CardPart';
 import { useVaultChoice } from './useVaultChoice';
 import { VaultOptions } from './VaultOptions';

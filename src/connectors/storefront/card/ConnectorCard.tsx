@@ -1,10 +1,10 @@
 import { memo } from 'react';
+import type { ConnectorSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isAggregatorConnector } from '../../catalog/groups';
 import { connectorNoticeText, translateConnectorText } from '../../catalog/texts';
-import type { ConnectorSpec } from '../../catalog/types';
 import { connectorTechSummary } from '../../setup/authModes';
 import { mintDesktopReady } from '../../setup/mintDesktop';
 import { describeCard } from '../cardFacts';

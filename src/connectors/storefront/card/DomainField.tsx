@@ -1,7 +1,7 @@
+import type { ConnectorMintSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { TextField } from '../../../shell/kit/TextField';
 import { connectorFieldText, translateConnectorText } from '../../catalog/texts';
-import type { ConnectorMintSpec } from '../../catalog/types';
 import type { CardPartProps } from './CardPart';
 
 interface DomainFieldProps extends CardPartProps {

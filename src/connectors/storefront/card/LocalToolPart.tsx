@@ -1,10 +1,10 @@
+import type { ConnectorLocalSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import type { ConnectorLocalSpec } from '../../catalog/types';
 import { trustedInstallDocsUrl } from '../../setup/checks';
 import { WRAPPER_FILE } from '../../setup/paths';
 import { AdvancedSection } from './AdvancedSection';

@@ -1,7 +1,7 @@
+import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { TextField } from '../../../shell/kit/TextField';
 import { connectorFieldText } from '../../catalog/texts';
-import type { ConnectorOAuthAppSpec } from '../../catalog/types';
 import { setupConsoleUrl } from '../../setup/checks';
 import type { CardPartProps } from './CardPart';
 import { ClientSecretField, withoutVaultPrefix } from './ClientSecretField';

@@ -1,8 +1,8 @@
 import { Check, Copy } from 'lucide-react';
 import { writeClipboardText } from '../../../content/clipboard';
+import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import type { ConnectorOAuthAppSpec } from '../../catalog/types';
 import type { CardPartProps } from './CardPart';
 
 interface RedirectAddressesProps extends CardPartProps {

@@ -1,5 +1,5 @@
+import type { ConnectorMintSpec } from '../../../engine/connectors/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import type { ConnectorMintSpec } from '../../catalog/types';
 
 /** What a read-only template would do, for those who cannot run it here. */
 export function TemplatePreview({ id, mint }: { id: string; mint: ConnectorMintSpec }) {

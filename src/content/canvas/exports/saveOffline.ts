@@ -1,5 +1,5 @@
+import { detectSandboxLibs } from '../../../engine/sandbox/libraries';
 import { translate } from '../../../i18n/translate';
-import { detectSandboxLibs } from '../../sandbox/libraries';
 import { exportOfflineHtml } from '../offlineFile';
 import type { PanelFacts } from '../panel/panelFacts';
 import { buildCanvasSrcdoc } from '../srcdoc';

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { detectSandboxLibs } from '../../sandbox/libraries';
+import { detectSandboxLibs } from '../../../engine/sandbox/libraries';
 import { type ToolTemplate, toolTemplates } from './index';
 
 type Listener = (data: unknown) => void;

@@ -1,5 +1,9 @@
 import { vi } from 'vitest';
-import { MIGRATION_CATEGORIES, MIGRATION_FORMAT, type PassportCard } from '../../formats/document';
+import {
+  MIGRATION_CATEGORIES,
+  MIGRATION_FORMAT,
+  type PassportCard,
+} from '../../../engine/migration/document';
 import type { ImportSession, ReviewAgent, ReviewDocument } from '../../service/types';
 
 export const noSecrets = { total_redacted: 0 } as ReviewDocument['redaction_report'];

@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Guest } from '../../sharing/testSharing';
+import { TestEngine } from '../../testEngine';
+import { russian } from './samples/russian';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const say = async (text: string, language: string) => {
+  const { id, threadId } = await tolva.mainBot();
+  const message = { text, threadId, sendId: text + language };
+  await tolva.call('POST', `/api/bots/${id}/messages`, message, { 'accept-language': language });
+  return (await tolva.idle()).at(-1);
+};
+
+test('answers in the language in which the page is read, and knows its words in both', async () => {
+  expect((await say('таблица', 'ru'))?.text).toContain('| Понедельник |');
+  expect((await say('table', 'ru'))?.text).toContain('| Понедельник |');
+  // What a browser lists for itself does not speak for the page.
+  expect((await say('table ', 'en-US,en;q=0.9'))?.text).toContain('| Понедельник |');
+  expect((await say('таблица', 'en'))?.text).toContain('| Monday |');
+  expect((await say('помощь', 'ru'))?.text).toContain(
+    '| **команда** | работа, переданная коллеге |',
+  );
+  const question = await say('вопрос', 'ru');
+  expect(question?.card).toMatchObject({
+    title: 'Какой день спланировать?',
+    requestType: 'question',
+  });
+  expect((await say('Суббота', 'ru'))?.text).toContain('План на **Суббота**');
+});
+
+test('what may be written next is offered in the language of the page, and works', async () => {
+  const { id: botId, threadId } = await tolva.mainBot();
+  const { body } = await tolva.call<{ text: string }>(
+    'POST',
+    '/api/suggested-reply',
+    { botId, threadId },
+    { 'accept-language': 'ru' },
+  );
+  expect(body.text).toBe('таблица: цифры, которые можно сортировать');
+  expect((await say(body.text, 'ru'))?.text).toContain('| Понедельник |');
+});
+
+interface ToldBot {
+  id: string;
+  description: string;
+  descriptions?: { ru: string };
+  messages: { text: string }[];
+}
+
+const readBots = async (language: string) => {
+  const headers = { 'accept-language': language };
+  return (await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots', undefined, headers)).body.bots;
+};
+
+test('what an account opens with is told to each page in its own language', async () => {
+  const first = async (language: string) => {
+    const [main, mira] = await readBots(language);
+    return [mira?.descriptions?.ru, main?.messages[2]?.text] as const;
+  };
+  const [english, russianStart] = [await first('en'), await first('ru')];
+  expect(english[1]).toContain('| **table** |');
+  expect(russianStart[0]).toContain('Ищет');
+  expect(russianStart[1]).toContain('| **таблица** |');
+  // A picture that the browser fetches says nothing about the page.
+  expect(await first('en-US,en;q=0.9')).toEqual(russianStart);
+  expect(await first('en')).toEqual(english);
+
+  // What somebody has asked for keeps its words.
+  await say('таблица', 'ru');
+  expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
+});
+
+test('a guest is told that the computer is not theirs', async () => {
+  const guest = new Guest(tolva, 'ada@example.test');
+  const first = async (language: string) => {
+    const headers = { ...guest.headers, 'accept-language': language };
+    const { body } = await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots', undefined, headers);
+    return body.bots[0]?.messages[2]?.text;
+  };
+  expect(await first('en')).toMatch(/^This is a workspace of your own, on the computer that runs/);
+  expect(await first('ru')).toMatch(/^Это ваше собственное пространство/);
+  expect((await readBots('en'))[0]?.messages[2]?.text).toContain('runs on your own computer');
+});
+
+test('a device that reads in another language changes nothing on an open page', async () => {
+  const stream = await tolva.stream();
+  await readBots('ru');
+  const [, mira] = await readBots('en');
+  await tolva.call(
+    'PATCH',
+    `/api/bots/${mira?.id}`,
+    { color: 'pink' },
+    { 'accept-language': 'ru' },
+  );
+  const told = await stream.next(({ kind }) => kind === 'bot');
+  expect(stream.frames.map(({ kind }) => kind)).toEqual(['hello', 'bot']);
+  expect(told.bot).toMatchObject({ description: mira?.description });
+
+  // Words that each page has in its own language are read again, all others taken from the event.
+  const [, , first] = await tolva.messages();
+  const own = await say('hello', 'en');
+  const { threadId } = await tolva.mainBot();
+  for (const [message, reread] of [[first, true] as const, [own, undefined] as const]) {
+    const path = `/api/threads/${threadId}/messages/${message?.id}/reactions`;
+    await tolva.call('POST', path, { emoji: '👍', on: true }, { 'accept-language': 'ru' });
+    const patch = await stream.next(
+      (one) => one.message?.id === message?.id && !!one.message?.reactions,
+    );
+    expect([patch.kind, patch.reread]).toEqual(['message.patch', reread]);
+  }
+  stream.close();
+
+  // Words of the user's own are the same for every reader.
+  await tolva.call('PATCH', `/api/bots/${mira?.id}`, { description: 'Knits' });
+  const [, changed] = await readBots('ru');
+  expect([changed?.description, changed?.descriptions]).toEqual(['Knits', undefined]);
+});
+
+test('every translation has the places of its text', () => {
+  const places = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
+  for (const [text, own] of Object.entries(russian))
+    expect(places(own), text).toEqual(places(text));
+});

@@ -1,0 +1,26 @@
+import { phrase, sayTime } from '../../base/words/language';
+import type { Workspace } from '../../context';
+import { listBots } from '../bots/bots';
+import { reportIncident } from '../threads/incidents';
+import type { Run } from './routines';
+
+/** Nothing for a bot that is gone. */
+export const nameOf = (w: Workspace, botId: string): string | undefined =>
+  listBots(w).find(({ id }) => id === botId)?.settings.name;
+
+const endings: Partial<Record<Run['status'], string>> = {
+  failed:
+    '**{name}** has failed ({bot}, {time}): {reason}\n\nYou can start it again under “Automations”.',
+  missed:
+    '**{name}** did not run ({bot}, {time}), because Tolva was not running then.\n\nYou can start it now under “Automations”.',
+};
+
+/** Tells of a run that came to nothing while nobody was looking. */
+export function reportRun(w: Workspace, run: Run): void {
+  const { routineId, routineName: name, botId, threadId, scheduledFor, status, error = '' } = run;
+  const [text, bot] = [endings[status], nameOf(w, botId)];
+  if (!text || !bot) return;
+  const values = { name, bot, time: sayTime(w, scheduledFor), reason: phrase(w, error) };
+  const isInInbox = threadId !== undefined;
+  reportIncident(w, { cause: `${status}:${routineId}`, text, values, isInInbox });
+}

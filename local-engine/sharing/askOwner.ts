@@ -1,0 +1,109 @@
+import { newId } from '../base/ids';
+import { phrase, type TextValues } from '../base/words/language';
+import type { Answer, Turn } from '../bot/turn/turn';
+import type { Workspace } from '../context';
+import { publishBot } from '../homes/bots/bots';
+import { lookUpRoom } from '../homes/rooms';
+import { logDecision } from '../homes/threads/decisions';
+import { letBotSay } from '../homes/threads/letBotSay';
+import { addMessage } from '../homes/threads/messages';
+import { createThread } from '../homes/threads/threads';
+import type { CardRecord, ToolCall } from '../wire';
+import type { Loan } from './loan';
+
+/** What a guest's bot wants to do with something of the owner's. */
+interface Wish extends CardRecord {
+  tool: string;
+  values?: TextValues;
+}
+
+/** Whose message waits for the answer of the owner. */
+export interface GuestWish {
+  grantId: string;
+  threadId: string;
+  wishId: string;
+}
+
+/** The one thread in which an owner reads what the guests of a bot want. */
+function threadForGuests(owner: Workspace, botId: string): string {
+  const open = owner.db.first<{ id: string }>(
+    "SELECT id FROM threads WHERE botId = ? AND archivedAt IS NULL AND record ->> '$.forGuests'",
+    botId,
+  );
+  if (open) return open.id;
+  const title = phrase(owner, 'Questions of guests');
+  return createThread(owner, { botId, title, settings: { forGuests: true } }).id;
+}
+
+const nameOfGuest = (owner: Workspace, guestId: string): string =>
+  lookUpRoom(owner, guestId)?.settings.title ??
+  owner.db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', guestId)
+    ?.email ??
+  phrase(owner, 'A guest');
+
+/** Lets the owner of a bot know what somebody wishes, without a question to answer here. */
+export function tellOwner(owner: Workspace, botId: string, guestId: string, text: string): void {
+  const guest = nameOfGuest(owner, guestId);
+  letBotSay(owner, botId, threadForGuests(owner, botId), phrase(owner, text, { guest }));
+}
+
+/** Puts a card before the owner of a bot, in the thread for its guests. */
+export function putBeforeOwner(
+  owner: Workspace,
+  botId: string,
+  text: string,
+  card: CardRecord & { tool: string },
+): void {
+  const requestId = newId();
+  const place = { botId, threadId: threadForGuests(owner, botId) };
+  const request = { requestId, requestType: 'permission' as const, options: ['Allow', 'Deny'] };
+  addMessage(owner, place.threadId, {
+    role: 'bot',
+    text,
+    card: { ...card, ...request, allowSession: false },
+  });
+  const log = { requestId, tool: card.tool, ...place };
+  logDecision(owner, { ...log, decision: 'card-shown', source: 'card' });
+  publishBot(owner, place.botId, place.threadId);
+}
+
+/**
+ * Puts a wish before the owner of what it needs, whatever the owner has allowed the bot for themselves.
+ * They see what is to be done, and nothing of the conversation. The guest's turn ends, and the next one
+ * begins with the answer.
+ */
+export function askOwner(
+  turn: Turn,
+  loan: Loan,
+  // An "always" of the owner's own never covers a guest.
+  { title, values, allowKey: _, ...wish }: Wish,
+  call: ToolCall,
+): Answer {
+  const { w, threadId } = turn;
+  const { owner, invite, grant } = loan;
+  const titleIn = (home: Workspace) => phrase(home, title, values);
+  const atEnd = () => {
+    const wishId = newId();
+    const guest = nameOfGuest(owner, grant.guestId);
+    const guestWish: GuestWish = { grantId: grant.id, threadId, wishId };
+    const text = phrase(owner, '**{guest}** works with me and needs your yes:', { guest });
+    putBeforeOwner(owner, invite.botId, text, { ...wish, title: titleIn(owner), guestWish });
+    return { ownerAsked: { wishId, card: { ...wish, title: titleIn(w), lentCall: true } } };
+  };
+  const text = 'I have asked the owner of this bot: **{title}** I go on as soon as they answer.';
+  return { text: phrase(w, text, { title: titleIn(w) }), call, atEnd };
+}
+
+/** Asks unless the owner trusts the guests, which is recorded like any other yes. */
+export function askUnlessTrusted(
+  turn: Turn,
+  loan: Loan,
+  wish: Wish,
+  call: ToolCall,
+): Answer | null {
+  const { owner, invite } = loan;
+  if (invite.terms.computer?.asksFirst) return askOwner(turn, loan, wish, call);
+  const log = { requestId: newId(), tool: wish.tool, botId: invite.botId, threadId: '' };
+  logDecision(owner, { ...log, decision: 'auto-approved', source: 'rule' });
+  return null;
+}

@@ -1,0 +1,47 @@
+import { type TextValues, translate } from '../../i18n/translate';
+import { categoryCoverage } from './buildDocument';
+import type {
+  CategoryCoverage,
+  CoverageStatus,
+  MigrationCategory,
+  MissingReason,
+} from './document';
+
+/** How much of a category came over; the note is named by its key. */
+export const covered = (
+  status: CoverageStatus,
+  count: number,
+  note: string | false = false,
+  { of, values }: { of?: number; values?: TextValues } = {},
+): CategoryCoverage =>
+  categoryCoverage(status, count, note ? translate(note, values) : '', of || undefined);
+
+/** Why something is missing, and what the user can do about it. */
+export const missing = (
+  category: MigrationCategory,
+  code: MissingReason['code'],
+  note: string,
+  { hint, values }: { hint?: string; values?: TextValues } = {},
+): MissingReason => ({
+  category,
+  code,
+  message: translate(note, values),
+  ...(hint && { recommended_action: translate(hint) }),
+});
+
+/** Files come by name only; those that hold keys not even so. */
+export function missingFiles(
+  { seen, refused }: { seen: number; refused: number },
+  note: string,
+): MissingReason[] {
+  const code = 'binary_omitted_in_export';
+  return [
+    ...(seen > 0 ? [missing('attachments', code, note, { hint: 'mig.hint_claude_files' })] : []),
+    ...(refused > 0
+      ? [missing('attachments', code, 'mig.note_refused_files', { values: { value0: refused } })]
+      : []),
+  ];
+}
+
+export const notExported = (category: MigrationCategory, hint?: string, note?: string) =>
+  missing(category, 'platform_does_not_export', note ?? `mig.note_no_${category}`, { hint });

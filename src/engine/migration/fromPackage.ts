@@ -1,0 +1,180 @@
+import { translate } from '../../i18n/translate';
+import { isRecord } from '../records/coerce';
+import { EVENT_ROUTINES_NOTE } from './agentPackage';
+import {
+  categoryCoverage,
+  LOCAL_ACCOUNT,
+  migrationId,
+  newMigrationAgent,
+  overallCoverage,
+} from './buildDocument';
+import { covered, missing } from './coverage';
+import {
+  type ImportedRoutine,
+  type ImportPlatform,
+  MIGRATION_FORMAT,
+  type MigrationAgent,
+  type MigrationDocument,
+} from './document';
+import {
+  filled,
+  type Json,
+  recordOf,
+  recordsOf,
+  trimmed,
+  trimmedOf,
+  withoutFrontMatter,
+} from './fields';
+import { addMemoryCards, countCards } from './passport';
+import { mergeRedactionReports, type RedactionReport, redactImportValue } from './redaction';
+import { collapseText, cutText, slugify } from './text';
+
+const withItems = (...lists: unknown[]): Json[] =>
+  recordsOf(lists.find((list) => Array.isArray(list) && list.length > 0));
+
+/** The lists of a package, a backup or an answer to our prompt, wherever they stand in it. */
+export function listsOf(value: Json) {
+  const source = isRecord(value.package) ? value.package : value;
+  const skills = recordOf(source.skills).entries;
+  return {
+    source,
+    agents: withItems(source.agents, value.bots),
+    skills: withItems(skills, source.skills),
+    routines: withItems(source.routines, value.routines),
+    connections: recordsOf(source.connections),
+  };
+}
+
+/** Each routine in one line: its trigger alone would say nothing. */
+const inLines = (notes: string): string =>
+  notes
+    .split(/^## /m)
+    .slice(1)
+    .map((one) => one.split('\n').map((line) => line.replace(/^- /, '').trim()))
+    .map((parts) => `- ${parts.filter((part) => part && part !== 'Details: n/a').join('; ')}`)
+    .join('\n');
+
+function memoryOf(agent: Json): string {
+  const notes = Object.entries(recordOf(recordOf(agent.seed).memory));
+  const seeded = notes.map(([path, text]) =>
+    path === EVENT_ROUTINES_NOTE ? inLines(trimmed(text)) : text,
+  );
+  return [agent.memory, ...seeded]
+    .map(trimmed)
+    .filter(Boolean)
+    .join('\n\n')
+    .replace(/^#+ .*$/gm, '');
+}
+
+function routinesOf(pool: Json[], key: string, name: string): ImportedRoutine[] {
+  const own = pool.filter(
+    (one) =>
+      trimmedOf(one, 'agent', 'bot', 'botId') === key || trimmedOf(one, 'agent', 'bot') === name,
+  );
+  return own.map((one, index) => {
+    const schedule = recordOf(one.schedule);
+    const cron = trimmed(schedule.expression) || trimmedOf(one, 'schedule_cron', 'cron');
+    const timezone = trimmed(schedule.timeZone);
+    return {
+      key: trimmed(one.key) || `routine-${index + 1}`,
+      name: collapseText(trimmed(one.name)) || 'routine',
+      prompt: trimmedOf(one, 'prompt', 'instruction'),
+      ...(cron && { schedule_cron: cron }),
+      ...(timezone && { timezone }),
+      trigger_kind: cron ? 'schedule' : 'event_note_only',
+      paused: true,
+    };
+  });
+}
+
+function readAgent(agent: Json, at: number, lists: ReturnType<typeof listsOf>, now: number) {
+  const name = trimmed(agent.name) || translate('Агент без имени');
+  const key = trimmedOf(agent, 'key', 'id') || slugify(name) || `agent-${at + 1}`;
+  const named = (Array.isArray(agent.skills) ? agent.skills : []).map((one) =>
+    isRecord(one) ? trimmed(one.name) : trimmed(one),
+  );
+  // A backup has them inside its bots.
+  const own = recordsOf(agent.skills).filter((one) => trimmed(one.instructions));
+  const skills = [...own, ...lists.skills].filter(
+    (one) => trimmed(one.name) && named.includes(trimmed(one.name)),
+  );
+  const read = newMigrationAgent(key, key, cutText(name, 100), now, {
+    ...filled({
+      title: trimmed(agent.title),
+      description: trimmed(agent.description),
+      soul: trimmedOf(agent, 'soul', 'instructions'),
+    }),
+    skills: skills.map((one) => ({
+      name: trimmed(one.name),
+      description: trimmed(one.description),
+      instructions: withoutFrontMatter(trimmed(one.instructions)),
+    })),
+    routines: routinesOf(lists.routines, key, name),
+  });
+  const memory = memoryOf(agent);
+  addMemoryCards(read, memory, 'export');
+  return { agent: read, hasMemory: memory.trim() !== '' };
+}
+
+const sumOf = (agents: MigrationAgent[], list: 'skills' | 'routines'): number =>
+  agents.reduce((sum, agent) => sum + agent[list].length, 0);
+
+/** Reads what can be installed as what can be reviewed. */
+export function packageToMigration(
+  value: Json,
+  platform: ImportPlatform,
+  earlier?: RedactionReport,
+  now = Date.now(),
+): MigrationDocument {
+  const { value: whole, report } = redactImportValue(value);
+  const lists = listsOf(whole);
+  const read = lists.agents.map((agent, at) => readAgent(agent, at, lists, now));
+  const agents = read.map(({ agent }) => agent);
+  const hasMemory = read.some((one) => one.hasMemory);
+  const [skills, routines] = [sumOf(agents, 'skills'), sumOf(agents, 'routines')];
+  const apps = lists.connections.length;
+  const isGrok = platform === 'grok_bot';
+  const history = isGrok ? 'mig.note_grok_history' : 'mig.note_history_later';
+  const some = (count: number) => (count > 0 ? 'complete' : 'unavailable');
+  const categories: MigrationDocument['coverage']['categories'] = {
+    profile: categoryCoverage(some(agents.length), agents.length),
+    memory: covered(
+      hasMemory ? 'complete' : 'unavailable',
+      countCards(agents),
+      !hasMemory && 'mig.note_no_memory',
+    ),
+    history: covered(isGrok ? 'partial' : 'unavailable', 0, history),
+    attachments: covered('unavailable', 0, 'mig.note_history_later'),
+    skills: covered(some(skills), skills),
+    routines: covered(some(routines), routines, routines > 0 && 'mig.note_routines_paused'),
+    connections: covered(
+      apps > 0 ? 'partial' : 'unavailable',
+      apps,
+      apps > 0 && 'mig.note_reconnect',
+    ),
+    teams: categoryCoverage(
+      agents.length > 1 ? 'complete' : 'unavailable',
+      agents.length > 1 ? 1 : 0,
+    ),
+  };
+  const code = 'requires_second_step';
+  return {
+    format: MIGRATION_FORMAT,
+    schema_version: 1,
+    migration_id: migrationId(platform, agents.map(({ key }) => key).join(',')),
+    created_at: now,
+    source: { platform, channel: 'prompt_export', source_account: LOCAL_ACCOUNT },
+    coverage: {
+      overall: overallCoverage(categories),
+      honest_label: translate('mig.honest_label'),
+      categories,
+      missing_reasons: [
+        ...(isGrok ? [missing('history', code, history, { hint: 'mig.hint_grok_history' })] : []),
+        ...(apps > 0 ? [missing('connections', code, 'mig.note_reconnect')] : []),
+      ],
+    },
+    redaction_report: mergeRedactionReports(earlier, report),
+    agents,
+    openkova_package_v2: whole,
+  };
+}

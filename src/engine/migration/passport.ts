@@ -1,0 +1,149 @@
+import { addPassportCard, cardTitleFromText, makePassportCard } from './buildDocument';
+import {
+  type ArchiveMessage,
+  type CardCategory,
+  type ImportPlatform,
+  type MigrationAgent,
+  type PassportCard,
+  PLATFORM_LABELS,
+} from './document';
+import { cutText, normalizeMessageText } from './text';
+
+/** In the order of the memory file. */
+export const CARD_CATEGORY_HEADINGS: Record<CardCategory, string> = {
+  fact: 'Facts',
+  decision: 'Decisions',
+  project: 'Projects',
+  style: 'Style',
+  handover: 'Where things stand',
+};
+
+const word = (words: string, russian: string) =>
+  new RegExp(`(?<![A-Za-z0-9_])(?:${words})|${russian}`, 'iu');
+/** The first that fits holds. */
+const categories: [CardCategory, RegExp][] = [
+  ['decision', word('decid|decision|agreed|we chose|we will', 'решил|решени|договорил')],
+  [
+    'style',
+    word(
+      'prefer|style|tone|format|always answer|reply in',
+      'предпочит|стиль|формат|отвечай|(?<![\\p{L}\\d])тон(?![\\p{L}\\d])',
+    ),
+  ],
+  ['project', word('project|launch|roadmap|deadline', 'проект|запуск|дедлайн')],
+  ['handover', word('handover|next step|where things stand', 'передач|следующ(?:ий|ие) шаг')],
+];
+
+export const classifyMemoryCard = (text: string): CardCategory =>
+  categories.find(([, shape]) => shape.test(text))?.[0] ?? 'fact';
+
+const MAX_ITEMS = 200;
+const LONG = 2000;
+const PIECE = 1800;
+
+/** Pieces of a long text that end between two words where there are any. */
+function cutIntoPieces(text: string): string[] {
+  const pieces: string[] = [];
+  let rest = text;
+  while (rest.length > PIECE) {
+    const gap = rest.slice(0, PIECE + 1).search(/\s\S*$/);
+    const isInsideLetter = /[\uD800-\uDBFF]/.test(rest[PIECE - 1] ?? '');
+    const end = gap > 0 ? gap + 1 : PIECE - Number(isInsideLetter);
+    pieces.push(rest.slice(0, end));
+    rest = rest.slice(end);
+  }
+  return rest ? [...pieces, rest] : pieces;
+}
+
+/** A line of its own, marked as one or set in bold or italic letters. */
+const heading = /^(?:#{1,6} .*|(\*{1,2})[^*\n]+\1:?)$/;
+
+/** The single things that a memory text says: its list items, else its paragraphs. */
+export function splitMemoryItems(text: string): string[] {
+  const plain = normalizeMessageText(text);
+  if (!plain) return [];
+  const marker = '(?:[-*•·]|\\d+[.)])\\s';
+  const listed = plain
+    .split(new RegExp(`\\n(?=[^\\S\\n]*${marker})`))
+    .map((item) => item.replace(new RegExp(`^\\s*${marker}\\s*`), '').trim())
+    .filter(Boolean);
+  const paragraphs = (piece: string, gap: RegExp) =>
+    piece
+      .split(gap)
+      .map((item) => item.trim())
+      .filter(Boolean);
+  // What stands after a list at the edge of the page does not belong to its last item.
+  const found =
+    listed.length > 1
+      ? listed.flatMap((item) => paragraphs(item, /\n{2,}(?=\S)/))
+      : paragraphs(plain, /\n{2,}/);
+  const statements = found.filter((item) => !heading.test(item));
+  const items = statements.length > 0 ? statements : found;
+  return items
+    .flatMap((item) => (item.length > LONG ? cutIntoPieces(item) : [item]))
+    .slice(0, MAX_ITEMS);
+}
+
+/** Makes a card of each thing that a memory file of the source says. */
+export function addMemoryCards(agent: MigrationAgent, text: string, file: string): void {
+  for (const item of splitMemoryItems(text)) {
+    const card = makePassportCard({
+      category: classifyMemoryCard(item),
+      title: cardTitleFromText(item),
+      body: item,
+      confidence: 'explicit',
+      refs: [{ source_thread: file, source_message_id: '', excerpt: item }],
+    });
+    addPassportCard(agent, card);
+  }
+}
+
+export const REMEMBER_TRIGGER =
+  /^(?:remember that|remember|please remember|note that|i prefer|we decided|my name is|запомни|я предпочитаю|мы решили|важно)(?=$|[\s:,.!—-])/iu;
+const MAX_STATEMENT = 1500;
+
+/** Gathers what people told their assistant to remember while a converter walks the chats. */
+export function createRememberCollector(limit = 40) {
+  const found: { agent: string; text: string; message: ArchiveMessage }[] = [];
+  return {
+    see(agent: string, message: ArchiveMessage): void {
+      if (found.length >= limit || message.role !== 'user') return;
+      const text = normalizeMessageText(message.text);
+      if (text.length <= MAX_STATEMENT && REMEMBER_TRIGGER.test(text)) {
+        found.push({ agent, text, message });
+      }
+    },
+    cards: (): { agent: string; card: PassportCard }[] =>
+      found.map(({ agent, text, message }) => {
+        const said = text.replace(REMEMBER_TRIGGER, '').replace(/^[\s:,.!—-]+/, '');
+        const { source_thread, source_message_id } = message.dedup;
+        const card = makePassportCard({
+          category: classifyMemoryCard(text),
+          title: cardTitleFromText(said || text),
+          body: text,
+          confidence: 'extracted',
+          refs: [{ source_thread, source_message_id, ts: message.at, excerpt: message.text }],
+        });
+        return { agent, card };
+      }),
+  };
+}
+
+/** The cards that stay on, as the first memory file of the agent. */
+export function passportMemoryMarkdown(agent: MigrationAgent, platform: ImportPlatform): string {
+  const cards = agent.passport.cards.filter(({ enabled }) => enabled);
+  const sections = Object.entries(CARD_CATEGORY_HEADINGS).flatMap(([category, heading]) => {
+    const lines = cards
+      .filter((card) => card.category === category)
+      .map(({ title, body }) => {
+        const more = body && body !== title ? ` — ${body.replace(/\n+/g, ' ')}` : '';
+        return `- **${title.replace(/\n/g, ' ')}**${more}`;
+      });
+    return lines.length > 0 ? [`## ${heading}\n\n${lines.join('\n')}`] : [];
+  });
+  const title = `# Starting memory from ${PLATFORM_LABELS[platform]}`;
+  return cutText(`${[title, ...sections].join('\n\n')}\n`, 250_000);
+}
+
+export const countCards = (agents: MigrationAgent[]): number =>
+  agents.reduce((sum, { passport }) => sum + passport.cards.length, 0);

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { migrationToPackage } from '../../migration/converters/toPackage';
+import { MIGRATION_FORMAT, type MigrationDocument } from './document';
+import { readMigrationDocument } from './readDocument';
+
+it('lets an agent come over whose skills and schedules are told only in part', () => {
+  const agent = {
+    name: 'Ada',
+    skills: [{ name: 'Offers' }, { instructions: 'Write kindly.' }],
+    connections: [{ kind: 'oauth_app' }],
+    routines: [{ trigger_kind: 'schedule', schedule_cron: '0 9 * * *' }],
+  };
+  const document = readMigrationDocument({ format: MIGRATION_FORMAT, agents: [agent] });
+  const { agents } = migrationToPackage(document as MigrationDocument, new Set()).document.package;
+  expect(agents).toMatchObject([{ name: 'Ada', skills: ['skill-1'] }]);
+  expect(document?.agents[0]?.connections[0]?.name).toBe('connection-1');
+});
