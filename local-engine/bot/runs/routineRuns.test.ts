@@ -72,7 +72,9 @@ test('what waits for a yes waits for days: it asks once, and silence changes not
   tolva.engine.clock.advance(DAY);
   tolva = await tolva.restart();
   await expect.poll(async () => (await plan()).nextRunAt > tolva.engine.clock.now()).toBe(true);
-  expect(await runs()).toMatchObject([{ status: 'waiting' }]);
+  expect(await runs()).toMatchObject([
+    { status: 'waiting', leftOut: 1, attention: `${attention}\n\nRuns left out since then: 1.` },
+  ]);
   expect((await tolva.call('GET', '/api/routines')).body.routines).toHaveLength(1);
   const { body } = await tolva.call<{ rows: { origin: object }[] }>('GET', '/api/inbox');
   expect(body.rows).toMatchObject([{ origin: { threadId }, tab: 'inbox' }]);

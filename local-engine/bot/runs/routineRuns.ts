@@ -1,5 +1,6 @@
 import { newId } from '../../base/ids';
 import { repeat } from '../../base/repeat';
+import { phrase } from '../../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { findBot, publishBot } from '../../homes/bots/bots';
 import {
@@ -58,19 +59,21 @@ export function runRoutine(
   });
 }
 
-/** What a run waits for, in words. */
-function questionIn(w: Workspace, threadId: string): string | undefined {
-  const [request] = openRequests(w, threadId);
-  if (!request) return undefined;
+/** What a run waits for, in words, and what has not begun because of that. */
+function attentionOf(w: Workspace, { threadId, leftOut: count }: Run): string | undefined {
+  const [request] = threadId ? openRequests(w, threadId) : [];
+  if (!threadId || !request) return undefined;
   const { text, card } = findMessage(w, threadId, request.messageId);
-  return text || card?.title || '…';
+  const question = text || card?.title || '…';
+  if (!count) return question;
+  return `${question}\n\n${phrase(w, 'Runs left out since then: {count}.', { count })}`;
 }
 
 function endOf(w: Workspace, { attention: _, ...run }: Run, { state, text }: Outcome): Run {
   const finishedAt = w.clock.now();
   if (state === 'stopped') return { ...run, finishedAt, status: 'cancelled' };
   if (state === 'broken') return { ...run, finishedAt, status: 'failed', error: text };
-  const attention = run.threadId && questionIn(w, run.threadId);
+  const attention = attentionOf(w, run);
   if (attention) return { ...run, status: 'waiting', attention };
   return { ...run, finishedAt, status: 'completed', output: text.slice(0, MAX_OUTPUT) };
 }
@@ -89,12 +92,18 @@ export function finishRun(w: Workspace, threadId: string, outcome: Outcome): voi
   if (run && isOpen(run)) saveRun(w, endOf(w, run, outcome));
 }
 
-/** Whether the last run still works or waits for a decision. Until then there is no other one, or a
+/** The last run, if it still works or waits for a decision. Until then there is no other one, or a
  * morning would begin with forty equal questions. */
-function isAtWork(w: Workspace, routineId: string): boolean {
+function findAtWork(w: Workspace, routineId: string): Run | undefined {
   const run = findLastRun(w, routineId);
-  if (!run?.threadId || !isOpen(run)) return false;
-  return Boolean(w.turns.of(run.threadId)) || openRequests(w, run.threadId).length > 0;
+  if (!run?.threadId || !isOpen(run)) return undefined;
+  return w.turns.of(run.threadId) || openRequests(w, run.threadId).length > 0 ? run : undefined;
+}
+
+function countLeftOut(w: Workspace, run: Run): void {
+  const counted = { ...run, leftOut: (run.leftOut ?? 0) + 1 };
+  const attention = run.status === 'waiting' ? attentionOf(w, counted) : undefined;
+  saveRun(w, { ...counted, attention });
 }
 
 /** The latest moment at which the routine should have run: of all that were slept through it counts
@@ -127,7 +136,11 @@ function takeTurn(w: Workspace, routine: Routine): void {
   const scheduledFor = findSlot(routine, now);
   if (schedule.type === 'once') changeRoutine(w, id, { isEnabled: false });
   else planNextRun(w, id);
-  if (isAtWork(w, id)) return;
+  const atWork = findAtWork(w, id);
+  if (atWork) {
+    countLeftOut(w, atWork);
+    return;
+  }
   if (now - scheduledFor <= MAX_LATE) runRoutine(w, routine, scheduledFor);
   else {
     const missed = { routineId: id, routineName: name, botId, scheduledFor };

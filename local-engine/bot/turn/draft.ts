@@ -11,6 +11,7 @@ type Written = Pick<MessageRecord, 'text' | 'itemId' | 'reasoning' | 'notice'>;
 export class Draft {
   private writing: Writing = { itemId: newId(), text: '' };
   private reasoning = '';
+  private hasThought = false;
   private notice = '';
   private savedAt = 0;
 
@@ -35,6 +36,12 @@ export class Draft {
     this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
   }
 
+  /** The next thought stands apart from those before it. */
+  beginThought(): void {
+    if (this.hasThought) this.think('\n\n');
+    this.hasThought = true;
+  }
+
   /** Puts a remark of the engine before what the model says next. */
   remark(text: string): void {
     const words = `*${text}*\n\n`;
@@ -56,7 +63,10 @@ export class Draft {
   finish(): Written {
     const { itemId } = this.writing;
     const text = this.text.trimEnd();
-    const [reasoning, notice] = [this.reasoning || undefined, this.notice || undefined];
+    const [reasoning, notice] = [this.reasoning.trim() || undefined, this.notice || undefined];
+    // Stored with the message: after a power cut it must not be said a second time.
+    if (this.savedAt)
+      this.w.db.run('UPDATE turns SET partialText = NULL WHERE id = ?', this.turnId);
     this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
     this.w.db.afterCommit(() => {
       this.reasoning = '';

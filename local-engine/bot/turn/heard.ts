@@ -64,7 +64,8 @@ export class Heard {
     } else if (part.type === 'reasoning-start' && part.id === UNMARKED_THOUGHT) {
       turn.draft.takeBack(this.text.length);
       this.text = '';
-    } else if (part.type === 'reasoning-delta') {
+    } else if (part.type === 'reasoning-start') turn.draft.beginThought();
+    else if (part.type === 'reasoning-delta') {
       turn.draft.think(part.text);
       this.written += part.text;
     } else if (part.type === 'tool-input-delta') this.written += part.delta;

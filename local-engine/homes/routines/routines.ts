@@ -35,6 +35,8 @@ export interface Run {
   output?: string;
   error?: string;
   attention?: string;
+  /** How many later runs did not begin, because this one was still at work or waited for its user. */
+  leftOut?: number;
   botId: string;
   threadId?: string;
 }

@@ -1,0 +1,36 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+let model: TestModel;
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const server = { displayName: 'My server', url: model.url };
+  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
+  const { id } = await tolva.mainBot();
+  const modelSelection = { instanceId: added.body.instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const look = { name: 'session_search', arguments: '{"words":"figures"}' };
+
+test('a sentence before a step is said once, also when the engine dies during the next step', async () => {
+  model.replies = [{ text: 'Let me look.', calls: [look] }, { isSilent: true }];
+  const before = (await tolva.messages()).length;
+  await tolva.send('What did I ask for?');
+  await expect.poll(() => model.asked.length).toBe(2);
+  tolva = await tolva.restart();
+  const texts = (await tolva.messages()).slice(before + 1).map(({ text }) => text);
+  expect(texts).toEqual(['Let me look.', '', expect.stringContaining('broke off')]);
+});
+
+test('the thoughts of two steps stand apart', async () => {
+  model.replies = [
+    { thought: 'I have to look.', calls: [look] },
+    { thought: 'Nothing there.', text: 'No.' },
+  ];
+  const { reasoning } = await tolva.ask('Did I ask for figures?');
+  expect(reasoning).toBe('I have to look.\n\nNothing there.');
+});
