@@ -4,6 +4,7 @@ import { notFound, Refusal } from '../base/http/refusal';
 import { phrase } from '../base/words/language';
 import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
+import { followBot } from '../homes/threads/threads';
 import { needConfirmedRights } from '../people/confirmRights';
 import { describeMacAsComputer, listMacs, unlinkMac } from '../reach/computers/macs';
 import type { Played } from '../reach/computers/playedComputers';
@@ -135,6 +136,7 @@ export const computerList = new Hono<ApiEnv>()
     const { approvalMode } = findBot(w, botId).settings;
     if (accessLevel === 'full_access') needConfirmedRights(c, botId, approvalMode, 'full');
     setWorkPlace(w, botId, { mode, computerId: computer?.computerId ?? null, accessLevel });
+    if (input.optionalFlag('applyToAllThreads')) followBot(w, botId);
     if (computer) {
       const summary = phrase(
         w,

@@ -38,7 +38,12 @@ it('saves the place, the chosen server among several, and how far the bot may go
   expect(bindings().map(({ body }) => body)).toMatchObject([
     { mode: 'cloud_computer', computerId: 'cellar', accessLevel: 'ask', botId: 'b' },
     { mode: 'cloud_computer', computerId: 'shed', accessLevel: 'ask' },
-    { mode: 'cloud_computer', computerId: 'shed', accessLevel: 'full_access' },
+    {
+      mode: 'cloud_computer',
+      computerId: 'shed',
+      accessLevel: 'full_access',
+      applyToAllThreads: true,
+    },
   ]);
 });
 

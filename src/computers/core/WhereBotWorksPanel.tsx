@@ -17,10 +17,13 @@ import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useStore } from '../../shell/kit/useStore';
 import { ConfirmAccess } from '../../shell/screens/ConfirmAccess';
 import { Screen } from '../../shell/screens/Screen';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
 import { HelpCard } from './HelpCard';
+import { PinnedPlaceNote } from './PinnedPlaceNote';
 import { computersOf, hasCloud } from './places';
 import type { AccessLevel, BindingMode, ComputerRecord } from './records';
 import { useComputerListPoll } from './useComputerListPoll';
@@ -81,6 +84,10 @@ export function WhereBotWorksPanel({
 }: WhereBotWorksPanelProps) {
   const { t } = useI18n();
   const accessId = useId();
+  const { engine } = useWorkspace();
+  const thread = useStore(engine, ({ bots }) =>
+    bots.find(({ id }) => id === botId)?.tasks.find((task) => task.threadId === threadId),
+  );
   const poll = useComputerListPoll(botId, 5000);
   const { data, error } = poll;
   const place = usePlaceChoice(poll, botId, threadId);
@@ -182,6 +189,9 @@ export function WhereBotWorksPanel({
           );
         })}
       </div>
+      {thread?.surface && thread.surfaceSource !== 'auto' && (
+        <PinnedPlaceNote surface={thread.surface} />
+      )}
       <section className="t21-part">
         <h3 id={accessId}>{t('Доступ')}</h3>
         <RadioGroup
@@ -193,7 +203,10 @@ export function WhereBotWorksPanel({
           ]}
           value={current.accessLevel}
           saving={wanted}
-          onChoose={(id, name) => save({ ...current, accessLevel: id as AccessLevel }, name)}
+          onChoose={(id, name) => {
+            const accessLevel = id as AccessLevel;
+            void save({ ...current, accessLevel, applyToAllThreads: true }, name);
+          }}
         />
         <p className="t21-hint">
           {current.accessLevel === 'ask'

@@ -82,6 +82,8 @@ export interface BindingRequest {
   accessLevel: AccessLevel;
   botId?: string | undefined;
   threadId?: string | undefined;
+  /** The access level is what was chosen: threads with one of their own follow it too. */
+  applyToAllThreads?: true | undefined;
 }
 
 /** Says where a bot works. "auto" stands for a computer when there is none. */
@@ -90,13 +92,14 @@ export async function bindComputer(
   request: BindingRequest,
   grant?: StepUpGrant,
 ): Promise<void> {
-  const { mode, accessLevel, botId, threadId } = request;
+  const { mode, accessLevel, botId, threadId, applyToAllThreads } = request;
   const place = {
     mode,
     computerId,
     accessLevel,
     ...(botId && { botId }),
     ...(threadId && { threadId }),
+    ...(applyToAllThreads && { applyToAllThreads }),
   };
   await changeComputer(pathOf(computerId, 'binding'), place, grant);
 }

@@ -119,14 +119,15 @@ it('passes a choice of place on, to the computer that is meant and still usable'
     { computerId: 'old', type: 'cloud_computer', status: 'quarantined' },
     { computerId: 'own', type: 'byo_vps', status: 'online' },
   ];
-  const sent = stubFetch({ body: { computers } });
-  await mirrorSurfaceToBinding('cloud', 'full', 'bot');
+  const activeBinding = { mode: 'auto', computerId: null, accessLevel: 'full_access' };
+  const sent = stubFetch({ body: { computers, activeBinding } });
+  await mirrorSurfaceToBinding('cloud', 'bot');
   const body = { mode: 'cloud_computer', accessLevel: 'full_access', botId: 'bot' };
   expect(sent.at(-1)).toMatchObject({ path: '/api/computers/own/binding', body });
-  await mirrorSurfaceToBinding('local', 'ask', 'bot');
+  await mirrorSurfaceToBinding('local', 'bot');
   expect(sent.at(-1)?.path).toBe('/api/computers/old/binding');
 
   const unused = stubFetch({ body: { computers: [] } });
-  await mirrorSurfaceToBinding('cloud', 'full', 'bot');
+  await mirrorSurfaceToBinding('cloud', 'bot');
   expect(unused).toHaveLength(1);
 });

@@ -35,12 +35,11 @@ const modeOfSurface: Record<string, BindingMode | undefined> = {
   auto: 'auto',
 };
 
+/** Another place changes nothing about what a bot may do: the engine knows more levels than two. */
+const accessOf = (binding: ComputerList['activeBinding']) => binding?.accessLevel ?? 'ask';
+
 /** Tells the computers of a place that was chosen elsewhere. That choice holds in any case. */
-export async function mirrorSurfaceToBinding(
-  surface: string,
-  approvalMode: string,
-  botId: string,
-): Promise<void> {
+export async function mirrorSurfaceToBinding(surface: string, botId: string): Promise<void> {
   const mode = modeOfSurface[surface];
   if (!mode) return;
   try {
@@ -50,8 +49,7 @@ export async function mirrorSurfaceToBinding(
     );
     const target = bound ?? pickTarget(mode, computers);
     if (!target) return;
-    const accessLevel = approvalMode === 'full' ? 'full_access' : 'ask';
-    await bindComputer(target.computerId, { mode, accessLevel, botId });
+    await bindComputer(target.computerId, { mode, accessLevel: accessOf(activeBinding), botId });
   } catch {
     // The next choice tells it again.
   }
@@ -80,11 +78,8 @@ export const findBest = async (botId: string): Promise<BestComputers> =>
   listPlaces(await listComputers(botId));
 
 /** Lets a bot work on one of the user's servers. */
-export const chooseServer = (
-  computerId: string,
-  botId: string,
-  approvalMode: string | undefined,
-): Promise<void> => {
-  const accessLevel = approvalMode === 'full' ? 'full_access' : 'ask';
-  return bindComputer(computerId, { mode: 'cloud_computer', accessLevel, botId });
-};
+export async function chooseServer(computerId: string, botId: string): Promise<void> {
+  const { activeBinding } = await listComputers(botId);
+  const accessLevel = accessOf(activeBinding);
+  await bindComputer(computerId, { mode: 'cloud_computer', accessLevel, botId });
+}

@@ -4,14 +4,16 @@ import { EngineError } from '../../engine/errors';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { bindComputer, listComputers } from './api';
+import { type BindingRequest, bindComputer, listComputers } from './api';
 import { computersOf, pickTarget } from './places';
 import type { ComputerBinding } from './records';
 import type { ComputerListPoll } from './useComputerListPoll';
 
+type Choice = ComputerBinding & Pick<BindingRequest, 'applyToAllThreads'>;
+
 /** A choice that the engine makes only after its user has confirmed it with a passkey. */
 interface Guarded {
-  choice: ComputerBinding;
+  choice: Choice;
   name: string;
   digest: string;
 }
@@ -31,8 +33,8 @@ export function usePlaceChoice(
   const [wanted, setWanted] = useState<string | null>(null);
   const [guarded, setGuarded] = useState<Guarded | null>(null);
 
-  async function bind(choice: ComputerBinding, name: string, grant?: StepUpGrant) {
-    const { mode, accessLevel } = choice;
+  async function bind(choice: Choice, name: string, grant?: StepUpGrant) {
+    const { mode, accessLevel, applyToAllThreads } = choice;
     // Whoever chooses before the list has come means a computer all the same.
     const { computers } = data ?? (await listComputers(botId));
     const kept = computersOf(mode, computers).find(
@@ -41,7 +43,8 @@ export function usePlaceChoice(
     const target = kept ?? pickTarget(mode, computers);
     const computerId = target?.computerId ?? 'auto';
     try {
-      await bindComputer(computerId, { mode, accessLevel, botId, threadId }, grant);
+      const request = { mode, accessLevel, botId, threadId, applyToAllThreads };
+      await bindComputer(computerId, request, grant);
     } catch (failure) {
       if (failure instanceof EngineError && failure.code === 'step_up_needed') {
         const { stepUpActionDigest } = await import('../../account/passkeys/stepUp');
@@ -59,7 +62,7 @@ export function usePlaceChoice(
     void engine.refreshSurfaceStatus();
   }
 
-  async function save(choice: ComputerBinding, name: string, grant?: StepUpGrant): Promise<void> {
+  async function save(choice: Choice, name: string, grant?: StepUpGrant): Promise<void> {
     setWanted(name);
     await saving.run(name, () => bind(choice, name, grant), t('Сохранено'));
     setWanted(null);

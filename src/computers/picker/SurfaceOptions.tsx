@@ -19,6 +19,7 @@ import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import type { BestComputers } from '../../shell/screens/neighbours';
+import { PinnedPlaceNote } from '../core/PinnedPlaceNote';
 import { MacSurfaceRow } from '../macs/MacSurfaceRow';
 import type { PlaceId, Places } from './findPlaces';
 import { ServerOption } from './ServerOption';
@@ -118,11 +119,7 @@ export function SurfaceOptions(props: SurfaceOptionsProps) {
         </p>
       )}
       {isForBot && places.isPinned && (
-        <p>
-          {t('В этом диалоге закреплено своё место работы:')}{' '}
-          {surfaceLabel(places.thread?.surface ?? 'auto')}
-          {t('. Настройка бота изменится для остальных диалогов.')}
-        </p>
+        <PinnedPlaceNote surface={places.thread?.surface ?? 'auto'} />
       )}
     </>
   );

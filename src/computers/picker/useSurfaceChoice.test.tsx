@@ -72,7 +72,7 @@ it('lets the rights of one choice arrive before those of the next', async () => 
     wrapper: ({ children }) => inWorkspace(children as ReactElement, { engine }),
   });
   await act(() => result.current.choosePlace('chat'));
-  expect(mirror).toHaveBeenCalledWith('chat', 'full', 'b');
+  expect(mirror).toHaveBeenCalledWith('chat', 'b');
   act(() => void result.current.chooseMode('ask'));
   await act(async () => {});
   expect(saveApproval).not.toHaveBeenCalled();

@@ -102,8 +102,7 @@ export function useSurfaceChoice(
         setSaved(savedAt(id));
         // The place of one thread is not that of its bot, and neither are its rights.
         if (scope === 'bot') {
-          const mode = bot.approvalMode ?? 'ask';
-          mirroring.current = neighbours.computers.mirrorSurfaceToBinding(id, mode, bot.id);
+          mirroring.current = neighbours.computers.mirrorSurfaceToBinding(id, bot.id);
         }
         if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
       });
@@ -112,7 +111,7 @@ export function useSurfaceChoice(
     /** Lets the bot work on one server out of several. */
     async chooseServer({ id, title }: Pick<ServerLine, 'id' | 'title'>): Promise<void> {
       await act(`surface:${id}`, async () => {
-        await chooseServer(id, bot.id, bot.approvalMode);
+        await chooseServer(id, bot.id);
         await saveSurface('bot', 'cloud');
         await engine.refreshSurfaceStatus();
         setSaved(translate('Сохранено: {value0}', { value0: title }));

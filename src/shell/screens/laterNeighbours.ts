@@ -15,16 +15,8 @@ export const openTelegramBridgeSettings = async () =>
 export const findBest = async (botId: string) =>
   (await import('../../computers/core/places')).findBest(botId);
 
-export const mirrorSurfaceToBinding = async (
-  surface: string,
-  approvalMode: string,
-  botId: string,
-) =>
-  (await import('../../computers/core/places')).mirrorSurfaceToBinding(
-    surface,
-    approvalMode,
-    botId,
-  );
+export const mirrorSurfaceToBinding = async (surface: string, botId: string) =>
+  (await import('../../computers/core/places')).mirrorSurfaceToBinding(surface, botId);
 
 export const openBookmark = async (engine: EngineState, place: MessagePlace) =>
   (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place);

@@ -50,7 +50,7 @@ interface Computers {
   /** The best one of each kind for a bot. */
   findBest(engine: EngineState, botId: string): Promise<BestComputers>;
   /** Tells the computers of a place that was chosen for a bot; never fails. */
-  mirrorSurfaceToBinding(surface: string, approvalMode: string, botId: string): Promise<void>;
+  mirrorSurfaceToBinding(surface: string, botId: string): Promise<void>;
 }
 
 /** The address with which Telegram opened the page; it holds what the Telegram frame reads. */
