@@ -43,6 +43,12 @@ function readName(w: Workspace, name: string, ownId?: string): string {
   return name;
 }
 
+function closeServersWith(w: Workspace, id: string): string[] {
+  const names = serversWithItem(w, id);
+  for (const name of names) w.connections.close(w.accountId, name);
+  return names;
+}
+
 export const vault = new Hono<ApiEnv>()
   .get('/vault', (c) => {
     const w = c.var.workspace;
@@ -71,19 +77,21 @@ export const vault = new Hono<ApiEnv>()
     const { id } = c.req.param();
     const input = await readInput(c);
     const name = input.optionalText('name')?.trim();
+    const value = input.optionalText('value', secretValue);
     changeSecret(w, 'secret', id, {
       name: name && readName(w, name, id),
-      value: input.optionalText('value', secretValue),
+      value,
       ...(input.has('bots') && { facts: { bots: readBots(w, input) } }),
     });
+    // An open connection knows only the old value.
+    if (value !== undefined) closeServersWith(w, id);
     return c.json({ ok: true });
   })
   .delete('/vault/secrets/:id', (c) => {
     const w = c.var.workspace;
     const id = c.req.param('id');
-    const keysOff = serversWithItem(w, id);
+    const keysOff = closeServersWith(w, id);
     deleteSecret(w, 'secret', id);
-    for (const name of keysOff) w.connections.close(w.accountId, name);
     return c.json({ keysOff });
   })
   .post('/logins', async (c) => {

@@ -188,6 +188,21 @@ it('edits a server without its secrets, and asks for them again at another addre
   expect(value.placeholder).toBe('value');
 });
 
+it('offers a way in where a server answers only to people who have signed in', async () => {
+  const url = 'https://notes.example/mcp';
+  const method = await show({
+    servers: [
+      { name: 'notes', url, auth: 'required' },
+      { name: 'open', url },
+    ],
+  });
+  expect(screen.queryByRole('button', { name: 'Sign in: open' })).toBeNull();
+  const page = { authorizationUrl: 'https://notes.example/authorize' };
+  const signIn = method('startMcpSignIn').mockResolvedValue(page);
+  await press('Sign in: notes');
+  expect(signIn).toHaveBeenCalledWith('notes');
+});
+
 it('leaves a server off that was switched off while it was edited', async () => {
   const servers = [{ name: 'mail', command: 'npx', enabled: true }];
   const method = await show({ servers });

@@ -81,6 +81,11 @@ test('a key of the vault is looked up for each connection, and missed when it is
   const server = { type: 'http', url: service.url, headers, vaultKeys: [id] };
   await create({ name: 'notes', ...server });
   expect(await check()).toMatchObject({ ok: true });
+  // The connection is still open, and would go on with the value that it began with.
+  await tolva.call('PATCH', `/api/vault/secrets/${id}`, { value: 'withered' });
+  expect(await check()).toMatchObject({ ok: false });
+  await tolva.call('PATCH', `/api/vault/secrets/${id}`, { value: 'sunflower-77' });
+  expect(await check()).toMatchObject({ ok: true });
   const gone = await tolva.call('DELETE', `/api/vault/secrets/${id}`);
   expect(gone.body.keysOff).toEqual(['notes']);
   expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('Vault') });

@@ -92,6 +92,7 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
     <Row
       as="li"
       className="t21-row"
+      isLong
       {...(choice && {
         press: {
           role: 'radio',
@@ -138,7 +139,9 @@ function Confirmation({ computer, actions }: Pick<ComputerRowProps, 'computer' |
   return (
     <fieldset className="t21-part" aria-label={t('Отключить сервер от Tolva?')}>
       <span className="t21-hint">
-        {t('Бот перестанет пользоваться этим сервером. Файлы на нём останутся.')}
+        {t('Бот перестанет пользоваться сервером «{value0}». Файлы на нём останутся.', {
+          value0: computerRowTitle(computer),
+        })}
       </span>
       <div className="t21-actions">
         <Button size="sm" variant="danger" onClick={revoke}>

@@ -31,6 +31,8 @@ export interface AppSheetItem {
   tile: string;
   spec?: ConnectorSpec;
   google64?: true;
+  /** Added by hand, so that no card of the catalogue knows it. */
+  isOwnServer?: true;
   mail64?: true;
   degraded67?: boolean;
 }
@@ -105,12 +107,13 @@ const mailboxRow = (language: string, mailboxes: readonly string[]): AppSheetIte
   };
 };
 
-const serverRow = ({ id, name, scope, enabled }: McpServer): AppSheetItem => ({
+const serverRow = ({ id, name, scope, enabled, authState }: McpServer): AppSheetItem => ({
   id,
   name,
   description: translate(scope === 'person' ? 'Личный MCP' : 'Общий MCP'),
   cat: 'mcp',
-  status: enabled ? 'connected' : 'connect',
+  status: authState === 'required' ? 'authorize' : enabled ? 'connected' : 'connect',
+  isOwnServer: true,
   icon: Server,
   tile: '#475569',
 });

@@ -9,6 +9,7 @@ import type { SkillsMcp } from '../useSkillsMcp';
 export interface TestResult {
   ok: boolean;
   text: string;
+  needsSignIn?: boolean;
 }
 
 interface McpServerRowProps {
@@ -18,6 +19,7 @@ interface McpServerRowProps {
   onTest: () => void;
   onEdit: () => void;
   onSwitch: () => void;
+  onSignIn: () => void;
 }
 
 export function McpServerRow({
@@ -27,6 +29,7 @@ export function McpServerRow({
   onTest,
   onEdit,
   onSwitch,
+  onSignIn,
 }: McpServerRowProps) {
   const { t } = useI18n();
   const { name, type, command, args, url, enabled, envKeys, headerKeys } = server;
@@ -47,6 +50,15 @@ export function McpServerRow({
       aside={<Pill tone={enabled ? 'success' : 'muted'}>{enabled ? t('Вкл.') : t('Выкл.')}</Pill>}
       actions={
         <>
+          {(result ? result.needsSignIn : server.needsSignIn) && (
+            <ActionButton
+              page={page}
+              verb={t('Войти')}
+              name={name}
+              action={`sign-in:${name}`}
+              onClick={onSignIn}
+            />
+          )}
           <ActionButton
             page={page}
             verb={t('mig.check')}

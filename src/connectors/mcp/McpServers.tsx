@@ -15,8 +15,10 @@ import {
 } from '../../engine/endpoints/mcpServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { engineErrorLine } from '../engineErrorLine';
 import { ListSection } from '../ListSection';
+import { openProviderUrl, signInToServer } from '../setup/oneClick';
 import type { SkillsMcp } from '../useSkillsMcp';
 import { McpServerEditor } from './McpServerEditor';
 import { McpServerRow, type TestResult } from './McpServerRow';
@@ -33,6 +35,7 @@ const savedKeysOf = (server: McpServerSettings | null) =>
 export function McpServers({ page }: { page: SkillsMcp }) {
   const { t } = useI18n();
   const { api, act, run, busy } = page;
+  const workspace = useWorkspace();
   /** The server that is being edited, or none for a new one. */
   const [form, setForm] = useState<{ server: McpServerSettings | null } | null>(null);
   const [results, setResults] = useState<Record<string, TestResult>>({});
@@ -77,8 +80,18 @@ export function McpServers({ page }: { page: SkillsMcp }) {
     if (!result.ok) return { ok: false, text: engineErrorLine(result.status, result.error) };
     const { ok, tools, signIn, message } = result.value;
     if (ok) return { ok, text: t('Подключено · инструментов: {value0}', { value0: tools }) };
-    return { ok, text: signIn ? t('Нужен вход в сервис') : message || t('Не отвечает') };
+    const text = signIn ? t('Нужен вход в сервис') : message || t('Не отвечает');
+    return { ok, text, needsSignIn: signIn };
   };
+  /** Leaves for the page of the service, which leads back here. */
+  const signIn = (name: string) =>
+    run(`sign-in:${name}`, async () => {
+      const withoutPage = 'Провайдер не вернул страницу входа. Попробуйте ещё раз.';
+      const result = await signInToServer(workspace, name, withoutPage);
+      if (result.kind === 'redirect') openProviderUrl(result.url);
+      else if (result.kind === 'enabled') await test(name);
+      else setResults((known) => ({ ...known, [name]: { ok: false, text: t(result.error) } }));
+    });
   const test = (name: string) =>
     run(`test:${name}`, async () => {
       const result = await read(name);
@@ -144,6 +157,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
                 onTest={() => test(server.name)}
                 onEdit={() => setForm({ server })}
                 onSwitch={() => toggle(server)}
+                onSignIn={() => signIn(server.name)}
               />
             ))}
           </ul>

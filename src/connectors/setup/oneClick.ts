@@ -41,7 +41,7 @@ export function openProviderUrl(
 }
 
 /** Signs in to a server that is known to the engine; one that needs no sign-in is switched on. */
-async function signIn(
+export async function signInToServer(
   workspace: ConnectorWorkspace,
   serverId: string,
   withoutPage: string,
@@ -67,7 +67,11 @@ export async function connectOneClick(
   const built = await buildConnectorRegistration(spec, {});
   if (!built.ok) return { kind: 'error', error: built.error };
   await saveRegistration(workspace, built.registration);
-  return signIn(workspace, spec.id, 'Провайдер не вернул страницу входа. Попробуйте ещё раз.');
+  return signInToServer(
+    workspace,
+    spec.id,
+    'Провайдер не вернул страницу входа. Попробуйте ещё раз.',
+  );
 }
 
 /** The same for an app of Google. Without a server for it the catalogue offers another way. */
@@ -80,5 +84,9 @@ export async function connectGoogleApp(
     findMcpServerByName(settingsStore.get().mcpServers, tileId) ??
     findMcpServerByName((await settingsStore.loadMcpServers()) ?? [], tileId);
   if (!server) return { kind: 'fallback' };
-  return signIn(workspace, server.id, 'Google не вернул страницу входа. Попробуйте ещё раз.');
+  return signInToServer(
+    workspace,
+    server.id,
+    'Google не вернул страницу входа. Попробуйте ещё раз.',
+  );
 }

@@ -13,6 +13,8 @@ export interface McpServerSettings {
   envKeys: string[];
   headerKeys: string[];
   status?: string;
+  /** It answers only to people who have signed in to it. */
+  needsSignIn?: true;
   error?: string;
 }
 
@@ -93,6 +95,7 @@ export function normalizeMcpServer(value: unknown): McpServerSettings | null {
     envKeys: keyNames(entry.env, entry.envKeys),
     headerKeys: keyNames(entry.headers, entry.headerKeys),
     status: optionalId(entry.status),
+    needsSignIn: entry.auth === 'required' || undefined,
     error: cutText(asSentText(entry.error), 300) || undefined,
   };
 }
@@ -147,6 +150,17 @@ function argsOf({ args: text, saved }: McpServerForm): string[] {
   return args;
 }
 
+/** A whole line, as descriptions of servers give it, is a program and its arguments. Where it begins
+ * with a path, blanks may belong to its folders. */
+function programOf(form: McpServerForm): { command: string; args: string[] } {
+  const command = form.command.trim();
+  const [program = '', ...first] = command.split(/\s+/);
+  const isLine = !/[\\/]/.test(program) || first[0]?.startsWith('-');
+  return isLine
+    ? { command: program, args: [...first, ...argsOf(form)] }
+    : { command, args: argsOf(form) };
+}
+
 /** The address as it is to be stored; none where the engine has it, with the secrets in it. */
 export function newUrlOf({ url, saved }: McpServerForm): string | undefined {
   const typed = url.trim();
@@ -178,8 +192,7 @@ export function buildMcpServerBody(
   if (form.type === 'stdio') {
     return {
       name,
-      command: form.command.trim(),
-      args: argsOf(form),
+      ...programOf(form),
       env: valuesOf(form.env, keptKeys),
       ...shared,
     };

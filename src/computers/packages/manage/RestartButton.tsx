@@ -7,7 +7,7 @@ import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
 import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
-import type { ComputerRecord } from '../../core/records';
+import { type ComputerRecord, computerRowTitle } from '../../core/records';
 import { restartSafely } from '../packagesApi';
 
 export const screenIsHeld = () =>
@@ -47,7 +47,9 @@ export function RestartButton({ computer }: { computer: ComputerRecord }) {
 
   const atRest = managed
     ? t('Входы на сайты и открытые вкладки сохранятся.')
-    : t('Перезапустится весь сервер, вместе с другими программами на нём.');
+    : t('Перезапустится весь сервер «{value0}», вместе с другими программами на нём.', {
+        value0: computerRowTitle(computer),
+      });
   const done = managed
     ? t('Перезапускаем. Входы на сайты сохранены; экран вернётся через ~15 секунд.')
     : t('Перезапускаем. Сервер вернётся через минуту-две.');

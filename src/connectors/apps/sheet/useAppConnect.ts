@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import type { ConnectorSpec } from '../../../engine/connectors/types';
 import { patchMcpServerEnabled } from '../../../engine/endpoints/connections';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -10,13 +9,16 @@ import {
   connectGoogleApp,
   connectOneClick,
   isOneClickOAuth,
+  type OneClickResult,
   openProviderUrl,
+  signInToServer,
 } from '../../setup/oneClick';
 import type { AppSheetItem } from '../buildAppRows';
 
 /** One press signs the user in, without any field to fill. */
-export const isOneClick = ({ status, google64, spec }: AppSheetItem): boolean =>
-  status === 'authorize' && (google64 === true || (spec !== undefined && isOneClickOAuth(spec)));
+export const isOneClick = ({ status, google64, spec, isOwnServer }: AppSheetItem): boolean =>
+  status === 'authorize' &&
+  (isOwnServer === true || google64 === true || (spec !== undefined && isOneClickOAuth(spec)));
 
 /** What the buttons of the rows do, one sign-in at a time. `onClassic` opens the whole catalogue. */
 export function useAppConnect(onClassic: () => void) {
@@ -62,8 +64,8 @@ export function useAppConnect(onClassic: () => void) {
     return undefined;
   }
 
-  async function signIn(spec: ConnectorSpec, name: string): Promise<string | undefined> {
-    const result = await connectOneClick(spec, workspace);
+  async function follow(signIn: Promise<OneClickResult>, name: string) {
+    const result = await signIn;
     if (result.kind === 'error') {
       const withoutPage = t('Провайдер не вернул страницу входа. Попробуйте ещё раз.');
       return language === 'en' ? withoutPage : result.error;
@@ -93,8 +95,16 @@ export function useAppConnect(onClassic: () => void) {
       if (google64 && status !== 'connected') {
         const work = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
         void connect(id, work, notBegun);
-      } else if (spec && isOneClick(row)) {
-        void connect(id, () => signIn(spec, name), connectFailureText);
+      } else if (isOneClick(row)) {
+        const signIn = () =>
+          spec
+            ? connectOneClick(spec, workspace)
+            : signInToServer(
+                workspace,
+                id,
+                'Провайдер не вернул страницу входа. Попробуйте ещё раз.',
+              );
+        void connect(id, () => follow(signIn(), name), connectFailureText);
       } else openInCatalog(spec?.id);
     },
 
