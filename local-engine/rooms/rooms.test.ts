@@ -293,6 +293,7 @@ test('of the files of a shared chat the room knows the names, and its bots show 
   const { body } = await tolva.call('POST', '/api/collab/chats/share', share);
   const owner = new Seat(String(body.roomId), tolva, {}, LOOPBACK_ACCOUNT);
   expect((await last(owner))?.text).toContain('📎 garden-weekend.md');
+  expect((await owner.call('GET', '')).body.room).toMatchObject({ budget: { capUsd: 50 } });
   const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
   await owner.say('file', [owl]);
   expect((await last(owner))?.text).toMatch(

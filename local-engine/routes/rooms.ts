@@ -1,6 +1,6 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
-import { LONGEST_ROOM_MESSAGE } from '../../src/engine/longestRoomMessage';
+import { LONGEST_ROOM_MESSAGE, USUAL_ROOM_BUDGET_USD } from '../../src/engine/roomLimits';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
@@ -86,6 +86,8 @@ export const rooms = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const settings = readSettings(input);
+    // Whoever shares a chat is asked for no budget, but told that there is one.
+    settings.capUsd ??= USUAL_ROOM_BUDGET_USD;
     const now = w.clock.now();
     const share = {
       // An empty text stands for no chat at all.

@@ -81,7 +81,7 @@ test('the report counts turns, tokens and what is known of the money, day by day
       { label: 'Tolva', turns: 1, input: 2000, output: 200, costUsd: 2 * each, billed: true },
     ],
     total: { turns: 3, costUsd: 3 * each, billableUsd: 3 * each },
-    notBilled: { usd: 0, turns: 1 },
+    notBilled: { usd: 0, turns: 1, tokens: 1100 },
   });
   expect((await read('model')).groups).toMatchObject([
     { label: 'gpt-5.4 · Paid', turns: 2, costUsd: 3 * each },

@@ -141,7 +141,11 @@ export function reportUsage(w: Workspace, { start, end }: Period, groupBy: Group
       ...describe(row),
     })),
     total: total && describe(total),
-    notBilled: { usd: free?.costUsd ?? 0, turns: free?.turns ?? 0 },
+    notBilled: {
+      usd: free?.costUsd ?? 0,
+      turns: free?.turns ?? 0,
+      tokens: free ? free.input - free.cachedInput + free.output : 0,
+    },
   };
 }
 

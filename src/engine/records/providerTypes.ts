@@ -300,7 +300,8 @@ export interface UsageReport {
   groupBy: UsageGrouping;
   groups: UsageGroup[];
   total: UsageGroup;
-  notBilled: { usd: number; turns: number };
+  /** Of a bot that is paid for only sometimes, the groups do not tell how much that was. */
+  notBilled: { usd: number; turns: number; tokens: number };
   billing: { currency: string } | null;
 }
 

@@ -52,13 +52,21 @@ export function normalizeUsageReport(answer: unknown, groupBy: UsageGrouping): U
   const raw = asRecord(answer);
   const notBilled = asRecord(raw.notBilled);
   const currency = nonEmptyText(asRecord(raw.billing).currency);
+  const groups = collect(raw.groups, normalizeUsageGroup);
+  const freeTokens = groups
+    .filter(({ isBilled }) => !isBilled)
+    .reduce((sum, { barTokens }) => sum + barTokens, 0);
   return {
     from: asSentText(raw.from),
     to: asSentText(raw.to),
     groupBy,
-    groups: collect(raw.groups, normalizeUsageGroup),
+    groups,
     total: normalizeUsageGroup(raw.total),
-    notBilled: { usd: asNumber(notBilled.usd), turns: asNumber(notBilled.turns) },
+    notBilled: {
+      usd: asNumber(notBilled.usd),
+      turns: asNumber(notBilled.turns),
+      tokens: asNumber(notBilled.tokens, freeTokens),
+    },
     billing: currency ? { currency } : null,
   };
 }

@@ -50,14 +50,17 @@ it('keeps the backups in line and their levels as they were', async () => {
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('keeps a backup whose account is gone, and says so', async () => {
+it('keeps a backup whose account is gone, says so, and lets it be removed', async () => {
   const lost = { instanceId: 'gone', model: 'old' };
   const { setFallback } = show([lost, choice('one'), choice('two')]);
   expect(moreIsOpen()).toBe(true);
-  expect(field('Backup 1').value).toBe('');
+  expect(field('Backup 1').value).toBe('gone::old');
   expect(screen.getByText(/gone · old — not connected/)).toBeTruthy();
   await save();
   expect(setFallback).toHaveBeenCalledWith('bot', [lost, choice('one'), choice('two')]);
+  choose('Backup 1', '');
+  await save();
+  expect(setFallback).toHaveBeenLastCalledWith('bot', [choice('one'), choice('two')]);
 });
 
 it('sends no backups when the engine refuses the main model', async () => {

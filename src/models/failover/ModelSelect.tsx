@@ -35,6 +35,7 @@ export function ModelSelect({
   const key = value ? selectionKey(value) : '';
   const isGone = value !== null && !choices.some((choice) => choice.key === key);
   const account = instances.find(({ instanceId }) => instanceId === value?.instanceId);
+  const savedName = value ? `${account?.displayName ?? value.instanceId} · ${value.model}` : '';
   const noteId = `${id}-saved`;
   const change = (next: string) => {
     // The level that was chosen for the same model holds on.
@@ -49,11 +50,13 @@ export function ModelSelect({
       </label>
       <SelectBox
         id={id}
-        value={isGone ? '' : key}
+        value={key}
         aria-describedby={isGone ? noteId : undefined}
         onChange={(event) => change(event.target.value)}
       >
         <option value="">{none}</option>
+        {/* Otherwise "none" would stand there already, and could not be chosen. */}
+        {isGone && <option value={key}>{savedName}</option>}
         {groups.map((group) => (
           <optgroup key={group.family} label={group.label}>
             {group.options.map((choice) => (
@@ -66,9 +69,7 @@ export function ModelSelect({
       </SelectBox>
       {isGone && (
         <small id={noteId} className="mv4-select__saved">
-          {t('Сохранено: {value0} — не подключено. Выберите замену.', {
-            value0: `${account?.displayName ?? value.instanceId} · ${value.model}`,
-          })}
+          {t('Сохранено: {value0} — не подключено. Выберите замену.', { value0: savedName })}
         </small>
       )}
     </div>

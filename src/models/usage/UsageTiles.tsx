@@ -21,12 +21,9 @@ const Tile = ({ label, value, children }: TileProps) => (
 );
 
 /** The sums of a report. */
-export function UsageTiles({ report: { groups, total, notBilled } }: { report: UsageReport }) {
+export function UsageTiles({ report: { total, notBilled } }: { report: UsageReport }) {
   const { t } = useI18n();
-  const free = groups
-    .filter(({ isBilled }) => !isBilled)
-    .reduce((sum, { barTokens }) => sum + barTokens, 0);
-  const tokens = formatTokenCount(free);
+  const tokens = formatTokenCount(notBilled.tokens);
   return (
     <dl className="usage-tiles">
       <Tile label={t('Токены без кэша')} value={formatTokenCount(total.barTokens)}>

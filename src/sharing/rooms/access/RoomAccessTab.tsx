@@ -2,13 +2,14 @@ import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room } from '../../../engine/records/roomTypes';
+import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Switch } from '../../../shell/kit/Switch';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { pauseRoom } from '../budget/pauseRoom';
 import { rightText } from '../budget/RoomBudgetRibbon';
-import { CapSlider, USUAL_CAP_USD } from '../dialogs/CapSlider';
+import { CapSlider } from '../dialogs/CapSlider';
 import { RoomPeoplePicker } from '../RoomPeoplePicker';
 import { formatRoomUsd, roomBudgetText } from '../roomRules';
 import { patchRoom } from '../roomsStore';
@@ -22,7 +23,7 @@ const usualRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_files', 
 function RoomCap({ room }: { room: Room }) {
   const { t } = useI18n();
   const { budget } = room;
-  const [capUsd, setCapUsd] = useState(budget.capUsd || USUAL_CAP_USD);
+  const [capUsd, setCapUsd] = useState(budget.capUsd || USUAL_ROOM_BUDGET_USD);
   const { isBusy, run } = useRoomAction();
   const save = () =>
     run(async () => {

@@ -1,7 +1,7 @@
 import { ArrowUp } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
-import { LONGEST_ROOM_MESSAGE } from '../../../engine/longestRoomMessage';
 import type { Room } from '../../../engine/records/roomTypes';
+import { LONGEST_ROOM_MESSAGE } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
 import { mediaMatches } from '../../../shell/device/probe';

@@ -3,9 +3,6 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { formatRoomUsd } from '../roomRules';
 import './CapSlider.css';
 
-/** What a room may spend unless somebody says otherwise. */
-export const USUAL_CAP_USD = 50;
-
 interface CapSliderProps {
   value: number;
   onChange: (usd: number) => void;

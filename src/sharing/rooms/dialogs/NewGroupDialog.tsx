@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
+import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ModalLayer } from '../../../shell/kit/ModalLayer';
@@ -8,7 +9,7 @@ import { TextField } from '../../../shell/kit/TextField';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { openRoom, upsertRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
-import { CapSlider, USUAL_CAP_USD } from './CapSlider';
+import { CapSlider } from './CapSlider';
 import { RoomPresetPicker } from './RoomPresetPicker';
 import './dialogs.css';
 
@@ -16,7 +17,7 @@ export function NewGroupDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const [name, setName] = useState('');
   const [preset, setPreset] = useState<RoomPreset>('team');
-  const [capUsd, setCapUsd] = useState(USUAL_CAP_USD);
+  const [capUsd, setCapUsd] = useState(USUAL_ROOM_BUDGET_USD);
   const { isBusy, run } = useRoomAction();
   const hasCap = preset !== 'family';
 
