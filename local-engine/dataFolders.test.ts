@@ -18,6 +18,7 @@ import { StartFailure } from './base/startFailure';
 import { workspaceOf } from './context';
 import { findFileByPath } from './homes/files/files';
 import { listSecrets, openSecret } from './homes/safe/secrets';
+import { ownHostOf } from './people/accounts';
 import { Seat } from './rooms/testRoom';
 import { Guest } from './sharing/testSharing';
 import { TestEngine } from './testEngine';
@@ -51,6 +52,8 @@ test.each([
     chmodSync(join(folder, name), rights);
   }
   const engine = await start();
+  // Bookmarks and drafts lie in the browser under the address that was printed then.
+  expect(ownHostOf(engine.engine)).toBe('127.0.0.1');
   const [, , , question, , , card, thanks, answer] = await engine.messages();
   expect(question?.text).toContain('When do I cut roses? Ёлка 🌹');
   expect(card?.card).toMatchObject({ title: 'Set up “Morning summary”?' });

@@ -61,6 +61,7 @@ async function openMainThread() {
   const threadId = bot?.threadId;
   const send = (text: string, followUp?: 'queue') =>
     call(`/api/bots/${bot?.id}/messages`, { text, threadId, sendId: `id of ${text}`, followUp });
+  expect(url).toMatch(/^http:\/\/localhost:\d+$/);
   const messages = async () =>
     (await call<{ messages: MessageRecord[] }>(`/api/threads/${threadId}/messages`)).messages;
   return { send, messages };

@@ -2,6 +2,7 @@ import type { AddressInfo } from 'node:net';
 import { StartFailure } from './base/startFailure';
 import { workspaceOf } from './context';
 import { openEngine } from './openEngine';
+import { ownHostOf } from './people/accounts';
 import { inviteByCommand } from './people/inviteByCommand';
 import { offerPairing } from './people/pairing';
 import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './people/sessions';
@@ -36,7 +37,7 @@ async function open(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
   dataFolder = settings.dataFolder;
   const engine = openEngine(settings);
   const server = await listen(engine);
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const url = `http://${ownHostOf(engine)}:${(server.address() as AddressInfo).port}`;
   engine.folder.tellAddress(url);
   console.log(`Tolva is ready: ${url}`);
   if (settings.needsSignIn) {

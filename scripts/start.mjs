@@ -22,8 +22,9 @@ function readAddress() {
 }
 
 if (isTaken) {
-  const isTolva = readAddress() === url;
-  if (isTolva) console.log(`Tolva runs already: ${url}\nOpen it there, or end it first.`);
+  const address = readAddress();
+  const isTolva = URL.canParse(address) && new URL(address).port === new URL(url).port;
+  if (isTolva) console.log(`Tolva runs already: ${address}\nOpen it there, or end it first.`);
   else console.log(`Another program answers at ${url}. Choose another address with PORT.`);
   process.exit(1);
 }

@@ -23,8 +23,17 @@ function createAccount(engine: Engine, id: string, email: string | null): void {
 
 export function ensureLoopbackAccount(engine: Engine): void {
   const known = engine.db.first('SELECT id FROM accounts WHERE id = ?', LOOPBACK_ACCOUNT);
-  if (!known) createAccount(engine, LOOPBACK_ACCOUNT, null);
+  if (known) return;
+  engine.db.transaction(() => {
+    createAccount(engine, LOOPBACK_ACCOUNT, null);
+    engine.db.run("INSERT INTO meta (key, value) VALUES ('ownHost', 'localhost')");
+  });
 }
+
+/** Under which name this computer's own browser opens Tolva. Passkeys need a name. What pages have kept
+ * belongs to the number where the folder is from the time before. */
+export const ownHostOf = ({ db }: Pick<Engine, 'db'>): string =>
+  db.first<{ value: string }>("SELECT value FROM meta WHERE key = 'ownHost'")?.value ?? '127.0.0.1';
 
 export function accountOfEmail(engine: Engine, email: string): string {
   const known = engine.db.first<AccountRow>('SELECT id FROM accounts WHERE email = ?', email);

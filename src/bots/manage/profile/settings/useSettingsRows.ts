@@ -116,7 +116,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
           Icon: CircleCheck,
           label: t('Проверять перед завершением'),
           value: bot.autoApprove ? t('Выкл.') : t('Вкл.'),
-          press: null,
+          press: toSettings('computers'),
         },
         {
           Icon: SlidersHorizontal,
