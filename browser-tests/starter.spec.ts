@@ -15,11 +15,11 @@ test('free messages count down, end, and go on after a code from an e-mail', asy
 
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
-  const answers = page.locator('.message--assistant');
   const ask = async (text: string) => {
     await field.fill(text);
     await field.press('Enter');
-    await expect(answers.last()).toContainText(`You wrote “${text}”`);
+    await expect(page.locator('.message--user').last()).toContainText(text);
+    await expect(page.locator('.message').last()).toContainText('I only practise here');
   };
   const pill = page.locator('.starter-pill83');
   const plus = page.getByRole('button', { name: 'Add to message' });
@@ -51,7 +51,7 @@ test('free messages count down, end, and go on after a code from an e-mail', asy
 
   await expect(field).toHaveValue('three');
   await ask('three');
-  await expect(page.getByText('You wrote “one”')).toBeAttached();
+  await expect(page.getByText('one', { exact: true })).toBeAttached();
   await ask('four');
   await expect(
     page.getByRole('region', { name: 'Your Starter daily limit is used up' }),

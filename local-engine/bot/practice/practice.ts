@@ -57,6 +57,9 @@ function help(w: Workspace): string {
 export const asksForHelp = (text: string): boolean =>
   /\bhelp\b|помощь/i.test(text) && withoutTags(text).trim().split(/\s+/).length <= 3;
 
+const plain =
+  'I only practise here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.';
+
 /** What to say when no word asks for anything in particular. */
 function plainAnswer(w: Workspace, text: string): string {
   if (/^\s*(hi|hello|hey|good (morning|evening|day)|привет|здравствуй)/i.test(text)) {
@@ -69,9 +72,7 @@ function plainAnswer(w: Workspace, text: string): string {
     return phrase(w, 'You are welcome. I am here whenever you need me.');
   }
   if (asksForHelp(text)) return help(w);
-  const answer =
-    'You wrote “{text}”. I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service. What I shall keep in mind begins with **remember**.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list. For real answers connect a model: **Settings**, **AI & Models**.';
-  return phrase(w, answer, { text: inOneLine(text, 80) });
+  return phrase(w, plain);
 }
 
 const thanks =

@@ -136,8 +136,8 @@ flowchart LR
   'Hello! Good to see you. I am a practice bot, so I have no model behind me, but I can show you around. Write **help** to see what I know, or try **page** for a start.':
     'Здравствуйте! Рад вас видеть. Я учебный бот, модели за мной нет, но я могу всё показать. Напишите **помощь**, чтобы узнать, что я умею, или попробуйте слово **страница**.',
   'You are welcome. I am here whenever you need me.': 'Пожалуйста. Я здесь, когда понадоблюсь.',
-  'You wrote “{text}”. I cannot think about it: I am a practice bot and answer on this computer, without a model or any outside service. What I shall keep in mind begins with **remember**.\n\nWhat I can do is show you how everything works. Try **table**, **page** or **ask**, or write **help** for the whole list. For real answers connect a model: **Settings**, **AI & Models**.':
-    'Вы написали: «{text}». Подумать об этом я не могу: я учебный бот и отвечаю на этом компьютере, без модели и внешних служб. А чтобы я что-то запомнил, начните со слова **запомни**.\n\nЗато я могу показать, как всё работает. Попробуйте слова **таблица**, **страница** или **спроси**, а слово **помощь** покажет весь список. Чтобы получать настоящие ответы, подключите модель: **Настройки**, **ИИ и модели**.',
+  'I only practise here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.':
+    'Я здесь только тренируюсь: для настоящих ответов подключите модель (**Настройки**, **ИИ и модели**) или напишите **помощь**.',
   'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.':
     'Спасибо, получено: {files}. Всё останется в вашем сообщении. Я учебный бот и не могу заглянуть внутрь.',
   'There is nothing I could go on with. Ask me again, and I answer from the beginning.':
