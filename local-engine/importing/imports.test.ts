@@ -92,7 +92,8 @@ it('makes bots that know what the old assistant knew, and finds its chats again'
   expect(await get(`/api/bots/${gardener.id}/instructions`)).toContain('Answer like a gardener.');
   expect(await get(`/api/bots/${gardener.id}/skills`)).toContain('"enabled":false');
   const threads = (query: string) => get(`/api/bots/${gardener.id}/threads?state=open${query}`);
-  expect(await threads('')).not.toContain('Apples');
+  const listed = await threads('');
+  expect(listed).toContain('Apples');
   expect(await threads('&q=apple')).toContain('Apples');
   const { body: found } = await engine.call<{ results: { threadId: string; role: string }[] }>(
     'GET',
@@ -104,6 +105,9 @@ it('makes bots that know what the old assistant knew, and finds its chats again'
     ['user', garden[0]?.text],
     ['bot', garden[1]?.text],
   ]);
+  // Whoever reads it finds it in the same place afterwards.
+  await engine.call('POST', `/api/bots/${gardener.id}/tasks/${found.results[0]?.threadId}`, {});
+  expect(await threads('')).toBe(listed);
 });
 
 it('lets its bot look things up in the old chats', async () => {

@@ -60,11 +60,11 @@ function storeThread(w: Workspace, owner: ChatOwner, thread: ArchiveThread): str
   ];
   w.db.run(
     `INSERT INTO threads
-        (id, accountId, botId, title, createdAt, updatedAt, archivedAt, lastAt, record)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
+        (id, accountId, botId, title, createdAt, updatedAt, lastAt, record)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)
       ON CONFLICT (id) DO UPDATE SET updatedAt = MAX(updatedAt, excluded.updatedAt),
         lastAt = MAX(lastAt, excluded.lastAt)`,
-    ...[id, w.accountId, owner.botId, thread.title, createdAt, updatedAt, w.clock.now(), last],
+    ...[id, w.accountId, owner.botId, thread.title, createdAt, updatedAt, last],
     JSON.stringify({ importedFrom: owner.maker }),
   );
   return id;

@@ -791,4 +791,9 @@ export const versions = [
   UPDATE requests SET state = 'closed' WHERE state = 'open' AND accountId IN (SELECT id FROM rooms)
     AND (SELECT record ->> '$.card.routineRequest' FROM messages WHERE id = messageId) IS NOT NULL;
   `,
+  `
+  -- Chats from other assistants stand among those of their bot, at their own time.
+  UPDATE threads SET archivedAt = NULL, updatedAt = MAX(createdAt, lastAt)
+    WHERE archivedAt IS NOT 0 AND record LIKE '%"importedFrom":%';
+  `,
 ];

@@ -63,7 +63,7 @@ interface NoteRow {
 
 const threadColumns = `t.id AS threadId, t.title AS threadTitle, t.botId, t.updatedAt,
   t.record AS settings`;
-/** Chats from another assistant lie in the archive from the start, to be looked up. */
+/** Of what was put away, chats from another assistant can still be looked up. */
 const isListed = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT NULL)`;
 /** The earlier runs of a routine go into the archive by themselves. What they said is looked up too;
  * their title is the same for all and finds none of them. */

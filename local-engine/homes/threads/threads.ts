@@ -162,10 +162,17 @@ export const hasOwnPlace = (w: Workspace, botId: string, threadId?: string): boo
     threadId ?? null,
   ) !== undefined;
 
-/** Puts a thread back among those that its bot shows first. */
+/** Puts a thread back among those that its bot shows first. What was said with another assistant is
+ * only read, and keeps its own time. */
 export function touchThread(w: Workspace, id: string): void {
-  const sql = 'UPDATE threads SET updatedAt = ?, archivedAt = NULL WHERE id = ? AND accountId = ?';
-  w.db.run(sql, w.clock.now(), id, w.accountId);
+  w.db.run(
+    `UPDATE threads SET archivedAt = NULL,
+        updatedAt = IIF(record ->> '$.importedFrom' IS NULL, ?, updatedAt)
+      WHERE id = ? AND accountId = ?`,
+    w.clock.now(),
+    id,
+    w.accountId,
+  );
 }
 
 /** Shows the asking person the branch that ends at this message; a later time of the newest message
@@ -200,7 +207,7 @@ export interface ThreadQuery {
   text?: string;
 }
 
-/** Chats from another assistant lie in the archive from the start, to be looked up. */
+/** Of what was put away, chats from another assistant can still be looked up. */
 const isSought = `(archivedAt IS NULL
   OR (archivedAt > 0 AND record ->> '$.importedFrom' IS NOT NULL))`;
 

@@ -39,6 +39,14 @@ test.each([
   ['postgres://emma:s3cret@db/x', 'postgres://[REDACTED_SECRET:password]db/x'],
   [`client_secret = '${run(16)}'`, 'client_secret = [REDACTED_SECRET:api_key]'],
   ['password: [REDACTED_SECRET:password]', 'password: [REDACTED_SECRET:password]'],
+  ['DB_PASSWORD=hunter22', 'DB_PASSWORD=[REDACTED_SECRET:password]'],
+  [`AWS_SECRET_ACCESS_KEY=${run(40)}`, 'AWS_SECRET_ACCESS_KEY=[REDACTED_SECRET:api_key]'],
+  [`export JWT_SECRET="${run(20)}"`, 'export JWT_SECRET=[REDACTED_SECRET:api_key]'],
+  [`bot token 123456789:${run(35)}`, 'bot token [REDACTED_SECRET:api_key]'],
+  ['redis://:s3cret@cache:6379', 'redis://[REDACTED_SECRET:password]cache:6379'],
+  ['Authorization: Basic YWRhOnNlY3JldA==', 'Authorization: Basic [REDACTED_SECRET:password]'],
+  ['max_tokens=100000000000000, token_count: 123456789012345', null],
+  ['password_required: always, secret_names = one-two-three-four', null],
   ['The token is short and the password is not here', null],
   ['Meet me at 10:30, see https://a.example/x?y=1', null],
 ])('keeps what stands around a secret: %s', (text, expected) => {
@@ -47,7 +55,17 @@ test.each([
 
 test('a long text without secrets is read in one pass', () => {
   const start = performance.now();
-  for (const piece of ['a.', 'x-', '\n', 'token ', 'eyJ', '-----BEGIN PRIVATE KEY-----']) {
+  for (const piece of [
+    'a.',
+    'x-',
+    'a_',
+    'token_',
+    'password-',
+    '\n',
+    'token ',
+    'eyJ',
+    '-----BEGIN PRIVATE KEY-----',
+  ]) {
     redact(piece.repeat(200_000 / piece.length));
   }
   expect(performance.now() - start).toBeLessThan(20_000);

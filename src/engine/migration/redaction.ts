@@ -69,9 +69,10 @@ export function redactSecretText(
   counter: RedactionCounter,
 ): string {
   let redacted = text;
-  for (const { kind, shape, needs = '' } of SECRET_TEXT_PATTERNS) {
+  for (const { kind, shape, needs = '', isNamed } of SECRET_TEXT_PATTERNS) {
     if (!redacted.includes(needs)) continue;
-    redacted = redacted.replace(shape, (_match, ...groups) => {
+    redacted = redacted.replace(shape, (match, ...groups) => {
+      if (isNamed && !isSecretKeyName(groups[1]) && !/^пароль$/i.test(groups[1])) return match;
       counter.add(scope, kind);
       const kept = typeof groups[0] === 'string' ? groups[0] : '';
       return `${kept}${kind === 'oauth_token' ? ' ' : ''}${redactionMarker(kind)}`;

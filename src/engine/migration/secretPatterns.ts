@@ -25,11 +25,18 @@ const apiKeys = [
   'pplx-[A-Za-z0-9]{48}',
   'SG\\.[\\w-]{22}\\.[\\w-]{43}',
   'lin_[\\w-]{20,}',
+  // Of bots in messengers.
+  '\\d{8,10}:[\\w-]{35}',
+  '[MNO][\\w-]{23,27}\\.[\\w-]{6}\\.[\\w-]{27,40}',
 ].join('|');
 
 const pemLabel = '[A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----';
 const passwords = 'password|passwd|passphrase|пароль';
-const keyNames = 'api[_-]?key|access[_-]?key|client[_-]?secret|token|secret';
+const keyNames = 'api[_-]?key|access[_-]?key|private[_-]?key|client[_-]?secret|token|secret';
+/** A name as in settings, such as DB_PASSWORD: one of the words, with others around it. What is hidden
+ * already is none. */
+const named = (words: string) =>
+  `(?!REDACTED_SECRET:)(?:[\\w-]{0,60}[_-])?(?:${words})(?:[_-][\\w-]{1,20})?`;
 /** What stands between a name and its value, in prose and in JSON. */
 const assigned = `["']?\\s*[:=]\\s*`;
 const unmarked = '(?!\\[REDACTED)';
@@ -38,6 +45,8 @@ export interface SecretPattern {
   kind: SecretKind;
   /** Its first group, where it has one, stays in the text. */
   shape: RegExp;
+  /** The second group is the name of the value, and tells whether that is a secret at all. */
+  isNamed?: true;
   /** Spares texts without it the search, where that is slow. */
   needs?: string;
 }
@@ -63,25 +72,32 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     kind: 'oauth_token',
     shape: new RegExp(`${start}(Bearer)(\\s+)[A-Za-z0-9._~+/=-]{16,}`, 'gi'),
   },
+  {
+    kind: 'password',
+    needs: 'uthorization',
+    shape: new RegExp(`${start}(Authorization${assigned}["']?Basic\\s+)[A-Za-z0-9+/=]{6,}`, 'gi'),
+  },
   { kind: 'webhook_secret', shape: new RegExp(`${start}whsec_[\\w-]{20,}`, 'g') },
   { kind: 'api_key', shape: new RegExp(`${start}(?:${apiKeys})`, 'g') },
   {
     kind: 'password',
     needs: '://',
     // No scheme is longer; without an end a text full of dots would take minutes.
-    shape: new RegExp(`${start}([a-z][a-z0-9+.-]{0,40}://)[^\\s:@/]+:[^\\s@/]+@`, 'gi'),
+    shape: new RegExp(`${start}([a-z][a-z0-9+.-]{0,40}://)[^\\s:@/]*:[^\\s@/]+@`, 'gi'),
   },
   {
     kind: 'password',
+    isNamed: true,
     shape: new RegExp(
-      `${start}((?:${passwords})${assigned})${unmarked}["']?${unmarked}[^\\s"'\`,;]{4,}`,
+      `${start}((${named(passwords)})${assigned})${unmarked}["']?${unmarked}[^\\s"'\`,;]{4,}`,
       'giu',
     ),
   },
   {
     kind: 'api_key',
+    isNamed: true,
     shape: new RegExp(
-      `${start}((?:${keyNames})${assigned})${unmarked}["']?[A-Za-z0-9._~+/=-]{12,}["']?`,
+      `${start}((${named(keyNames)})${assigned})${unmarked}["']?[A-Za-z0-9._~+/=-]{12,}["']?`,
       'gi',
     ),
   },

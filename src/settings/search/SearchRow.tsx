@@ -10,6 +10,7 @@ import {
 } from 'lucide-react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import type { Bot } from '../../engine/records/types';
+import { formatDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { findMatch, markMatches, readQuery } from '../../i18n/markMatches';
 import { translate } from '../../i18n/translate';
@@ -90,7 +91,8 @@ export function SearchRow({
   const describePlace = () => {
     if (isSetting || (isBot && entry.isArchived)) return resultTypeLabel(entry);
     if (isBot) return t('Бот · Enter — открыть · Tab — искать внутри');
-    return `${entry.botName} · ${resultTypeLabel(entry)}`;
+    const day = entry.updatedAt && formatDay(entry.updatedAt, Date.now());
+    return [entry.botName, resultTypeLabel(entry), day].filter(Boolean).join(' · ');
   };
   return (
     <div className={hasButton ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
