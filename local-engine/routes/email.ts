@@ -4,7 +4,7 @@ import { phrase } from '../base/words/language';
 import type { ApiEnv } from '../context';
 import { describeMailAccount, listMailAccounts } from '../homes/safe/mailAccounts';
 import type { MailServer } from '../reach/mail/findMailServers';
-import { addMailbox, testMailbox } from '../reach/mail/mailboxes';
+import { addMailbox, repairOutgoing, testMailbox } from '../reach/mail/mailboxes';
 
 const securities = ['tls', 'starttls'] as const;
 
@@ -41,6 +41,13 @@ export const email = new Hono<ApiEnv>()
     const imap = readServer(input, 'imap', 993);
     const smtp = readServer(input, 'smtp', 465);
     return answer(c, await addMailbox(c.var.workspace, { address, password, imap, smtp }));
+  })
+  .post('/email/accounts/:address/outgoing', async (c) => {
+    const input = await readInput(c);
+    const smtp = readServer(input, 'smtp', 465);
+    if (!smtp) throw input.bad('smtpHost', 'must be the name of a server');
+    const password = input.optionalText('password', { max: 1000 });
+    return answer(c, await repairOutgoing(c.var.workspace, c.req.param('address'), smtp, password));
   })
   .post('/email/accounts/:address/test', async (c) =>
     answer(c, await testMailbox(c.var.workspace, c.req.param('address'))),

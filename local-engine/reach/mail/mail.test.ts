@@ -48,6 +48,18 @@ test('a mailbox is signed in to at both servers before it counts as connected', 
   expect(await state()).toEqual([{ address: 'anna@example.org', state: 'connected', ...servers }]);
 });
 
+test('another outgoing server counts once it accepts the kept password', async () => {
+  await add();
+  const repair = async (server: object) =>
+    (await tolva.call('POST', '/api/email/accounts/anna%40example.org/outgoing', server)).body;
+  const before = await state();
+  expect(await repair({ smtpHost: host, smtpPort: 1 })).toMatchObject({ ok: false });
+  expect(await state()).toEqual(before);
+  const [smtpHost, smtpPort] = ['localhost', mail.ports.smtp];
+  expect(await repair({ smtpHost, smtpPort, smtpSecurity: 'starttls' })).toEqual({ ok: true });
+  expect(await state()).toMatchObject([{ outgoing: `localhost:${smtpPort}`, state: 'connected' }]);
+});
+
 test('a later check uses the kept password, which is found nowhere', async () => {
   await add();
   mail.heard.length = 0;

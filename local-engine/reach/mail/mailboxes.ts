@@ -54,6 +54,26 @@ export async function addMailbox(w: Workspace, mailbox: NewMailbox): Promise<str
   return undefined;
 }
 
+/** Gives a mailbox another server for what it sends, once that accepts its password. */
+export async function repairOutgoing(
+  w: Workspace,
+  address: string,
+  smtp: MailServer,
+  newPassword?: string,
+): Promise<string | undefined> {
+  const account = findMailAccount(w, address);
+  const password = newPassword ?? openMailPassword(w, address) ?? '';
+  const servers = account.servers && { ...account.servers, smtp };
+  const repaired: MailAccount = { address, state: 'connected', servers };
+  const error = await tryToSignIn(w, repaired, password);
+  if (error) return error;
+  w.db.transaction(() => {
+    if (newPassword !== undefined) keepMailPassword(w, address, newPassword);
+    storeMailAccount(w, repaired);
+  });
+  return undefined;
+}
+
 /** Signs in again with what is kept, and notes how it went. */
 export async function testMailbox(w: Workspace, address: string): Promise<string | undefined> {
   const account = findMailAccount(w, address);

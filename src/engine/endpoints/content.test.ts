@@ -5,7 +5,7 @@ import { getBackupJob, restoreBackup, startBackup, uploadBackup } from './backup
 import { getGithub, githubToken, startGithub } from './github';
 import { getInbox, markInbox } from './inbox';
 import { getAllLibrary, getLibrary } from './library';
-import { addEmailAccount, testEmail } from './mail';
+import { addEmailAccount, repairEmailOutgoing, testEmail } from './mail';
 import { getSkills, setSkillEnabled } from './skills';
 import { exportTeamBackup, getPublishedApps, getTeamMap } from './team';
 
@@ -28,6 +28,11 @@ describe('what goes to the engine', () => {
     ],
     [() => markInbox(api, 'i/1', 'unread'), 'POST /api/inbox/i%2F1/unread', {}],
     [() => testEmail(api, 'a+b@c.d'), 'POST /api/email/accounts/a%2Bb%40c.d/test', {}],
+    [
+      () => repairEmailOutgoing(api, 'a+b@c.d', { smtpHost: 'x' }),
+      'POST /api/email/accounts/a%2Bb%40c.d/outgoing',
+      { smtpHost: 'x' },
+    ],
     [() => getGithub(api, true), 'GET /api/github/sign-in?check=1'],
     [() => githubToken(api, 'g'), 'POST /api/github/sign-in/token', { token: 'g' }],
     [

@@ -28,3 +28,11 @@ export const addEmailAccount = (client: RequestCore, fields: object): Promise<un
 
 export const testEmail = (client: RequestCore, address: string): Promise<unknown> =>
   postMail(client, `/api/email/accounts/${encodeURIComponent(address)}/test`, {});
+
+/** Gives a mailbox that only receives another server to send with. */
+export const repairEmailOutgoing = (
+  client: RequestCore,
+  address: string,
+  fields: object,
+): Promise<unknown> =>
+  postMail(client, `/api/email/accounts/${encodeURIComponent(address)}/outgoing`, fields);
