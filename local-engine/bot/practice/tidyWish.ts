@@ -13,6 +13,10 @@ const archives = [
   /^(?:please )?archive (?:this|the|my) (?:chat|thread)(?: (?:about|on|called|named|with) (.+))?$/is,
   /^(?:пожалуйста, )?(?:архивируй|убери в архив|отправь в архив)(?:те)? (?:этот )?(?:чат|диалог)(?: (?:об?|про|с) (.+))?$/is,
 ];
+const returns = [
+  /^(?:please )?(?:bring back|unarchive|restore) (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+)$/is,
+  /^(?:пожалуйста, )?(?:верни|достань)(?:те)? (?:из архива )?(?:чат|диалог)(?: (?:об?|про|с))? (.+)$/is,
+];
 const removals = [
   /^(?:please )?(?:remove|delete) (?:the|my|this) (?:routine|webhook|automation) (.+)$/is,
   /^(?:пожалуйста, )?(?:удали|убери)(?:те)? (?:рутину|вебхук|webhook|автоматизацию) (.+)$/is,
@@ -29,6 +33,16 @@ const whatCameOfIt = {
   main: 'This is my main chat: it keeps its name and its place. I can do that with every other one.',
   none: 'I find no single chat like that. Its exact title helps me.',
 };
+
+function bringBack(turn: Turn, words: string): Answer {
+  try {
+    const chat = findChat(turn, words, 'archived');
+    tidyChat(turn, chat, { isArchived: false });
+    return { text: phrase(turn.w, '**{title}** is back in the list.', { title: chat.title }) };
+  } catch {
+    return { text: phrase(turn.w, whatCameOfIt.none) };
+  }
+}
 
 function tidy(turn: Turn, words: string, title?: string): Answer {
   const isHere = !words && turn.threadId === findBot(turn.w, turn.botId).threadId;
@@ -56,8 +70,11 @@ function remove(turn: Turn, name: string): Answer {
 /** The script for a message that names a chat, puts one away or ends an automation, or none. */
 export function tidyScript(message: string): Script | null {
   const text = message.trim().replace(/[.!]$/, '');
-  const [title, chat, name] = [renames, archives, removals].map((one) => read(one, text));
+  const [title, chat, back, name] = [renames, archives, returns, removals].map((one) =>
+    read(one, text),
+  );
   if (title) return async (turn) => tidy(turn, '', title);
   if (chat !== undefined) return async (turn) => tidy(turn, chat);
+  if (back) return async (turn) => bringBack(turn, back);
   return name ? async (turn) => remove(turn, name) : null;
 }

@@ -88,6 +88,15 @@ test('a model finds the chat that is meant and puts it away; the main chat takes
   expect([await titles(), await titles('archived')]).toEqual([['Garden', 'Main'], ['Letters']]);
   expect((await undoLast()).status).toBe(200);
   expect(await titles()).toEqual(['Garden', 'Letters', 'Main']);
+  model.replies = [
+    call('tidy_chat', { chat: 'Garden', archive: true }),
+    call('tidy_chat', { chat: 'garden', archive: false }),
+    { text: 'It is back.' },
+  ];
+  await tolva.ask('Archive the garden. No, wait, bring it back');
+  expect(await titles()).toEqual(['Garden', 'Letters', 'Main']);
+  expect((await undoLast()).status).toBe(200);
+  expect(await titles('archived')).toEqual(['Garden']);
 });
 
 test('a model reads what it finds as it was written', async () => {
@@ -111,6 +120,9 @@ test('the practice bot names a chat and archives it, and writing there brings it
   expect(await say(chat, 'Отправь в архив этот чат')).toMatch(/Taxes/);
   expect(await titles('archived')).toEqual(['Taxes']);
   await say(chat, 'Thanks');
+  expect(await titles()).toEqual(['Main', 'Taxes']);
+  await say(bot.threadId, 'Archive the chat about taxes');
+  expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/Taxes\*\* is back/);
   expect(await titles()).toEqual(['Main', 'Taxes']);
   expect(await say(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
 });

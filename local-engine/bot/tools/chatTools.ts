@@ -7,7 +7,12 @@ import { applyChange } from '../../homes/threads/changes';
 import { logDecision } from '../../homes/threads/decisions';
 import { addMessage } from '../../homes/threads/messages';
 import { search } from '../../homes/threads/search';
-import { findThread, listThreads, type Thread } from '../../homes/threads/threads';
+import {
+  findThread,
+  listThreads,
+  type Thread,
+  type ThreadQuery,
+} from '../../homes/threads/threads';
 import type { ThreadRequest } from '../../homes/threads/tidyThread';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
@@ -15,26 +20,28 @@ import type { OwnTool } from './tools';
 const LONGEST_TITLE = 80;
 const TOLD = 8;
 
+type ThreadState = ThreadQuery['state'];
+
 /** The chats that words can mean: by their title, else by what was said there. */
-function findMeant({ w, botId, threadId }: Turn, words: string): Thread[] {
+function findMeant({ w, botId, threadId }: Turn, words: string, state: ThreadState): Thread[] {
   const main = findBot(w, botId).threadId;
-  const open = listThreads(w, botId, { state: 'open' }).filter(({ id }) => id !== main);
+  const all = listThreads(w, botId, { state }).filter(({ id }) => id !== main);
   const wanted = foldText(words);
-  const same = open.filter(({ title }) => foldText(title) === wanted);
+  const same = all.filter(({ title }) => foldText(title) === wanted);
   if (same.length > 0) return same;
-  const named = open.filter(({ title }) => foldText(title).includes(wanted));
+  const named = all.filter(({ title }) => foldText(title).includes(wanted));
   if (named.length > 0) return named;
   const query = { text: words, scope: 'messages', botId, withoutRoutines: false } as const;
   const { results } = search(w, { ...query, limit: 50 });
   const places = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
   // These very words were said here.
-  return open.filter(({ id }) => id !== threadId && places.has(id));
+  return all.filter(({ id }) => id !== threadId && places.has(id));
 }
 
 /** The chat that the user speaks of; without words the one in which they say it. */
-export function findChat(turn: Turn, words: string): Thread {
+export function findChat(turn: Turn, words: string, state: ThreadState = 'open'): Thread {
   const { w, botId, threadId } = turn;
-  const found = words ? findMeant(turn, words) : [findThread(w, threadId)];
+  const found = words ? findMeant(turn, words, state) : [findThread(w, threadId)];
   const [chat, ...others] = found;
   if (!chat) throw new Error('No chat of yours speaks of this. Ask the user for its title.');
   if (others.length > 0) {
@@ -47,15 +54,20 @@ export function findChat(turn: Turn, words: string): Thread {
   return chat;
 }
 
-/** Names a chat or puts it away at once. The way back stands in the main chat, which always stays. */
+const whatWasDone = ({ isArchived }: Pick<ThreadRequest, 'isArchived'>): string => {
+  if (isArchived) return 'The chat “{title}” is in the archive';
+  return isArchived === false
+    ? 'The chat “{title}” is back from the archive'
+    : 'The chat “{before}” is now called “{title}”';
+};
+
+/** Names a chat, puts it away or brings it back at once. The way back stands in the main chat, which always stays. */
 export function tidyChat(turn: Turn, chat: Thread, change: Omit<ThreadRequest, 'threadId'>): void {
   const { w, botId } = turn;
   const { threadId } = findBot(w, botId);
   const requestId = newId();
   const values = { before: chat.title, title: change.title ?? chat.title };
-  const title = change.isArchived
-    ? phrase(w, 'The chat “{title}” is in the archive', values)
-    : phrase(w, 'The chat “{before}” is now called “{title}”', values);
+  const title = phrase(w, whatWasDone(change), values);
   const card = { title, tool: 'tidy_chat', threadRequest: { ...change, threadId: chat.id } };
   w.db.transaction(() => {
     const done = { ...card, ...applyChange(w, botId, card), requestId, autoApplied: true };
@@ -70,7 +82,7 @@ export const chatTools: OwnTool[] = [
   {
     name: 'tidy_chat',
     description:
-      'Gives one of your chats with the user another title, or puts it into the archive, when they ask for it. Without "chat" it is this one; else give its title or words that were said there.',
+      'Gives one of your chats with the user another title, puts it into the archive ("archive": true) or brings it back from there ("archive": false), when they ask for it. Without "chat" it is this one; else give its title or words that were said there.',
     fields: {
       chat: { type: 'string' },
       title: { type: 'string' },
@@ -80,10 +92,16 @@ export const chatTools: OwnTool[] = [
     detail: (input) => textIn(input, 'title') || textIn(input, 'chat'),
     work(turn, input) {
       const title = textIn(input, 'title').slice(0, LONGEST_TITLE);
-      const isArchived = input.archive === true;
-      if (!title && !isArchived) throw new Error('Give a title, or say that it is to be archived.');
-      const chat = findChat(turn, textIn(input, 'chat'));
-      tidyChat(turn, chat, { ...(title && { title }), ...(isArchived && { isArchived }) });
+      const isArchived = typeof input.archive === 'boolean' ? input.archive : undefined;
+      if (!title && isArchived === undefined) {
+        throw new Error('Give a title, or say whether it belongs into the archive.');
+      }
+      const state = isArchived === false ? 'archived' : 'open';
+      const chat = findChat(turn, textIn(input, 'chat'), state);
+      tidyChat(turn, chat, {
+        ...(title && { title }),
+        ...(isArchived !== undefined && { isArchived }),
+      });
       return 'Done. The user finds Undo for it in your main chat.';
     },
   },

@@ -2,11 +2,11 @@ import type { Workspace } from '../../context';
 import { publishBot } from '../bots/bots';
 import { findThread, type Thread } from './threads';
 
-/** A chat that gets another name or goes into the archive. */
+/** A chat that gets another name, goes into the archive or comes back from there. */
 export interface ThreadRequest {
   threadId: string;
   title?: string;
-  isArchived?: true;
+  isArchived?: boolean;
   /** How it was before. */
   earlier?: Pick<Thread, 'title' | 'archivedAt'>;
 }
@@ -25,7 +25,8 @@ function place(
 export function tidyThread(w: Workspace, request: ThreadRequest): ThreadRequest {
   const { threadId, title, isArchived } = request;
   const earlier = findThread(w, threadId);
-  const archivedAt = isArchived ? w.clock.now() : earlier.archivedAt;
+  const archivedAt =
+    isArchived === undefined ? earlier.archivedAt : isArchived ? w.clock.now() : null;
   place(w, threadId, { title: title ?? earlier.title, archivedAt });
   return { ...request, earlier: { title: earlier.title, archivedAt: earlier.archivedAt } };
 }
@@ -37,6 +38,6 @@ export function untidyThread(w: Workspace, request: ThreadRequest): void {
   if (!earlier) return;
   place(w, threadId, {
     title: now.title === title ? earlier.title : now.title,
-    archivedAt: isArchived ? earlier.archivedAt : now.archivedAt,
+    archivedAt: isArchived === undefined ? now.archivedAt : earlier.archivedAt,
   });
 }

@@ -1,5 +1,7 @@
 /** What bots say of chats and automations that they put in order. */
 export const russianChats: Record<string, string> = {
+  'The chat “{title}” is back from the archive': 'Чат «{title}» вернулся из архива',
+  '**{title}** is back in the list.': '**{title}** снова в списке.',
   'The chat “{title}” is in the archive': 'Чат «{title}» в архиве',
   'The chat “{before}” is now called “{title}”': 'Чат «{before}» теперь называется «{title}»',
   'This chat is now called **{title}**. **Undo** stands in my main chat.':
