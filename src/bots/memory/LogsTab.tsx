@@ -5,7 +5,7 @@ import { NoteChooser, type NotesProps } from './NoteChooser';
 /** What was done on each day, the newest first. */
 export function LogsTab(props: NotesProps) {
   const { t } = useI18n();
-  const [chosen, setChosen] = useState<string | null>(null);
+  const [chosen, setChosen] = useState(props.sought);
   const logs = (props.listing?.logs ?? [])
     .map(({ path, name }) => ({ path, name: name.replace(/\.md$/, '') }))
     .sort((one, other) => (one.path < other.path ? 1 : -1));

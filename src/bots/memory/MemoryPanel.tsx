@@ -8,6 +8,7 @@ import { PageTitle } from '../../shell/kit/PageTitle';
 import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { soughtNote } from '../../shell/stores/soughtNote';
 import { draftPaths, drafts } from './drafts';
 import { IndexTab } from './IndexTab';
 import { LogsTab } from './LogsTab';
@@ -36,6 +37,10 @@ export function MemoryPanel() {
     engine,
     ({ selection, selectedBot }) => selection?.botId ?? selectedBot?.id,
   );
+  const sought = useStore(soughtNote, ({ note }) =>
+    note && note.botId === botId ? note.path : null,
+  );
+  useEffect(() => () => soughtNote.set({ note: null }), []);
   if (!botId) {
     return (
       <div className="mem590" data-mem590="">
@@ -43,7 +48,8 @@ export function MemoryPanel() {
       </div>
     );
   }
-  return <BotMemory key={botId} botId={botId} />;
+  // Another note that is found there opens as well.
+  return <BotMemory key={`${botId} ${sought}`} {...{ botId, sought }} />;
 }
 
 const draftsWait = () => translate('Изменения в памяти не сохранены. Они ждут вас там же.');
@@ -59,19 +65,24 @@ function useWordAboutDrafts(botId: string): void {
   }, [engine, botId]);
 }
 
-function BotMemory({ botId }: { botId: string }) {
+const tabOf = (path: string | null): MemoryTab => {
+  if (path === null || path === MAIN_NOTE) return 'index';
+  return path.startsWith('memory/log/') ? 'logs' : 'topics';
+};
+
+function BotMemory({ botId, sought }: { botId: string; sought: string | null }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const name = useStore(
     engine,
     ({ allBots }) => allBots.find(({ id }) => id === botId)?.name ?? '',
   );
-  const [tab, setTab] = useState<MemoryTab>('index');
+  const [tab, setTab] = useState(() => tabOf(sought));
   useWordAboutDrafts(botId);
   const { listing, error, reload } = useMemoryListing(botId);
   const [teamForm, setTeamForm] = useState(emptyForm);
   const panelId = useId();
-  const notes = { botId, listing, isLoading: !listing && !error, onSaved: reload };
+  const notes = { botId, sought, listing, isLoading: !listing && !error, onSaved: reload };
   const choose = (next: MemoryTab) => {
     setTab(next);
     // The bot, or a change that was taken back, may have made and removed notes.

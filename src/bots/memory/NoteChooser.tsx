@@ -12,6 +12,8 @@ import { MemoryFileEditor } from './MemoryFileEditor';
 
 /** What each tab with notes is given. */
 export interface NotesProps {
+  /** The note to begin with. */
+  sought: string | null;
   botId: string;
   /** Null before the first answer. */
   listing: MemoryListing | null;

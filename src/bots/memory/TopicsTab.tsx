@@ -17,7 +17,7 @@ const isTopic = (path: string) => isMemoryPath(path) && path.split('/').length =
 export function TopicsTab(props: NotesProps) {
   const { t } = useI18n();
   const { botId, listing } = props;
-  const [chosen, setChosen] = useState<string | null>(null);
+  const [chosen, setChosen] = useState(props.sought);
   const [title, setTitle] = useState('');
   const unsaved = useStore(drafts, (all) => all);
   const topics = listing?.topics ?? [];

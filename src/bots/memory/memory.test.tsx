@@ -6,6 +6,7 @@ import { answerCalls } from '../../engine/client/testing/answerCalls';
 import type { MemoryListing } from '../../engine/endpoints/memory';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { soughtNote } from '../../shell/stores/soughtNote';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
 import { MemoryOverview } from './MemoryOverview';
 import { MemoryPanel } from './MemoryPanel';
@@ -263,4 +264,13 @@ it('the overview shows the memory of the chosen bot only', async () => {
   render(inWorkspace(<MemoryOverview />, { engine: none.state }));
   expect(screen.getByText('Choose an assistant')).toBeTruthy();
   expect(isDisabled('Update')).toBe(true);
+});
+
+it('opens at the note that a search has found', async () => {
+  const { botId, readMemoryFile, show } = makeCalls();
+  soughtNote.set({ note: { botId, path: 'memory/travel.md' } });
+  await show();
+  expect(readMemoryFile).toHaveBeenCalledWith(botId, 'memory/travel.md');
+  await show();
+  expect(readMemoryFile).toHaveBeenLastCalledWith(botId, 'MEMORY.md');
 });

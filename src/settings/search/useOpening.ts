@@ -4,6 +4,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import { type PageEventName, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isR18UiOn } from '../../shell/device/useR18Ui';
+import { soughtNote } from '../../shell/stores/soughtNote';
 import type { SearchEntry } from './entries';
 
 export interface OpeningProps {
@@ -36,6 +37,12 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
       if (entry.type === 'more') return await showMore();
       if (await onSelect(entry)) {
         onClose();
+        const { botId, memoryPath } = entry;
+        if (memoryPath) {
+          soughtNote.set({ note: { botId, path: memoryPath } });
+          tell('tolva:open-memory-590');
+          return;
+        }
         // The thread may have been open before, and then nothing else leads to its field.
         inviteToWrite();
         return;
