@@ -17,14 +17,13 @@ import { createRoutine, type Routine } from '../homes/routines/routines';
 import { addSkill, listSkills } from '../homes/skills/skills';
 import { usualModel } from '../reach/models/selection';
 
-const MAX_SKILLS = 30;
 const textOf = (value: unknown, most: number) =>
   cutText(typeof value === 'string' ? value.trim() : '', most);
 
 /** Whatever an agent has learned elsewhere waits for the user's look at it. */
 function bringSkills(w: Workspace, botId: string, { skills }: MigrationAgent, maker: string): void {
   const names = new Set(listSkills(w, botId).skills.map(({ name }) => name));
-  for (const [at, skill] of skills.slice(0, MAX_SKILLS).entries()) {
+  for (const [at, skill] of skills.entries()) {
     const text = textOf(skill.instructions, 200_000);
     if (!text) continue;
     const plain = slugify(textOf(skill.name, 60)) || `skill-${at + 1}`;

@@ -2,9 +2,9 @@ import { messageDedupKey } from '../../src/engine/migration/buildDocument';
 import type { ArchiveMessage, ArchiveThread } from '../../src/engine/migration/document';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
 import { cutText } from '../../src/engine/migration/text';
+import { quoteAsCode } from '../../src/engine/quoteAsCode';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
-import { quoteAsCode } from '../homes/threads/quoteAsCode';
 import { type Placed, placeMessages } from './placeMessages';
 
 export interface ChatOwner {

@@ -1,8 +1,8 @@
+import { quoteAsCode } from '../../../src/engine/quoteAsCode';
 import { newId } from '../../base/ids';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { withoutTags } from '../../homes/threads/attachments';
-import { quoteAsCode } from '../../homes/threads/quoteAsCode';
 import { findServerOf, listTrustedServers } from '../../reach/computers/workPlace';
 import { serverTools } from '../tools/serverTools';
 import type { Script, Turn } from '../turn/turn';

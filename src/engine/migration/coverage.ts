@@ -16,6 +16,22 @@ export const covered = (
 ): CategoryCoverage =>
   categoryCoverage(status, count, note ? translate(note, values) : '', of || undefined);
 
+/** Some found no room, so the category is not whole. */
+export const withoutRest = (category: CategoryCoverage, left: number): CategoryCoverage =>
+  left === 0
+    ? category
+    : covered('partial', category.imported_count, 'mig.note_no_room', {
+        of: category.imported_count + left,
+        values: { value0: left },
+      });
+
+/** Whether something of what an assistant knew or said found no room. */
+export const isCutShort = (categories: Partial<Record<MigrationCategory, CategoryCoverage>>) =>
+  (['history', 'memory'] as const).some((name) => {
+    const { source_reported_count: all = 0, imported_count = 0 } = categories[name] ?? {};
+    return all > imported_count;
+  });
+
 /** Why something is missing, and what the user can do about it. */
 export const missing = (
   category: MigrationCategory,

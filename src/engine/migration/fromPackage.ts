@@ -8,7 +8,7 @@ import {
   newMigrationAgent,
   overallCoverage,
 } from './buildDocument';
-import { covered, missing } from './coverage';
+import { covered, missing, withoutRest } from './coverage';
 import {
   type ImportedRoutine,
   type ImportPlatform,
@@ -112,8 +112,8 @@ function readAgent(agent: Json, at: number, lists: ReturnType<typeof listsOf>, n
     routines: routinesOf(lists.routines, key, name),
   });
   const memory = memoryOf(agent);
-  addMemoryCards(read, memory, 'export');
-  return { agent: read, hasMemory: memory.trim() !== '' };
+  const leftMemories = addMemoryCards(read, memory, 'export');
+  return { agent: read, hasMemory: memory.trim() !== '', leftMemories };
 }
 
 const sumOf = (agents: MigrationAgent[], list: 'skills' | 'routines'): number =>
@@ -138,10 +138,13 @@ export function packageToMigration(
   const some = (count: number) => (count > 0 ? 'complete' : 'unavailable');
   const categories: MigrationDocument['coverage']['categories'] = {
     profile: categoryCoverage(some(agents.length), agents.length),
-    memory: covered(
-      hasMemory ? 'complete' : 'unavailable',
-      countCards(agents),
-      !hasMemory && 'mig.note_no_memory',
+    memory: withoutRest(
+      covered(
+        hasMemory ? 'complete' : 'unavailable',
+        countCards(agents),
+        !hasMemory && 'mig.note_no_memory',
+      ),
+      read.reduce((sum, { leftMemories }) => sum + leftMemories, 0),
     ),
     history: covered(isGrok ? 'partial' : 'unavailable', 0, history),
     attachments: covered('unavailable', 0, 'mig.note_history_later'),

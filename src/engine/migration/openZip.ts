@@ -25,15 +25,17 @@ export interface ZipReader {
   head(entry: ZipEntry, length: number): Promise<string>;
 }
 
+const orUnpacked = () => translate('Подойдёт и распакованная папка: из неё читается только текст.');
+
 /** What the user can do about a refused archive; undefined where the caller knows better. */
 export function zipErrorText(error: unknown): string | undefined {
   if (!(error instanceof ZipError)) return undefined;
   switch (error.code) {
     case 'archive-too-large':
     case 'entry-too-large':
-      return translate('mig.err_too_big');
+      return `${translate('mig.err_too_big')} ${orUnpacked()}`;
     case 'too-many-files':
-      return translate('mig.err_too_many_files');
+      return `${translate('mig.err_too_many_files')} ${orUnpacked()}`;
     case 'unsafe-path':
       return translate('mig.err_unsafe_zip');
     case 'locked':

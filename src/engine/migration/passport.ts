@@ -42,13 +42,13 @@ const LONG = 2000;
 const PIECE = 1800;
 
 /** Pieces of a long text that end between two words where there are any. */
-function cutIntoPieces(text: string): string[] {
+export function cutIntoPieces(text: string, most = PIECE): string[] {
   const pieces: string[] = [];
   let rest = text;
-  while (rest.length > PIECE) {
-    const gap = rest.slice(0, PIECE + 1).search(/\s\S*$/);
-    const isInsideLetter = /[\uD800-\uDBFF]/.test(rest[PIECE - 1] ?? '');
-    const end = gap > 0 ? gap + 1 : PIECE - Number(isInsideLetter);
+  while (rest.length > most) {
+    const gap = rest.slice(0, most + 1).search(/\s\S*$/);
+    const isInsideLetter = /[\uD800-\uDBFF]/.test(rest[most - 1] ?? '');
+    const end = gap > 0 ? gap + 1 : most - Number(isInsideLetter);
     pieces.push(rest.slice(0, end));
     rest = rest.slice(end);
   }
@@ -58,7 +58,7 @@ function cutIntoPieces(text: string): string[] {
 /** A line of its own, marked as one or set in bold or italic letters. */
 const heading = /^(?:#{1,6} .*|(\*{1,2})[^*\n]+\1:?)$/;
 
-/** The single things that a memory text says: its list items, else its paragraphs. */
+/** All single things that a memory text says: its list items, else its paragraphs. */
 export function splitMemoryItems(text: string): string[] {
   const plain = normalizeMessageText(text);
   if (!plain) return [];
@@ -79,14 +79,14 @@ export function splitMemoryItems(text: string): string[] {
       : paragraphs(plain, /\n{2,}/);
   const statements = found.filter((item) => !heading.test(item));
   const items = statements.length > 0 ? statements : found;
-  return items
-    .flatMap((item) => (item.length > LONG ? cutIntoPieces(item) : [item]))
-    .slice(0, MAX_ITEMS);
+  return items.flatMap((item) => (item.length > LONG ? cutIntoPieces(item) : [item]));
 }
 
-/** Makes a card of each thing that a memory file of the source says. */
-export function addMemoryCards(agent: MigrationAgent, text: string, file: string): void {
-  for (const item of splitMemoryItems(text)) {
+/** Makes a card of each thing that a memory file of the source says, as far as there is room. Gives how
+ * many were left. */
+export function addMemoryCards(agent: MigrationAgent, text: string, file: string): number {
+  const items = splitMemoryItems(text);
+  for (const item of items.slice(0, MAX_ITEMS)) {
     const card = makePassportCard({
       category: classifyMemoryCard(item),
       title: cardTitleFromText(item),
@@ -96,6 +96,7 @@ export function addMemoryCards(agent: MigrationAgent, text: string, file: string
     });
     addPassportCard(agent, card);
   }
+  return Math.max(0, items.length - MAX_ITEMS);
 }
 
 export const REMEMBER_TRIGGER =

@@ -4,6 +4,7 @@ import {
   migrationId,
   overallCoverage,
 } from '../../engine/migration/buildDocument';
+import { withoutRest } from '../../engine/migration/coverage';
 import {
   type ArchiveAttachment,
   type ArchiveThread,
@@ -58,6 +59,8 @@ export class Conversion {
   readonly counter = createRedactionCounter();
   readonly remembered = createRememberCollector();
   messages = 0;
+  /** What found no room. */
+  readonly left = { history: 0, memory: 0 };
   readonly files = { seen: 0, imported: 0, refused: 0 };
 
   constructor(
@@ -66,10 +69,6 @@ export class Conversion {
     readonly now: number,
     private readonly listener: Listener = {},
   ) {}
-
-  get isFull(): boolean {
-    return this.messages >= MAX_ARCHIVE_MESSAGES;
-  }
 
   redact<Value>(value: Value, scope: SecretScope): Value {
     return redactImportSecrets(value, scope, this.counter, scope === 'connection');
@@ -105,6 +104,7 @@ export class Conversion {
   attach({ text, ...file }: Omit<ArchiveAttachment, 'status'>): ArchiveAttachment {
     const isRefused = isSecretFileName(file.name);
     this.files.seen += 1;
+    if (this.messages >= MAX_ARCHIVE_MESSAGES) return { ...file, status: 'metadata_only' };
     if (isRefused) this.files.refused += 1;
     else if (text) this.files.imported += 1;
     const name = cutText(file.name, 200);
@@ -125,6 +125,10 @@ export class Conversion {
     { isSaid = true } = {},
   ): boolean {
     if (!message.text.trim() && !message.attachments?.length) return false;
+    if (this.messages >= MAX_ARCHIVE_MESSAGES) {
+      this.left.history += 1;
+      return false;
+    }
     const built = buildArchiveMessage({
       ...message,
       at: message.at || thread.created_at || this.now,
@@ -152,7 +156,13 @@ export class Conversion {
     }
   }
 
-  finish({ exporter, ids, agents, categories, reasons, teamGraph }: Finish): MigrationDocument {
+  finish({ exporter, ids, agents, reasons, teamGraph, ...found }: Finish): MigrationDocument {
+    const { history, memory } = found.categories;
+    const categories = {
+      ...found.categories,
+      history: withoutRest(history, this.left.history),
+      memory: withoutRest(memory, this.left.memory),
+    };
     return {
       format: MIGRATION_FORMAT,
       schema_version: 1,

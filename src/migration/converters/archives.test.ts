@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { MigrationAgent, MigrationDocument } from '../../engine/migration/document';
 import type { TeamGraph } from '../../engine/migration/teamGraph';
 import { writeZip } from '../testing/writeZip';
-import { convertChatGptExport } from './chatgpt';
+import { chatGptMessageParts, convertChatGptExport } from './chatgpt';
 import { convertClaudeExport } from './claude';
 import { convertGrokExport } from './grok';
 import { convertMuseExport } from './muse';
@@ -64,6 +64,45 @@ const claude = {
     { uuid: 'c2', name: '', project_uuid: 'gone', chat_messages: [said('m4', 'human', 'Hi')] },
   ],
 };
+
+test('Claude: long documents come over whole, and what finds no room is told', async () => {
+  const [long, line] = ['Each whale has a name.\n'.repeat(2000), 'x'.repeat(20_001)];
+  const docs = Array.from({ length: 45 }, (_, at) => ({
+    filename: `${at}.md`,
+    content: `Doc ${at}`,
+  }));
+  const notes = Array.from({ length: 260 }, (_, at) => `- Note ${at}`).join('\n');
+  const document = await convertClaudeExport(
+    zipOf({
+      'projects.json': [
+        {
+          uuid: 'p1',
+          name: 'Whales',
+          docs: [
+            { filename: 'long.md', content: long },
+            { filename: 'line.md', content: line },
+            ...docs,
+          ],
+        },
+      ],
+      'memories.json': [{ conversations_memory: notes }],
+    }),
+    NOW,
+  );
+  const { skills } = agentOf(document, 'p1');
+  const textOf = (start: string) =>
+    skills.filter(({ name }) => name.startsWith(start)).map(({ instructions }) => instructions);
+  expect(textOf('claude-whales-long').join('')).toBe(long.trim());
+  expect(textOf('claude-whales-line').map(({ length }) => length)).toEqual([20_000, 1]);
+  expect(new Set(skills.map(({ name }) => name)).size).toBe(skills.length);
+  expect(skills.length).toBe(45 + 3 + 2);
+  expect(document.coverage.categories.memory).toMatchObject({
+    status: 'partial',
+    imported_count: 200,
+    source_reported_count: 260,
+    note: 'Another 60 found no room and stay in the export.',
+  });
+});
 
 test('Claude: a project becomes an agent with its notes, its chats and none of its keys', async () => {
   const document = await convertClaudeExport(zipOf(claude), NOW);
@@ -166,6 +205,12 @@ test('ChatGPT: every branch is kept, and the one that was shown is the main one'
   await expect(
     convertChatGptExport(zipOf({ 'conversations.json': [{ id: 1 }] }), NOW),
   ).rejects.toThrow(/No ChatGPT chats/);
+});
+
+test('ChatGPT: what the assistant ran stands as code', () => {
+  const ran = { content_type: 'code', language: 'python', text: '# Count\nprint(1)' };
+  expect(chatGptMessageParts(ran).text).toBe('```python\n# Count\nprint(1)\n```');
+  expect(chatGptMessageParts({ ...ran, language: 'unknown' }).text).toMatch(/^```text\n/);
 });
 
 test('ChatGPT: a chat that runs in a circle ends', async () => {

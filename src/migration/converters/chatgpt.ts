@@ -9,6 +9,7 @@ import { parseExportTime } from '../../engine/migration/exportTime';
 import { filled, type Json, recordOf, recordsOf, textOf } from '../../engine/migration/fields';
 import { ImportError, openZip } from '../../engine/migration/openZip';
 import { findEntryByName, findParts } from '../../engine/migration/zip';
+import { quoteAsCode } from '../../engine/quoteAsCode';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { Conversion, type Listener, sortByTime } from './Conversion';
@@ -25,6 +26,11 @@ interface Asset {
 
 const isFull = (value: unknown): value is string =>
   typeof value === 'string' && value.trim() !== '';
+
+const langOf = ({ language }: Json): string =>
+  typeof language === 'string' && /^[\w+-]{1,20}$/.test(language) && language !== 'unknown'
+    ? language
+    : 'text';
 
 /** The words of a message, and the pictures that stand among them. */
 export function chatGptMessageParts(content: Json): { text: string; assets: Asset[] } {
@@ -45,7 +51,9 @@ export function chatGptMessageParts(content: Json): { text: string; assets: Asse
   }
   if (texts.length === 0) {
     const other = [content.text, content.result].find(isFull);
-    if (other) texts.push(other);
+    // What the assistant ran is no Markdown.
+    if (other)
+      texts.push(content.content_type === 'code' ? quoteAsCode(other, langOf(content)) : other);
   }
   return { text: texts.join('\n\n'), assets };
 }
@@ -125,7 +133,7 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
   });
   new ChatTree(chat).walk(branches, (node, key, branch, parent) => {
     const { message } = node;
-    if (!isRecord(message) || conversion.isFull) return parent;
+    if (!isRecord(message)) return parent;
     const metadata = recordOf(message.metadata);
     const sender = textOf(recordOf(message.author), 'role');
     const { text: told, assets } = chatGptMessageParts(recordOf(message.content));

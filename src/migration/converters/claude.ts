@@ -19,7 +19,7 @@ import {
   trimmed,
 } from '../../engine/migration/fields';
 import { ImportError, openZip } from '../../engine/migration/openZip';
-import { addMemoryCards, countCards } from '../../engine/migration/passport';
+import { addMemoryCards, countCards, cutIntoPieces } from '../../engine/migration/passport';
 import { isSecretFileName } from '../../engine/migration/redaction';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { findEntryByName, findParts } from '../../engine/migration/zip';
@@ -41,17 +41,26 @@ export function claudeMessageText({ text, content }: Json): string {
     .join('\n\n');
 }
 
+const LONGEST_SKILL = 20_000;
+
+/** A long document goes on in further skills. */
+function cutIntoSkills(name: string, about: string, text: string): ImportedSkill[] {
+  const parts = cutIntoPieces(text, LONGEST_SKILL);
+  return parts.map((instructions, at) => ({
+    name: at === 0 ? name : `${name.slice(0, 55)}-${at + 1}`,
+    description: parts.length > 1 ? `${about} (${at + 1}/${parts.length})` : about,
+    instructions,
+  }));
+}
+
 function skillsOf(key: string, docs: unknown): ImportedSkill[] {
   return recordsOf(docs).flatMap((doc, index) => {
     const name = textOf(doc, 'filename') || `doc-${index + 1}`;
     const content = trimmed(doc.content);
     if (!content || isSecretFileName(name)) return [];
     const plain = name.replace(/\.[^.]*$/, '');
-    return {
-      name: slugify(`${key}-${plain}`, 60) || `${key}-doc-${index + 1}`,
-      description: cutText(collapseText(name), 200),
-      instructions: content.slice(0, 20_000),
-    };
+    const skill = slugify(`${key}-${plain}`, 60) || `${key}-doc-${index + 1}`;
+    return cutIntoSkills(skill, cutText(collapseText(name), 190), content);
   });
 }
 
@@ -98,7 +107,6 @@ async function addChats(
       updatedAt: timeOf(chat.updated_at),
     });
     for (const message of recordsOf(chat.chat_messages)) {
-      if (conversion.isFull) break;
       const id = textOf(message, 'uuid');
       const files = [...recordsOf(message.attachments), ...recordsOf(message.files)];
       const attachments = files.map((file, index) =>
@@ -128,7 +136,12 @@ async function addChats(
 }
 
 /** Makes cards of all that was remembered; whether there was a memory at all. */
-function addMemories(agents: Map<string, MigrationAgent>, main: MigrationAgent, memories: Json[]) {
+function addMemories(
+  conversion: Conversion,
+  agents: Map<string, MigrationAgent>,
+  main: MigrationAgent,
+  memories: Json[],
+) {
   const everywhere = memories
     .map((entry) => textOf(entry, 'conversations_memory', 'memory', 'text'))
     .filter(Boolean)
@@ -138,9 +151,12 @@ function addMemories(agents: Map<string, MigrationAgent>, main: MigrationAgent, 
       .flatMap(({ project_memories }) => Object.entries(recordOf(project_memories)))
       .filter((entry): entry is [string, string] => trimmed(entry[1]) !== ''),
   );
-  addMemoryCards(main, everywhere, 'memories.json');
+  const add = (agent: MigrationAgent, text: string) => {
+    conversion.left.memory += addMemoryCards(agent, text, 'memories.json');
+  };
+  add(main, everywhere);
   for (const [id, text] of ofProjects) {
-    addMemoryCards(agents.get(id) ?? main, text, 'memories.json');
+    add(agents.get(id) ?? main, text);
   }
   return everywhere.trim() !== '' || ofProjects.size > 0;
 }
@@ -173,7 +189,12 @@ export async function convertClaudeExport(
     throw new ImportError(translate('mig.err_not_claude'));
   }
 
-  const hasMemory = addMemories(agents, main, recordsOf(isRecord(memory) ? [memory] : memory));
+  const hasMemory = addMemories(
+    conversion,
+    agents,
+    main,
+    recordsOf(isRecord(memory) ? [memory] : memory),
+  );
   const ofProjects = [...agents.values()].filter((agent) => agent !== main);
   for (const agent of ofProjects) addDescriptionCard(agent);
   conversion.addRemembered([...agents.values()]);

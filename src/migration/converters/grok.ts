@@ -69,7 +69,6 @@ function addChat(conversion: Conversion, agent: MigrationAgent, { conv, response
   });
   const seen = new Set<string>();
   for (const reply of responses) {
-    if (conversion.isFull) break;
     const id = textOf(reply, '_id', 'response_id', 'id');
     if (id && seen.has(id)) continue;
     seen.add(id);

@@ -137,7 +137,6 @@ function addChat(conversion: Conversion, agents: MuseAgents, chat: Json): void {
     updatedAt: parseExportTime(chat.updated_at),
   });
   for (const message of recordsOf(chat.messages)) {
-    if (conversion.isFull) break;
     const id = textOf(message, 'id');
     const files = recordsOf(firstOf(message, 'attachments', 'files'));
     const sender = textOf(message, 'role', 'sender').toLowerCase();
@@ -165,7 +164,6 @@ function addLog(conversion: Conversion, agents: MuseAgents, log: Json[]): number
   const threads = new Map<MigrationAgent, ArchiveThread>();
   const before = conversion.messages;
   for (const entry of conversion.take(log, 'history')) {
-    if (conversion.isFull) break;
     const text = textOf(entry, 'text', 'message', 'event', 'summary');
     if (!text.trim()) continue;
     const agent = agents.of(textOf(entry, 'agent_id', 'bot_id'));

@@ -23,7 +23,7 @@ export function MovedAgents({ agents, bots, on, onSendToCloud, onClose }: MovedA
   if (bots.size === 0) return null;
   return (
     <ul className="rows seq82-moved">
-      {agents.map(({ source_agent_id: agentId, passport, archive_threads }) => {
+      {agents.map(({ source_agent_id: agentId, passport, archive_threads, skills }) => {
         const created = bots.get(agentId);
         if (!created) return null;
         const bot = known.find(({ id }) => id === created.id);
@@ -32,6 +32,11 @@ export function MovedAgents({ agents, bots, on, onSendToCloud, onClose }: MovedA
           engine.selectThread(bot.id, bot.mainThreadId ?? bot.threadId);
           navigation.close();
           onClose();
+        };
+        /** What came from elsewhere is read before a bot goes by it. */
+        const openSkills = () => {
+          openBot();
+          navigation.openSettings('skills');
         };
         return (
           <Row
@@ -43,8 +48,17 @@ export function MovedAgents({ agents, bots, on, onSendToCloud, onClose }: MovedA
               value0: archive_threads.length,
               value1: passport.cards.filter(({ id }) => on[id]).length,
             })}
+            facts={
+              skills.length > 0 &&
+              t('Навыки пришли выключенными: {value0}', { value0: skills.length })
+            }
             actions={
               <>
+                {bot && skills.length > 0 && (
+                  <Button size="sm" onClick={openSkills}>
+                    {t('Включить навыки')}
+                  </Button>
+                )}
                 {bot && (
                   <Button size="sm" onClick={openBot}>
                     {t('mig.open_agent')}

@@ -23,7 +23,7 @@ export function Review({ session: { document, via }, platform, on, setOn }: Revi
   const recognised = findPlatform(source.platform)?.title ?? 'mig.p_other';
   return (
     <>
-      <RedactionBanner report={document.redaction_report} />
+      <RedactionBanner report={document.redaction_report} coverage={document.coverage} />
       <h2>
         {t('mig.review_title')} · {t('mig.agents_found', { value0: agents.length })}
       </h2>

@@ -26,7 +26,7 @@ function ReviewStep({ move }: { move: Move }) {
   if (!document || !snapshot) return null;
   return (
     <>
-      <RedactionBanner report={document.redaction_report} />
+      <RedactionBanner report={document.redaction_report} coverage={document.coverage} />
       <h2>
         {t('mig.kv_review_title')} · {t('mig.agents_found', { value0: document.agents.length })}
       </h2>
