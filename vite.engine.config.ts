@@ -1,7 +1,7 @@
 import { defineConfig } from 'vite';
 
 /** Libraries with parts for one system alone, and those that load only when they are needed. */
-const apart = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'nodemailer'];
+const apart = ['libsql', 'ssh2', 'playwright-core', 'imapflow', 'nodemailer', 'sharp'];
 
 /** The local engine and the programs that it starts, as files for Node. Most of their libraries come
  * with them: finding hundreds of files in node_modules takes longer than running them. */

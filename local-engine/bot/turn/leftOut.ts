@@ -1,5 +1,6 @@
 import type { Workspace } from '../../context';
 import { findFileByPath } from '../../homes/files/files';
+import { MOST_SHOWN_BYTES } from '../../homes/files/showPicture';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { PICTURE_TOKENS } from './countMessage';
 
@@ -22,7 +23,7 @@ function findOldest(pictures: AttachmentRecord[], most: number): AttachmentRecor
 function findTooMany(w: Workspace, pictures: AttachmentRecord[], most: number): AttachmentRecord[] {
   let bytes = 0;
   return pictures.toReversed().filter(({ path }, index) => {
-    bytes += findFileByPath(w, path)?.bytes ?? 0;
+    bytes += Math.min(findFileByPath(w, path)?.bytes ?? 0, MOST_SHOWN_BYTES);
     return index >= most || bytes > MOST_BYTES;
   });
 }

@@ -3,6 +3,7 @@ import type { UserContent } from 'ai';
 import type { Workspace } from '../../context';
 import { findFileByPath, type StoredFile } from '../../homes/files/files';
 import { isPdf, readFileText } from '../../homes/files/fileText';
+import { showPicture } from '../../homes/files/showPicture';
 import type { Protocol } from '../../reach/models/protocols';
 import type { AttachmentRecord, TextPart } from '../../wire';
 import { cutToTokens } from './tokens';
@@ -17,9 +18,10 @@ export interface Eyes {
 }
 
 const MB = 1024 * 1024;
-/** Anthropic takes 5 MB of a picture in the letters that it travels in, a third more than its bytes. */
+/** What a maker takes of a document in one piece. */
 const largest: Record<Protocol, number> = { openai: 8 * MB, google: 8 * MB, anthropic: 3.7 * MB };
-const visible = /^image\/(png|jpe?g|gif|webp)$/;
+/** Drawings are texts. */
+const visible = /^image\/(?!svg)/;
 /** What a maker counts for a page that it looks at as well as reads. */
 const PAGE_TOKENS = 2500;
 /** The usual bytes of a page that holds only its picture. */
@@ -48,15 +50,15 @@ async function showWhole(
   file: StoredFile,
   { eyes: { seesPictures, opensPdfs, protocol }, room }: Wish,
 ): Promise<Part | null> {
-  if (!seesPictures || file.bytes > largest[protocol]) return null;
-  const read = () => readFile(w.files.pathOf(file.id)).catch(() => null);
+  if (!seesPictures) return null;
+  const path = w.files.pathOf(file.id);
   if (visible.test(file.mime)) {
-    const image = await read();
-    return image && { type: 'image', image, mediaType: file.mime };
+    const picture = await showPicture(path, file);
+    return picture && { type: 'image', ...picture };
   }
-  if (!isPdf(file) || !opensPdfs) return null;
+  if (!isPdf(file) || !opensPdfs || file.bytes > largest[protocol]) return null;
   const tokens = Math.ceil(countPages(await readFileText(w, file), file) * PAGE_TOKENS);
-  const data = tokens <= room && (await read());
+  const data = tokens <= room && (await readFile(path).catch(() => null));
   if (!data) return null;
   const [filename, mediaType, providerOptions] = [
     file.name,

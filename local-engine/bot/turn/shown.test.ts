@@ -176,15 +176,18 @@ test('what the user adds to a running answer stands after it and gets one answer
   ]);
 
   // Between two steps of an answer it is part of the next request, and answered with it.
-  let isAsked = false;
-  model.think = (asked) => {
-    if (told(asked).includes('What is cocoa?')) return { text: 'Three drinks.' };
-    isAsked = true;
-    return call('session_search', { words: 'tea' });
-  };
+  const added = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  model.think = (asked) =>
+    told(asked).includes('What is cocoa?')
+      ? { text: 'Three drinks.' }
+      : { ...call('session_search', { words: 'tea' }), after: added };
+  const before = model.asked.length;
   await tolva.send('What else is there?');
-  while (!isAsked) await new Promise((resolve) => setTimeout(resolve, 5));
+  await expect.poll(() => model.asked.length).toBe(before + 1);
   await tolva.send('What is cocoa?');
+  goOn();
   const answers = (await tolva.idle()).filter(({ text }) => text === 'Three drinks.');
   expect(answers).toHaveLength(1);
 });
