@@ -21,7 +21,7 @@ async function join(browser: Browser, engine: TestEngine, link: string, email: s
   await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await signInByEmail(page, engine, email);
   await page.reload();
-  await page.getByRole('button', { name: 'Activate', exact: true }).click();
+  await page.getByRole('button', { name: 'Open chat', exact: true }).click();
   await expect(field(page)).toBeVisible();
   return page;
 }

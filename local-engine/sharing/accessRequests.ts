@@ -26,7 +26,7 @@ export function askForAccess(w: Workspace, grantId: string, message: string): vo
     if (w.db.run(sql, grant.id) === 0) {
       // What the guest has written stands in the console alone: here the owner's bot would read it.
       const text =
-        '**{guest}** asks for more time or a larger limit. You can answer under “Codes & access”, “Requests”.';
+        '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.';
       tellOwner(workspaceOf(w, invite.ownerId), invite.botId, grant.guestId, text);
     }
     w.db.run(

@@ -34,7 +34,8 @@ export function wishFor(w: Workspace, listing: Listing, message: string): string
       "DELETE FROM listingRequests WHERE listingId = ? AND accountId = ? AND status = 'pending'";
     // Who asks again means the same.
     if (w.db.run(sql, listing.id, w.accountId) === 0) {
-      const text = '**{guest}** asks for me. Your answer: “Codes & access”, “Requests”.';
+      const text =
+        '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.';
       tellOwner(workspaceOf(w, listing.ownerId), listing.botId, w.accountId, text);
     }
     w.db.run(

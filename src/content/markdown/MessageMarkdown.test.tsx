@@ -46,6 +46,7 @@ describe('what a message turns into', () => {
     ['> a\n> b', 'blockquote.message-quote-seq58', ['a\nb']],
     ['a<br>b', 'p:has(br)', ['ab']],
     ['[a](tolva://settings/computers)', 'button.message-link-seq58', ['a']],
+    ['[a](tolva://access)', 'button.message-link-seq58', ['a']],
     ['~~a~~ 2~3 and 4~5', 'del', ['a']],
     ['$5 and $10', 'p:not(:has(*))', ['$5 and $10']],
     ['where $x^2$ is $5', '[role="math"]', ['$x^2$']],

@@ -24,8 +24,8 @@ import { SortableTable } from './SortableTable';
 // A message stands below the headings of the page.
 const headingTags = ['h3', 'h4', 'h5', 'h6', 'h6', 'h6'] as const;
 
-/** By which a message leads to a page of the settings. */
-const settingsAddress = /^tolva:\/\/settings\/([a-z]+)$/;
+/** By which a message leads to a page of the settings, or to what guests may do. */
+const ownAddress = /^tolva:\/\/(?:settings\/([a-z]+)|access)$/;
 
 const longRun = /\S{500}/;
 
@@ -45,13 +45,14 @@ function drawLink({ url, children }: Link, drawing: Drawing): ReactNode {
       </a>
     );
   }
-  const [, tab] = settingsAddress.exec(url) ?? [];
-  if (tab) {
+  const own = ownAddress.exec(url);
+  if (own) {
+    const [, tab] = own;
     return (
       <button
         type="button"
         className="message-link-seq58"
-        onClick={() => tell('tolva:open-settings', { tab })}
+        onClick={() => (tab ? tell('tolva:open-settings', { tab }) : tell('tolva:open-access'))}
       >
         {content}
       </button>

@@ -50,6 +50,8 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
   const claim = useRef<Claim | null>(null);
   const seconds = useSecondsUntil(failure?.until);
   const isBlocked = isBusy || seconds > 0;
+  /** The link was opened before the sign-in: there is nothing left to type. */
+  const isRoom = parseAccessCode(initialCode).kind === 'room' && !failure;
 
   const submit = async () => {
     if (isBlocked) return;
@@ -100,26 +102,28 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
           <p>{catalogTaglineText(bot)}</p>
         </div>
       )}
-      <p>{t('r20c.lead')}</p>
-      <TextField
-        label={t('r20c.label')}
-        hint={t('r20c.kinds')}
-        value={input}
-        maxLength={512}
-        placeholder={t('r20c.placeholder')}
-        autoCapitalize="none"
-        autoComplete="off"
-        autoCorrect="off"
-        spellCheck={false}
-        enterKeyHint="go"
-        aria-invalid={failure?.kind === 'empty' || failure?.kind === 'invalid'}
-        data-r20c-code-input=""
-        data-r18-autofocus=""
-        onChange={(event) => {
-          setInput(event.target.value);
-          if (failure?.kind !== 'rate') setFailure(null);
-        }}
-      />
+      {!isRoom && <p>{t('r20c.lead')}</p>}
+      {!isRoom && (
+        <TextField
+          label={t('r20c.label')}
+          hint={t('r20c.kinds')}
+          value={input}
+          maxLength={512}
+          placeholder={t('r20c.placeholder')}
+          autoCapitalize="none"
+          autoComplete="off"
+          autoCorrect="off"
+          spellCheck={false}
+          enterKeyHint="go"
+          aria-invalid={failure?.kind === 'empty' || failure?.kind === 'invalid'}
+          data-r20c-code-input=""
+          data-r18-autofocus=""
+          onChange={(event) => {
+            setInput(event.target.value);
+            if (failure?.kind !== 'rate') setFailure(null);
+          }}
+        />
+      )}
       {failure && (
         <SharingNotice tone={isOver ? 'info' : 'error'}>
           <p data-r20c-error={failure.kind}>{failureText(failure)}</p>
@@ -134,9 +138,10 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
         type="submit"
         variant="primary"
         data-r20c-activate=""
+        data-r18-autofocus={isRoom ? '' : undefined}
         disabled={isBlocked || !input.trim()}
       >
-        {t(isBusy ? 'r20c.activating' : 'r20c.activate')}
+        {isRoom && !isBusy ? t('Открыть чат') : t(isBusy ? 'r20c.activating' : 'r20c.activate')}
       </Button>
     </form>
   );

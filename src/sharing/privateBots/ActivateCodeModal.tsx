@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ActivateCodeForm } from './ActivateCodeForm';
+import { parseAccessCode } from './accessCode';
 import type { CodeActivation } from './activateCode';
 import { CodePendingConfirm } from './CodePendingConfirm';
 import { useBotCatalog } from './catalog';
@@ -24,7 +25,9 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
   const [pending, setPending] = useState<CodeActivation | null>(null);
   const [startsPending] = useState(bot?.status === 'pending_confirm');
   const isPending = pending !== null || startsPending;
-  const name = bot ? t('r20c.title_bot', { name: bot.title }) : t('r20c.title');
+  const isRoom = parseAccessCode(initialCode).kind === 'room';
+  const usual = t(isRoom ? 'r20e.ctx_room_title' : 'r20c.title');
+  const name = bot ? t('r20c.title_bot', { name: bot.title }) : usual;
   const title = isPending ? t('r20c.pending_title') : name;
 
   const take = (activation: CodeActivation) => {

@@ -28,8 +28,8 @@ export const russianRooms: Record<string, string> = {
   '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your e-mail address. The link is for you alone and works for seven days.':
     '{person} приглашает вас в комнату «{room}» в Tolva, где люди и боты говорят вместе.\n\n{url}\n\nВойдите там по своей почте. Ссылка только для вас и действует семь дней.',
   'New messages: {count}, from {names}.': 'Новых сообщений: {count}, от {names}.',
-  '**{guest}** asks for me. Your answer: “Codes & access”, “Requests”.':
-    '**{guest}** просит меня. Ответить можно в «Кодах и доступах», «Заявки».',
+  '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.':
+    '**{guest}** просит меня. Ответить можно в [«Кодах и доступах»](tolva://access), «Заявки».',
   'You asked for me, and here I am for {days} days. What shall we begin with?':
     'Вы просили меня, и вот я здесь на {days} дней. С чего начнём?',
   'Reading your message…': 'Читаю ваше сообщение…',

@@ -21,8 +21,8 @@ export const russianSharing: Record<string, string> = {
   'A guest': 'Гость',
   '**{guest}** works with me and needs your yes:':
     '**{guest}** работает со мной, и здесь нужно ваше согласие:',
-  '**{guest}** asks for more time or a larger limit. You can answer under “Codes & access”, “Requests”.':
-    '**{guest}** просит больше времени или лимит побольше. Ответить можно в «Кодах и доступах», «Заявки».',
+  '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.':
+    '**{guest}** просит больше времени или лимит побольше. Ответить можно в [«Кодах и доступах»](tolva://access), «Заявки».',
   'Open the folder {folder}?': 'Открыть папку {folder}?',
   'Write the file {path}?': 'Записать файл {path}?',
   'Read files on the computer of the owner': 'Чтение файлов на компьютере владельца',
