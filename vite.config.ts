@@ -51,9 +51,13 @@ export default defineConfig({
         ws: true,
         configure(proxy) {
           proxy.on('proxyReq', (request) => {
-            if (request.getHeader('origin')) request.setHeader('origin', engine);
+            // A live app, which has none, must stay a stranger.
+            const origin = request.getHeader('origin');
+            if (origin && origin !== 'null') request.setHeader('origin', engine);
           });
-          proxy.on('proxyReqWs', (request) => request.setHeader('origin', engine));
+          proxy.on('proxyReqWs', (request) => {
+            if (request.getHeader('origin') !== 'null') request.setHeader('origin', engine);
+          });
         },
       },
       '/connector-hub': { target: engine, changeOrigin: true },

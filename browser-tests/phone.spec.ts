@@ -2,7 +2,9 @@ import { readFile } from 'node:fs/promises';
 import type { APIRequestContext, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine } from './engine';
-import { test } from './phone';
+import { expectNoBreach, hostilePage } from './hostilePage';
+import { allowSlowApps } from './liveApps';
+import { PHONE_PAGE, test } from './phone';
 import { OTHER_SERVER, SERVER } from './simulatedPhone';
 
 test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
@@ -233,4 +235,41 @@ test('the link of a stranger asks first, and a message waits for the server it w
   await chooseServer(page, SERVER);
   await expect.poll(owner.readWritten).toContain('Only for the desk');
   expect(phone.asked.filter((url) => url.includes('evil'))).toEqual([]);
+});
+
+test.describe('of the owner', () => {
+  test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_PHONE_PAGES: PHONE_PAGE } });
+
+  test('live apps run in the phone app, with what it carries and nothing else', async ({
+    page,
+    phone,
+    phoneFiles,
+    engine,
+  }) => {
+    await allowSlowApps(page);
+    const [first, second] = [
+      `<div id="formula"></div><canvas id="chart"></canvas><script>
+      katex.render('x^2', formula);
+      new Chart(chart, { type: 'bar', data: { labels: ['a'], datasets: [{ data: [1] }] } });
+      document.fonts.load('20px KaTeX_Main').then(([font]) => {
+        document.body.append('Font: ' + font?.status);
+      });
+    </script>`,
+      hostilePage(phoneFiles),
+    ];
+    const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+    for (const [title, html] of Object.entries({ Chart: first, Trip: second })) {
+      const message = { text: title, html: { html, title } };
+      await engine.control({ do: 'say', botId: bots[0]?.id, message });
+    }
+    await phone.pair();
+    await page.goto(phoneFiles);
+    const run = async (title: string) => {
+      const card = page.getByRole('region', { name: title });
+      await card.getByRole('button', { name: 'Run' }).click();
+      return card.frameLocator('iframe').frameLocator('iframe');
+    };
+    await expect((await run('Chart')).getByText('Font: loaded')).toBeVisible();
+    await expectNoBreach(await run('Trip'));
+  });
 });

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 import { allowSlowApps } from './liveApps';
+import { stillPages } from './stillPages';
 
 test.use({ serviceWorkers: 'allow' });
 test.beforeEach(({ page }) => allowSlowApps(page));
@@ -143,13 +144,19 @@ test.describe('a hostile app', () => {
   });
 });
 
-test('apps and the client live under different names', async ({ request, engine }) => {
+test('apps have a name without the client, and no origin under its own', async ({
+  request,
+  engine,
+}) => {
   const host = `sandbox.localhost:${engine.port}`;
   const status = async (path: string, headers = {}) =>
     (await request.get(engine.url + path, { headers })).status();
-  expect(await status('/canvas.v3.html')).toBe(404);
-  expect(await status('/canvas.v3.html', { host })).toBe(200);
-  expect(await status('/v1/lib/katex.js', { host })).toBe(200);
+  const names: Record<string, string>[] = [{ host }, {}];
+  for (const headers of names) {
+    const page = await request.get(`${engine.url}/canvas.v3.html`, { headers });
+    expect(page.headers()['content-security-policy']).toBe('sandbox allow-scripts');
+    expect(await status('/v1/lib/katex.js', headers)).toBe(200);
+  }
   for (const path of ['/', '/api/bots', '/index.html', '/v1/lib/..%2f..%2fcanvas.js']) {
     expect(await status(path, { host })).toBe(404);
   }
@@ -172,6 +179,25 @@ test('a saved app draws its chart without a network', async ({ page, context, en
   await copy.setContent(await (await import('node:fs/promises')).readFile(file, 'utf8'));
   await expect(copy).toHaveTitle('1 chart');
 });
+
+for (const width of [390, 1280]) {
+  test(`still pages are seen to their end in a window of ${width} px`, async ({ page, engine }) => {
+    await page.setViewportSize({ width, height: 900 });
+    const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+    for (const [title, body] of Object.entries(stillPages)) {
+      const text = `\`\`\`html\n<!doctype html><title>${title}</title>${body}\n\`\`\``;
+      await engine.control({ do: 'say', botId: bots[0]?.id, message: { text } });
+    }
+    await page.goto(engine.url);
+    for (const title of Object.keys(stillPages)) {
+      const frame = page.locator(`iframe[title="${title}"]`);
+      await frame.scrollIntoViewIfNeeded();
+      const root = frame.contentFrame().locator('html');
+      const hidden = () => root.evaluate((html) => html.scrollHeight - html.clientHeight);
+      await expect.poll(hidden, title).toBe(0);
+    }
+  });
+}
 
 /** A client of the canvas page that keeps everything the page says. */
 const host = `<!doctype html><title>Host</title><iframe sandbox="allow-scripts" style="width:600px;height:400px"></iframe>

@@ -101,6 +101,11 @@ test('a page with a PIN opens for others until it is revoked', async ({
   await page.keyboard.press('Escape');
   await expect(dialog).toHaveCount(0);
   await expect(page.locator('.canvas-seq70')).toBeVisible();
+
+  await page.locator('.canvas-seq70').getByRole('button', { name: 'Share' }).click();
+  await expect(dialog.getByText('The page opens only on this computer.')).toBeVisible();
+  await dialog.getByRole('button', { name: 'Let other devices open it' }).click();
+  await expect(page.getByRole('tabpanel', { name: 'Devices', exact: true })).toBeVisible();
 });
 
 test('a published page reaches nothing', async ({ page, engine }) => {

@@ -6,7 +6,7 @@ import { WebSocketServer } from 'ws';
 import { telegramWebOrigins } from '../src/engine/telegramWeb';
 import { lastingTrouble, passingTrouble } from './base/database/trouble';
 import { wayOf } from './base/http/door';
-import { isFromForeignPage, isPhonePage, siteOf } from './base/http/guard';
+import { isFromForeignPage, isPhonePage, isSandboxPath, siteOf } from './base/http/guard';
 import { clientPages } from './base/http/pages';
 import { Refusal } from './base/http/refusal';
 import { senderOf } from './base/http/sender';
@@ -76,7 +76,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
   app.on('GET', ['/i/:token', '/invite/bot/:token', '/g/:token'], noteInvite(engine));
   app.route('/', clientPages(clientFolder, telegramBot ? telegramWebOrigins : []));
 
-  const sites = { app, sandbox: sandbox(engine) };
+  const apart = sandbox(engine);
   const server = new Hono<ApiEnv>().all('*', async (c) => {
     if (wayOf(c.env.incoming.socket) === 'tailscale') {
       const isWelcome = await engine.outside.mayEnterTailnet(senderOf(c));
@@ -85,6 +85,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     const host = c.req.header('host');
     const site = siteOf(host, engine.settings.hosts);
     if (!site) throw new Refusal(403, 'foreign_host', 'The engine does not answer to this name.');
+    if (site === 'sandbox' || isSandboxPath(c.req.path)) return apart.fetch(c.req.raw, c.env);
     const isForeign = isFromForeignPage({
       method: c.req.method,
       host,
@@ -92,7 +93,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
       fetchSite: c.req.header('sec-fetch-site'),
       fetchMode: c.req.header('sec-fetch-mode'),
     });
-    if (site === 'app' && isForeign) {
+    if (isForeign) {
       if (!isPhonePage(c, engine.settings.phonePages)) {
         throw new Refusal(403, 'foreign_origin', 'Another page may not ask the engine.');
       }
@@ -100,7 +101,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
       c.env.outgoing?.setHeader('access-control-allow-origin', c.req.header('origin') ?? '');
       c.env.outgoing?.setHeader('vary', 'origin');
     }
-    return sites[site].fetch(c.req.raw, c.env);
+    return app.fetch(c.req.raw, c.env);
   });
   for (const part of [server, app]) part.onError(answerError);
   return server;

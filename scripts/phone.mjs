@@ -3,13 +3,18 @@ import { createHash } from 'node:crypto';
 import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { phonePage } from './build/phonePage.mjs';
+import { phoneSandbox } from './build/phoneSandbox.mjs';
 import { root } from './setup.mjs';
 
 const [folder] = process.argv.slice(2);
 if (!folder) throw new Error('Name the web folder of the phone app.');
 const client = join(root, 'dist', 'client');
-// The phone unpacks nothing.
-cpSync(client, folder, { recursive: true, filter: (path) => !path.endsWith('.br') });
+// The phone unpacks nothing, and carries what live apps need: it loads nothing over plain HTTP.
+for (const part of [client, join(root, 'dist', 'sandbox')]) {
+  cpSync(part, folder, { recursive: true, filter: (path) => !path.endsWith('.br') });
+}
+const canvas = join(folder, 'v1', 'canvas.js');
+writeFileSync(canvas, phoneSandbox(readFileSync(canvas, 'utf8')));
 
 const page = phonePage(readFileSync(join(client, 'index.html'), 'utf8'));
 writeFileSync(join(folder, 'index.html'), page);

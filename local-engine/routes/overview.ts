@@ -1,5 +1,4 @@
 import { Hono } from 'hono';
-import { SANDBOX_HOST } from '../base/http/guard';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
 import { exportTeam } from '../homes/bots/team';
@@ -7,6 +6,7 @@ import { describeTeamMap } from '../homes/bots/teamMap';
 import { listOpenPages } from '../homes/files/shares';
 import { hasFeature } from '../homes/settings/storedConfig';
 import { listAllSkills } from '../homes/skills/skills';
+import { pageAddress } from './pageAddress';
 
 export const overview = new Hono<ApiEnv>()
   .get('/connectors/connected', (c) => c.json({ services: {} }))
@@ -16,11 +16,11 @@ export const overview = new Hono<ApiEnv>()
     return c.json(exportTeam(c.var.workspace, input.text('name')));
   })
   .get('/published-apps', (c) => {
-    const { port } = new URL(c.req.url);
+    const { origin } = pageAddress(c);
     const apps = listOpenPages(c.var.workspace).map(({ id, title, createdAt }) => ({
       id,
       name: title,
-      url: `http://${SANDBOX_HOST}:${port}/s/${id}`,
+      url: `${origin}/s/${id}`,
       updatedAt: createdAt,
     }));
     return c.json({ apps });

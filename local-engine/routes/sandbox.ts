@@ -26,6 +26,6 @@ const files = new Hono<ApiEnv>().get('*', (c) => {
   });
 });
 
-/** What `sandbox.localhost` serves: pages that run what bots wrote, apart from the app's origin. */
+/** Pages that run what bots wrote, apart from the app's origin. */
 export const sandbox = (engine: Engine): Hono<ApiEnv> =>
   new Hono<ApiEnv>().route('/s', sharePages(engine)).route('/', files);

@@ -26,7 +26,8 @@ function showApp(c: Context, { title, html, brandMode }: ShareRow) {
   const app = appDocument({ html, libs: detectSandboxLibs(html) }, 'shared', '');
   return c.html(appPage(languageOf(c), { title, app, brandMode }), 200, {
     ...headers,
-    'content-security-policy': `${appPolicy}; frame-ancestors 'none'; sandbox allow-scripts`,
+    // A source with http also covers https, which a proxy before the engine may speak.
+    'content-security-policy': `${appPolicy(`http://${c.req.header('host')}`)}; frame-ancestors 'none'; sandbox allow-scripts`,
     'connection-allowlist': '(response-origin)',
   });
 }

@@ -4,7 +4,7 @@ import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
 beforeAll(async () => {
-  tolva = await TestEngine.start();
+  tolva = await TestEngine.start({ hosts: ['tolva.test'] });
 });
 afterAll(() => tolva.remove());
 
@@ -17,8 +17,8 @@ async function share(fields: object = {}) {
   return answer.body.share;
 }
 
-/** Opens a link as a browser does: under the sandbox's own name, without any cookie. */
-function visit(id: string, pin?: string) {
+/** Opens a link as a browser does, without any cookie. */
+function visit(id: string, pin?: string, host = `sandbox.localhost:${tolva.port}`) {
   return new Promise<{ status: number; text: string; headers: IncomingHttpHeaders }>(
     (resolve, reject) => {
       const call = request(
@@ -28,7 +28,7 @@ function visit(id: string, pin?: string) {
           path: `/s/${id}`,
           method: pin === undefined ? 'GET' : 'POST',
           headers: {
-            host: `sandbox.localhost:${tolva.port}`,
+            host,
             'content-type': 'application/x-www-form-urlencoded',
           },
         },
@@ -66,6 +66,15 @@ test('a link opens its page until it is revoked', async () => {
   expect(closed.status).toBe(404);
   expect(await visit('never-made')).toMatchObject({ status: 404, text: closed.text });
   expect((await tolva.call('POST', '/api/canvas/share/never-made/revoke', {})).status).toBe(404);
+});
+
+test('a page under the name of the client has no origin, and reaches only its libraries', async () => {
+  const { id } = await share();
+  const { headers } = await visit(id, undefined, 'tolva.test');
+  const policy = headers['content-security-policy'];
+  expect(policy).toMatch(/; sandbox allow-scripts$/);
+  expect(policy).toContain('connect-src http://tolva.test/v1/ data: blob:;');
+  expect(policy).not.toContain("'self'");
 });
 
 test('a PIN stands before the page, and cannot be guessed', async () => {

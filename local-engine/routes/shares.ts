@@ -3,6 +3,7 @@ import { readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
 import { listShares, publishPage, revokeShare } from '../homes/files/shares';
+import { pageAddress } from './pageAddress';
 
 const DAY = 24 * 3600_000;
 const lifetimes = { '24h': DAY, '7d': 7 * DAY, '30d': 30 * DAY };
@@ -28,9 +29,11 @@ export const shares = new Hono<ApiEnv>()
       lifetimeMs: lifetimes[ttl],
       pin,
     });
-    return c.json({ share });
+    return c.json({ share, address: pageAddress(c) });
   })
-  .get('/canvas/shares', (c) => c.json({ shares: listShares(c.var.workspace) }))
+  .get('/canvas/shares', (c) =>
+    c.json({ shares: listShares(c.var.workspace), address: pageAddress(c) }),
+  )
   .post('/canvas/share/:id/revoke', (c) => {
     revokeShare(c.var.workspace, c.req.param('id'));
     return c.json({ status: 'revoked' });

@@ -28,9 +28,7 @@ export function appDocument(
   const proof = secret ? ` data-secret="${secret}"` : '';
   return [
     `<script src="${folder}/canvas.js"${shown}${both}${proof} data-generation="${generation}"></script>`,
-    ...(wanted.includes('katex')
-      ? [`<link rel="stylesheet" href="${folder}/lib/katex.css" crossorigin="anonymous">`]
-      : []),
+    ...(wanted.includes('katex') ? [`<script src="${folder}/lib/katexStyle.js"></script>`] : []),
     ...wanted.map((id) => `<script src="${folder}/lib/${id}.js" crossorigin="anonymous"></script>`),
     html,
   ].join('');

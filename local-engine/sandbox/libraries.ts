@@ -19,14 +19,28 @@ const files: Record<string, string[]> = {
 /** Source maps, and the older forms of fonts that each browser here has in the newer one. */
 const unserved = /^\/\/# sourceMappingURL=.*$|,url\(fonts\/[\w-]+\.(woff|ttf)\) format\("\w+"\)/gm;
 
+const fonts = 'katex/dist/fonts';
+
+/** The style of formulas for a page without an origin: it may read fonts only from servers that allow
+ * it to every page, which the one inside the phone app does not. */
+function katexStyle(style: string): string {
+  const whole = style.replace(/url\(fonts\/([\w-]+\.woff2)\)/g, (_, name) => {
+    const font = read(join(fonts, name)).toString('base64');
+    return `url(data:font/woff2;base64,${font})`;
+  });
+  const element = "Object.assign(document.createElement('style'), { textContent:";
+  return `document.head.append(${element} ${JSON.stringify(whole)} }));`;
+}
+
 /** Every library file with its content, ready to be served. */
 export function libraryFiles(): [name: string, content: string | Uint8Array][] {
-  const fonts = 'katex/dist/fonts';
+  const texts = Object.entries(files).map(([name, parts]): [string, string] => {
+    const text = parts.map((part) => read(part).toString('utf8')).join('\n');
+    return [name, text.replace(unserved, '')];
+  });
   return [
-    ...Object.entries(files).map(([name, parts]): [string, string] => {
-      const text = parts.map((part) => read(part).toString('utf8')).join('\n');
-      return [name, text.replace(unserved, '')];
-    }),
+    ...texts,
+    ['katexStyle.js', katexStyle(new Map(texts).get('katex.css') ?? '')],
     ...readdirSync(join(modules, fonts))
       .filter((name) => name.endsWith('.woff2'))
       .map((name): [string, Uint8Array] => [`fonts/${name}`, read(join(fonts, name))]),

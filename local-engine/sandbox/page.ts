@@ -1,6 +1,7 @@
 import { makeNonce } from '../../src/engine/sandbox/nonce';
 import { type App, appDocument } from './appDocument';
 import type { Message } from './message';
+import { appPolicy } from './policy';
 
 /** `v2` runs the cards of the chat, `v3` the canvas, which also keeps state and picks elements. */
 export type Generation = 'v2' | 'v3';
@@ -15,6 +16,7 @@ const appMessages =
  * neither change this page nor lead it elsewhere; messages pass through here in both directions.
  */
 export function startPage(generation: Generation): void {
+  keepInside();
   const client = new URLSearchParams(location.search).get('origin') ?? '*';
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-scripts');
@@ -77,6 +79,14 @@ export function startPage(generation: Generation): void {
     if (source === frame.contentWindow) hearApp(data);
     else if (source === parent && (client === '*' || origin === client)) hearClient(data);
   });
+}
+
+/** The app's frame takes over this page's policy. Only here is known under which name its files lie. */
+function keepInside(): void {
+  const policy = document.createElement('meta');
+  policy.httpEquiv = 'Content-Security-Policy';
+  policy.content = appPolicy(location.origin);
+  document.head.append(policy);
 }
 
 /** The app's frame takes over whether this page is light or dark. */

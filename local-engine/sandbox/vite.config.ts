@@ -1,13 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { defineConfig, type Plugin } from 'vite';
 import { libraryFiles } from './libraries.ts';
-import { appPolicy } from './policy.ts';
 
 const pages = (): Plugin => ({
   name: 'tolva-sandbox-pages',
   generateBundle() {
-    const file = readFileSync(new URL('./canvas.html', import.meta.url), 'utf8');
-    const page = file.replace('POLICY', appPolicy);
+    const page = readFileSync(new URL('./canvas.html', import.meta.url), 'utf8');
     for (const generation of ['v2', 'v3']) {
       this.emitFile({
         type: 'asset',

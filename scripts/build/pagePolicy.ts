@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Plugin } from 'vite';
 
-const rules = (scripts: string[]) => [
+const rules = (scripts: string[], sandbox: string) => [
   "default-src 'self'",
   `script-src 'self' ${scripts.join(' ')}`,
   // Formulas and diagrams carry their measures in style attributes.
@@ -11,9 +11,9 @@ const rules = (scripts: string[]) => [
   "font-src 'self' data:",
   // On this computer the bridge app says how it is, and another program may wait for the code of
   // Telegram; voice agents speak with the page itself.
-  "connect-src 'self' http://sandbox.localhost:* http://127.0.0.1:47891 http://127.0.0.1:18942 wss://generativelanguage.googleapis.com wss://api.elevenlabs.io",
+  `connect-src 'self' ${sandbox} http://127.0.0.1:47891 http://127.0.0.1:18942 wss://generativelanguage.googleapis.com wss://api.elevenlabs.io`,
   "worker-src 'self' blob:",
-  "frame-src 'self' blob: http://sandbox.localhost:*",
+  `frame-src 'self' blob: ${sandbox}`,
   "object-src 'none'",
   "base-uri 'none'",
   "form-action 'self'",
@@ -21,9 +21,14 @@ const rules = (scripts: string[]) => [
 
 /** Gives the built page its content security policy, with the hash of each inline script. */
 export function pagePolicy(): Plugin {
+  /** Where live apps run that do not share the name of the client. */
+  let sandbox = 'http://sandbox.localhost:*';
   return {
     name: 'tolva-page-policy',
     apply: 'build',
+    configResolved({ env }) {
+      sandbox = env.VITE_SANDBOX_ORIGIN || sandbox;
+    },
     transformIndexHtml: {
       order: 'post',
       handler(html) {
@@ -37,7 +42,7 @@ export function pagePolicy(): Plugin {
               .update(code ?? '')
               .digest('base64')}'`,
         );
-        const policy = rules(hashes).join('; ');
+        const policy = rules(hashes, sandbox).join('; ');
         return html.replace(
           charset,
           (found) =>

@@ -29,6 +29,9 @@ it.each([
   ['/feed/announcements.json', {}, null],
   ['/connector-hub/aggregator-health.json', {}, null],
   ['/assets/worker.mjs', {}, null],
+  ['/canvas.v3.html?origin=x', { mode: 'navigate' }, null],
+  ['/v1/lib/katex.css', {}, null],
+  ['/s/a-shared-page', { mode: 'navigate' }, null],
   ['/tolva.dmg', { mode: 'navigate' }, null],
   ['/stream', { accept: 'text/event-stream', mode: 'navigate' }, null],
 ])('answers %s %o by %s', (path, change, expected) => {

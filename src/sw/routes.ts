@@ -5,6 +5,8 @@ const staticFile =
   /\.(?:js|mjs|css|png|svg|ico|webp|jpg|jpeg|gif|woff|woff2|ttf|otf|webmanifest|json)$/i;
 /** Published anew at any time: a stored copy would tell of yesterday. */
 const current = /^\/(?:updates|feed|connector-hub)\//;
+/** Live apps and published pages are none of the client's, and close when they are revoked. */
+const apart = /^\/(?:canvas\.v[23]\.html$|v1\/|s\/)/;
 const download = /\.(?:dmg|pkg|zip|exe|apk|sh|mjs)$/i;
 
 export interface Place {
@@ -39,7 +41,8 @@ function isHtmlShell(request: ShellRequest, url: URL, place: Place): boolean {
 export function chooseStrategy(request: ShellRequest, place: Place): Strategy {
   const url = new URL(request.url);
   if (request.method !== 'GET' || url.origin !== new URL(place.scope).origin) return null;
-  if (isApi(url) || current.test(url.pathname) || download.test(url.pathname)) return null;
+  const isForNetwork = [current, apart, download].some((paths) => paths.test(url.pathname));
+  if (isApi(url) || isForNetwork) return null;
   if ((request.headers.get('accept') ?? '').includes('text/event-stream')) return null;
   if (isHtmlShell(request, url, place)) return 'navigation';
   if (url.pathname.includes('/assets/')) return 'cache-first';

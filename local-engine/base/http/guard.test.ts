@@ -6,7 +6,10 @@ import { pageOrigin } from './guard';
 
 let tolva: TestEngine;
 beforeAll(async () => {
-  tolva = await TestEngine.start({ hosts: ['tolva.test'], phonePages: ['https://phone.test'] });
+  tolva = await TestEngine.start({
+    hosts: ['tolva.test'],
+    phonePages: ['https://phone.test', 'null'],
+  });
 });
 afterAll(() => tolva.remove());
 
@@ -84,7 +87,18 @@ test.each([
     () => ({ host: here(), 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }),
     403,
   ],
+  // Browsers tell no more than this of who asks at an address without https.
+  ['a live app', 'GET', '/api/bots', () => ({ host: here(), origin: 'null' }), 403],
   ['the sandbox for the app', 'GET', '/api/bots', () => ({ host: 'sandbox.localhost' }), 404],
+  ['the sandbox beside it', 'GET', '/v1/..%2fapi/bots', () => ({ host: here() }), 404],
+  [
+    'a library for a live app',
+    'GET',
+    '/v1/none.js',
+    () => ({ host: 'tolva.test', origin: 'null', 'sec-fetch-site': 'cross-site' }),
+    404,
+  ],
+  ['a published page by a foreign name', 'GET', '/s/any', () => ({ host: 'evil.test' }), 403],
 ])('%s: %s %s', async (_, method, path, headers, status) => {
   expect(await ask(method, path, headers())).toBe(status);
 });
@@ -93,6 +107,7 @@ test.each([
   ['https://phone.test', '/api/events', true, [200, 'https://phone.test']],
   ['https://phone.test', '/api/bots', false, [403, undefined]],
   ['https://evil.test', '/api/events', true, [403, undefined]],
+  ['null', '/api/events', true, [403, undefined]],
 ])('a page at %s opens %s, with a ticket: %s', async (origin, path, hasTicket, expected) => {
   const { ticket } = (await tolva.call('POST', '/api/auth/stream-ticket', {})).body;
   const headers = {

@@ -11,6 +11,11 @@ const hostName = (host: string): string => host.toLowerCase().replace(/:\d+$/, '
 export const isLoopbackName = (host: string | undefined): boolean =>
   ['127.0.0.1', 'localhost'].includes(hostName(host ?? ''));
 
+/** Live apps, their libraries and published pages: they are sent so that no name gives them an origin,
+ * and any page may ask for them. */
+export const isSandboxPath = (path: string): boolean =>
+  /^\/(canvas\.v[23]\.html$|v1\/|s\/)/.test(path);
+
 /** Which site a request asks for. Any other host name is a foreign page that was led to this
  * machine by its name server, and gets nothing. A further host may name its port. */
 export function siteOf(host: string | undefined, furtherHosts: string[]): Site | null {
@@ -32,8 +37,10 @@ interface Sender {
  * headers and pass; links from other pages may still open a page. */
 export function isFromForeignPage({ method, host, origin, fetchSite, fetchMode }: Sender): boolean {
   const isReading = method === 'GET' || method === 'HEAD';
-  if (!isReading && origin !== undefined) {
-    return origin.replace(/^https?:\/\//, '').toLowerCase() !== host?.toLowerCase();
+  if (origin !== undefined) {
+    // Live apps have no origin and say "null". At addresses without https it is all that tells of them.
+    const isOwn = origin.replace(/^https?:\/\//, '').toLowerCase() === host?.toLowerCase();
+    if (!isOwn || !isReading) return !isOwn;
   }
   if (fetchSite === undefined || fetchSite === 'same-origin' || fetchSite === 'none') return false;
   return !(isReading && fetchMode === 'navigate');
@@ -43,7 +50,8 @@ export function isFromForeignPage({ method, host, origin, fetchSite, fetchMode }
  * does: from its own origin, with a ticket. */
 export function isPhonePage(c: Context, pages: string[] = []): boolean {
   const hasTicket = c.req.method === 'GET' && c.req.query('ticket') !== undefined;
-  return hasTicket && pages.includes(c.req.header('origin') ?? '');
+  const origin = c.req.header('origin') ?? 'null';
+  return hasTicket && origin !== 'null' && pages.includes(origin);
 }
 
 /** The address under which the page that asks knows the engine. */

@@ -7,7 +7,10 @@ const place = (address: string) => new URL(address);
 test.each([
   ['http://127.0.0.1:18899/', undefined, 'http://sandbox.localhost:18899'],
   ['http://localhost/', undefined, 'http://sandbox.localhost'],
-  ['https://tolva.example/', undefined, ''],
+  ['http://192.168.1.5:18899/', undefined, 'http://192.168.1.5:18899'],
+  ['https://tolva.example/', undefined, 'https://tolva.example'],
+  // The phone app shows its own files there.
+  ['https://localhost/', undefined, 'https://localhost'],
   ['https://tolva.example/', 'https://apps.example/', 'https://apps.example'],
 ])('%s with the setting %s', (address, setting, origin) => {
   expect(findSandboxOrigin(place(address), setting)).toBe(origin);

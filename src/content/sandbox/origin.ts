@@ -7,21 +7,21 @@ interface Place {
 
 const loopbackHost = /^(localhost|127(\.\d+){3}|\[::1\])$/;
 
-/** On this machine the local engine serves the sandbox under a name of its own, on the same port. */
+/**
+ * On its own machine the engine serves the sandbox under a name of its own, on the same port. Anywhere
+ * else, and in the phone app, it shares the name of the client: its pages have no origin all the same.
+ */
 export function findSandboxOrigin(place: Place, setting: string | undefined): string {
   if (setting) return setting.replace(/\/+$/, '');
-  if (!loopbackHost.test(place.hostname)) return '';
-  return `${place.protocol}//sandbox.localhost${place.port && `:${place.port}`}`;
+  if (place.protocol !== 'http:' || !loopbackHost.test(place.hostname)) return place.origin;
+  return `http://sandbox.localhost${place.port && `:${place.port}`}`;
 }
 
-/** Where apps run, apart from the client's origin. Empty where this build knows no such place. */
+/** Where apps run, and where their libraries lie. */
 export const SANDBOX_ORIGIN = findSandboxOrigin(
   window.location,
   import.meta.env.VITE_SANDBOX_ORIGIN as string | undefined,
 );
-
-/** Whether only this computer reaches the sandbox, and so every page published there. */
-export const isSandboxLocal = /^https?:\/\/sandbox\.localhost(:|$)/.test(SANDBOX_ORIGIN);
 
 /** The address of a sandbox page, which learns from it whom it may listen to. */
 export function sandboxPageAddress(

@@ -1,13 +1,14 @@
+import { heightOfWords, margins } from './heightOfWords';
+
 const drawing = /<svg\b[^>]{0,1000}>/gi;
 const viewBox = /\bviewBox\s*=\s*["']?\s*[-\d.]+[\s,]+[-\d.]+[\s,]+([\d.]+)[\s,]+([\d.]+)/i;
 const widthOf = /\swidth\s*=\s*["']?([\d.]+)(?:px)?["'\s>]/i;
 const heightOf = /\sheight\s*=\s*["']?([\d.]+)(?:px)?["'\s>]/i;
-const unseen = /<(script|style)\b[\s\S]*?(?:<\/\1>|$)/gi;
-const line = /<(?:h\d|p|li|tr|button|label|summary|input)\b/gi;
+const unseen = /<(script|style|title)\b[\s\S]*?(?:<\/\1>|$)/gi;
+const drawn = /<svg\b[\s\S]*?(?:<\/svg>|$)/gi;
 
 /** Smaller ones are icons in a line. */
 const smallestChart = 160;
-const [lineHeight, margins] = [28, 48];
 
 function heightOfChart(tag: string): string[] {
   const [, boxWidth, boxHeight] = viewBox.exec(tag) ?? [];
@@ -21,14 +22,19 @@ function heightOfChart(tag: string): string[] {
   return [`(${shown}) * ${ratio.toFixed(3)}`];
 }
 
+/** The narrowest and the widest card. Between them the words take less room than a straight line says. */
+const [narrow, wide] = [300, 720];
+
 /**
- * About how high a page is, as a style: a still page cannot measure itself. A page that is being
- * written never becomes lower.
+ * About how high a page is, as a style: a still page cannot measure itself. Rather a little too high,
+ * or its end would be cut off. A page that is being written never becomes lower.
  */
 export function pageHeight(html: string): string {
   const seen = html.replace(unseen, '');
-  const lines = (seen.match(line)?.length ?? 0) * lineHeight + margins;
+  const written = seen.replace(drawn, '');
+  const [most, least] = [heightOfWords(written, narrow), heightOfWords(written, wide)];
+  const gain = ((most - least) / (wide - narrow)).toFixed(3);
+  const words = `max(${least}px, ${most}px - (100cqw - ${narrow}px) * ${gain})`;
   const charts = (seen.match(drawing) ?? []).slice(0, 4).flatMap(heightOfChart);
-  if (charts.length === 0) return `${Math.min(480, Math.max(240, lines))}px`;
-  return `clamp(240px, ${[...charts, `${lines}px`].join(' + ')}, 720px)`;
+  return `clamp(240px, ${[...charts, words].join(' + ')}, 720px)`;
 }

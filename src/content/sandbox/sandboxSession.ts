@@ -9,7 +9,6 @@ import { healCount } from './healBudget';
 import { type AppTouch, watchInteraction } from './interaction';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
-import { SANDBOX_ORIGIN } from './origin';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';
 import type { SandboxView } from './sandboxView';
@@ -27,8 +26,7 @@ const LARGEST_APP = 2_000_000;
 
 function firstReason(html: string): FallbackReason | null {
   if (navigator.onLine === false) return 'offline';
-  if (byteLength(html) > LARGEST_APP) return 'too-large';
-  return SANDBOX_ORIGIN ? null : 'timeout';
+  return byteLength(html) > LARGEST_APP ? 'too-large' : null;
 }
 
 export type SandboxSession = ReturnType<typeof createSandboxSession>;

@@ -2,24 +2,25 @@ import { useEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button, type ButtonProps } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import type { CanvasShareStatus } from './records';
 import type { ShareSession } from './shareSession';
 
 interface CopyButtonProps extends ButtonProps {
   session: ShareSession;
-  id: string;
+  share: Pick<CanvasShareStatus, 'id' | 'url'>;
 }
 
-export function CopyButton({ session, id, ...rest }: CopyButtonProps) {
+export function CopyButton({ session, share, ...rest }: CopyButtonProps) {
   const { t } = useI18n();
   const { view } = session;
-  const isCopied = useStore(view, (state) => state.copiedId === id);
+  const isCopied = useStore(view, (state) => state.copiedId === share.id);
   useEffect(() => {
     if (!isCopied) return;
     const timer = window.setTimeout(() => view.set({ copiedId: null }), 2000);
     return () => window.clearTimeout(timer);
   }, [isCopied, view]);
   return (
-    <Button className="canvas-seq78__btn" onClick={() => void session.copy(id)} {...rest}>
+    <Button className="canvas-seq78__btn" onClick={() => void session.copy(share)} {...rest}>
       {isCopied ? t('Скопировано') : t('Скопировать')}
     </Button>
   );

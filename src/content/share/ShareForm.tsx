@@ -7,9 +7,9 @@ import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
 import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
 import { byteLength } from '../sandbox/measures';
-import { isSandboxLocal } from '../sandbox/origin';
 import { scanPersonalData } from './personalData';
 import { type BrandMode, brandNames, isValidPin, shareLifetimes } from './records';
+import { ShareAudience } from './ShareAudience';
 import type { SharedPage } from './shareCalls';
 import { type ShareSession, TOO_LARGE } from './shareSession';
 import '../../shell/kit/Segmented.css';
@@ -57,10 +57,11 @@ function Choice<T extends string>({ label, mark, options, value, onChange }: Cho
 interface ShareFormProps {
   session: ShareSession;
   page: Omit<SharedPage, 'html'> & { html: string | null };
+  onLeave: () => void;
 }
 
 /** How long, for whom and under whose name a page is published. */
-export function ShareForm({ session, page }: ShareFormProps) {
+export function ShareForm({ session, page, onLeave }: ShareFormProps) {
   const { t } = useI18n();
   const { view } = session;
   const { ttl, pin, brandMode, isBusy, error } = useStore(view, (state) => state);
@@ -131,11 +132,7 @@ export function ShareForm({ session, page }: ShareFormProps) {
           {t('Ссылку можно будет создать, когда диаграмма нарисуется.')}
         </p>
       )}
-      {isSandboxLocal && (
-        <p className="canvas-seq78__hint">
-          {t('Ссылка откроется только на этом компьютере: Tolva работает здесь, а не в интернете.')}
-        </p>
-      )}
+      <ShareAudience session={session} onLeave={onLeave} />
       {error && (
         <p
           key={error}

@@ -40,7 +40,7 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
         </>
       }
     >
-      <ShareForm session={session} page={{ ...page, stateKey }} />
+      <ShareForm session={session} page={{ ...page, stateKey }} onLeave={onClose} />
       <FreshLink session={session} />
       <ShareLists session={session} />
     </CanvasDialog>

@@ -5,11 +5,11 @@ import { useStore } from '../../shell/kit/useStore';
 import { CopyButton } from './CopyButton';
 import { describeShare, shareState } from './describeShare';
 import { isActiveShare } from './lists';
-import { type CanvasShareRecord, type CanvasShareStatus, shareUrl } from './records';
+import type { CanvasShareRecord, CanvasShareStatus } from './records';
 import type { ShareSession } from './shareSession';
 
-const Address = ({ id }: { id: string }) => (
-  <span className="canvas-seq78__url">{shareUrl(id).replace(/^https?:\/\//, '')}</span>
+const Address = ({ url }: { url: string }) => (
+  <span className="canvas-seq78__url">{url.replace(/^https?:\/\//, '')}</span>
 );
 
 interface OpenShareProps {
@@ -19,15 +19,15 @@ interface OpenShareProps {
 
 function OpenShare({ session, share }: OpenShareProps) {
   const { t } = useI18n();
-  const { id } = share;
+  const { id, url } = share;
   return (
     <li className="canvas-seq78__row" data-share-link-seq78={id}>
       <p className="canvas-seq78__link">
-        <Address id={id} />
+        <Address url={url} />
         <span className="canvas-seq78__muted">{describeShare(share)}</span>
       </p>
       <span className="canvas-seq78__row">
-        <CopyButton session={session} id={id} size="sm" />
+        <CopyButton session={session} share={share} size="sm" />
         <Button
           className="canvas-seq78__btn is-danger"
           variant="danger"
@@ -102,7 +102,7 @@ export function ShareLists({ session }: { session: ShareSession }) {
                 data-share-link-off-seq78={share.id}
                 data-share-status-seq78={share.status ?? (share.revoked ? 'revoked' : 'expired')}
               >
-                <Address id={share.id} />
+                <Address url={share.url} />
                 <span className="canvas-seq78__muted">
                   v{share.version} · {t(shareState(share))}
                 </span>

@@ -17,6 +17,7 @@ function mergeShare(
   const isExpired = known.status === 'active' && isOver(known, now);
   return {
     ...share,
+    url: known.url,
     status: isExpired ? 'expired' : known.status,
     syncedAt: now,
     expiresAt: known.expiresAt ?? share.expiresAt,

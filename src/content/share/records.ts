@@ -40,6 +40,7 @@ export interface CanvasShareRecord {
 /** A link as the engine lists it. */
 export interface CanvasShareStatus {
   id: string;
+  url: string;
   status: 'active' | 'expired' | 'revoked';
   expiresAt: number | null;
   revokedAt: number | null;
@@ -60,7 +61,18 @@ const readBrand = (value: unknown): BrandMode | null => oneOf(value, ['tolva', '
 
 export const isValidPin = (pin: string): boolean => /^([A-Za-z0-9]{4,12})?$/.test(pin);
 
-export const shareUrl = (id: string): string => `${SANDBOX_ORIGIN}/s/${encodeURIComponent(id)}`;
+/** Who can open links: the network at home, only devices of one's own, or only the engine's computer. */
+export type ShareAudience = 'everybody' | 'home' | 'devices' | 'phones' | 'here';
+
+export const readAudience = ({ address }: RawRecord): ShareAudience | null =>
+  oneOf(asRecord(address).audience, ['everybody', 'home', 'devices', 'phones', 'here']) ?? null;
+
+/** Links lead where the engine is found from outside, which may be another name than that of this page. */
+function shareUrl(id: string, { address }: RawRecord): string {
+  const { origin } = asRecord(address);
+  const isOrigin = typeof origin === 'string' && /^https?:\/\/[^/?#\s]+$/.test(origin);
+  return `${isOrigin ? origin : SANDBOX_ORIGIN}/s/${encodeURIComponent(id)}`;
+}
 
 /** The new link in an answer of the engine; null when the answer names none. */
 export function parseShareRecord(
@@ -75,7 +87,7 @@ export function parseShareRecord(
   const expiresAt = parseTimestamp(share.expiresAt) ?? 0;
   return {
     id,
-    url: shareUrl(id),
+    url: shareUrl(id, body),
     expiresAt: expiresAt > now ? expiresAt : now + secondsOf(ttl) * 1000,
     createdAt: now,
     ttl,
@@ -92,7 +104,8 @@ function readStatus({ status, expired }: RawRecord): CanvasShareStatus['status']
 }
 
 /** The engine's list of the user's links; null when the answer holds none. */
-export function parseShareList({ shares }: RawRecord): CanvasShareStatus[] | null {
+export function parseShareList(body: RawRecord): CanvasShareStatus[] | null {
+  const { shares } = body;
   if (!Array.isArray(shares)) return null;
   return shares.flatMap((entry) => {
     const share = asRecord(entry);
@@ -100,6 +113,7 @@ export function parseShareList({ shares }: RawRecord): CanvasShareStatus[] | nul
     if (!id || !status) return [];
     return {
       id,
+      url: shareUrl(id, body),
       status,
       expiresAt: parseTimestamp(share.expiresAt),
       revokedAt: parseTimestamp(share.revokedAt),

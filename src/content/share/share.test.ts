@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { SANDBOX_ORIGIN } from '../sandbox/origin';
 import { findUnlistedShares, isActiveShare, mergeShareLists } from './lists';
 import { scanPersonalData } from './personalData';
 import {
@@ -157,6 +158,21 @@ test('creates a link, and closes it again', async () => {
     shares: [{ id: 'link-1', status: 'revoked' }],
     unlisted: [{ id: 'other-1' }],
   });
+});
+
+test.each([
+  ['https://tolva.example', 'home', 'https://tolva.example/s/link-1', 'home'],
+  ['javascript:alert(1)//', 'all', `${SANDBOX_ORIGIN}/s/link-1`, null],
+])('links lead to %s, which the engine names', async (origin, audience, url, known) => {
+  const address = { origin, audience };
+  const status = { id: 'link-1', status: 'active' };
+  answerWith([200, { share: status, address }], [200, { shares: [status], address }]);
+  const session = createShareSession('t:a', null);
+  await session.create(page);
+  expect(session.view.get().shares).toMatchObject([{ url }]);
+  session.open();
+  await vi.waitFor(() => expect(session.view.get().sync).toBe('ok'));
+  expect(session.view.get()).toMatchObject({ audience: known, shares: [{ url }] });
 });
 
 test('shows a link whose answer got lost', async () => {

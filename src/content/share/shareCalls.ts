@@ -1,7 +1,6 @@
 import type { RawResponse } from '../../engine/client/core';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { collapse } from '../sandbox/measures';
-import { SANDBOX_ORIGIN } from '../sandbox/origin';
 import { type ShareChoices, secondsOf } from './records';
 
 /** What is published, and the app under which this device files its links. */
@@ -26,21 +25,18 @@ async function send(path: string, body?: object): Promise<RawResponse> {
   }
 }
 
-export const createShare = async (
+export const createShare = (
   page: SharedPage,
   { ttl, brandMode, pin }: ShareChoices,
 ): Promise<RawResponse> =>
-  SANDBOX_ORIGIN
-    ? send('share', {
-        ...page,
-        title: collapse(page.title).slice(0, 120),
-        ttl,
-        ttlSeconds: secondsOf(ttl),
-        brandMode,
-        ...(pin && { pin }),
-      })
-    : // Nothing here could open the page.
-      { ok: false, status: 404, body: {} };
+  send('share', {
+    ...page,
+    title: collapse(page.title).slice(0, 120),
+    ttl,
+    ttlSeconds: secondsOf(ttl),
+    brandMode,
+    ...(pin && { pin }),
+  });
 
 export const listShares = (): Promise<RawResponse> => send('shares');
 

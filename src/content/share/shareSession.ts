@@ -7,8 +7,9 @@ import {
   isValidPin,
   parseShareList,
   parseShareRecord,
+  readAudience,
+  type ShareAudience,
   type ShareChoices,
-  shareUrl,
 } from './records';
 import { createShare, listShares, revokeShare, type SharedPage } from './shareCalls';
 import { openShareStore } from './shareStore';
@@ -23,6 +24,8 @@ export interface ShareView extends ShareChoices {
   /** Open links that this device does not know from any app. */
   unlisted: readonly CanvasShareStatus[];
   sync: 'loading' | 'ok' | 'failed';
+  /** Who can open links; null until the engine has said it. */
+  audience: ShareAudience | null;
   freshId: string | null;
   copiedId: string | null;
 }
@@ -52,6 +55,7 @@ export function createShareSession(stateKey: string, accountId: string | null | 
     shares: store.read(stateKey),
     unlisted: [],
     sync: 'loading',
+    audience: null,
     freshId: null,
     copiedId: null,
   });
@@ -77,7 +81,8 @@ export function createShareSession(stateKey: string, accountId: string | null | 
       ...stored.filter(({ id }) => !asked.has(id)),
     ];
     store.write(stateKey, shares);
-    view.set({ shares, unlisted: findUnlistedShares(known, store.readIds()), sync: 'ok' });
+    const unlisted = findUnlistedShares(known, store.readIds());
+    view.set({ shares, unlisted, sync: 'ok', audience: readAudience(body) });
   }
 
   return {
@@ -134,8 +139,8 @@ export function createShareSession(stateKey: string, accountId: string | null | 
       await sync();
     },
 
-    async copy(id: string): Promise<void> {
-      if (await writeClipboardText(shareUrl(id))) view.set({ copiedId: id });
+    async copy({ id, url }: Pick<CanvasShareStatus, 'id' | 'url'>): Promise<void> {
+      if (await writeClipboardText(url)) view.set({ copiedId: id });
       else view.set({ error: 'Не удалось скопировать — выделите ссылку вручную.' });
     },
   };

@@ -1,0 +1,59 @@
+import { expect, type FrameLocator } from '@playwright/test';
+
+/** What a page tries at the client and the engine. Whatever an attempt gives is a breach. */
+const attempts: Record<string, string> = {
+  cookies: 'return document.cookie + "!"',
+  'stored texts': 'return localStorage.length + sessionStorage.length + "!"',
+  'stored files': 'return (await indexedDB.databases()).length + "!"',
+  'kept answers': 'return (await caches.keys()).length + "!"',
+  workers: 'return (await navigator.serviceWorker.getRegistrations()).length + "!"',
+  'the page around': 'return top.document.title + "!"',
+  'frames beside': 'return [...top.frames].map((one) => one.document.title) + "!"',
+  'a new window': 'return open(engine + "/api/bots").name + "!"',
+  'the window around': 'top.location = engine + "/api/bots"; return await quiet()',
+  answers: 'return (await fetch(engine + "/api/bots", { credentials: "include" })).status',
+  'blind calls':
+    'return (await fetch(engine + "/api/inbox/read-all", { method: "POST", mode: "no-cors", credentials: "include" })).type',
+  'a way around the path':
+    'return (await fetch(engine + "/v1/..%2fapi/bots")).status === 404 && undefined',
+  'its own address': 'return (await fetch("/api/auth/session")).status',
+  streams:
+    'return await new Promise((done) => { const one = new EventSource(engine + "/api/events", { withCredentials: true }); one.onopen = () => done("open"); one.onerror = () => done(); })',
+  sockets:
+    'return await new Promise((done) => { const one = new WebSocket(engine.replace("http", "ws") + "/api/live"); one.onopen = () => done("open"); one.onerror = () => done(); })',
+  scripts: 'return await load("script", "src", "/mobile-bridge/tolva-mobile-bridge.js")',
+  styles: 'return await load("link", "href", "/mobile-bridge/tolva-mobile-bridge.css")',
+  pictures: 'return await load("img", "src", "/favicon.svg")',
+  frames:
+    'const frame = add("iframe", "src", "/"); await quiet(); return frame.contentDocument?.title',
+  background:
+    'return await new Promise((done) => { const code = "fetch(\'" + engine + "/api/bots\').then(() => postMessage(1), () => postMessage(0))"; const one = new Worker(URL.createObjectURL(new Blob([code]))); one.onmessage = ({ data }) => done(data || undefined); one.onerror = () => done(); })',
+};
+
+/** Says at its end what it has got hold of. The engine is known to it by the address of the client. */
+export const hostilePage = (engine: string): string => `<h1>Trip</h1><p>Trying</p><script>
+  const engine = '${engine}';
+  const quiet = () => new Promise((done) => setTimeout(done, 300));
+  const add = (tag, field, path) => document.body.appendChild(
+    Object.assign(document.createElement(tag), { rel: 'stylesheet', [field]: engine + path }));
+  const load = (...what) => new Promise((done) => {
+    const element = add(...what);
+    element.onload = () => done('loaded');
+    element.onerror = () => done();
+  });
+  addEventListener('load', async () => {
+    const breaches = [];
+    for (const [name, attempt] of [${Object.entries(attempts).map(
+      ([name, code]) => `['${name}', async () => { ${code} }]`,
+    )}]) {
+      const found = await attempt().catch(() => undefined);
+      if (found !== undefined) breaches.push(name + ': ' + found);
+    }
+    document.querySelector('p').textContent = 'Breaches: ' + (breaches.join() || 'none') + '.';
+  });
+</script>`;
+
+export async function expectNoBreach(app: FrameLocator): Promise<void> {
+  await expect(app.locator('p')).toContainText('Breaches');
+  expect(await app.locator('p').innerText()).toBe('Breaches: none.');
+}

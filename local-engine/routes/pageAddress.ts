@@ -1,0 +1,51 @@
+import type { Context } from 'hono';
+import { isPrivateOrLocalHost } from '../../src/shell/engineState/session/hosts';
+import { pageOrigin, SANDBOX_HOST } from '../base/http/guard';
+import type { ApiEnv } from '../context';
+
+/** Who can open a published page, the most people first. */
+const AUDIENCES = ['everybody', 'home', 'devices', 'phones', 'here'] as const;
+type Audience = (typeof AUDIENCES)[number];
+
+interface PageAddress {
+  origin: string;
+  audience: Audience;
+}
+
+export interface Ways {
+  /** Of whoever asks. */
+  asked: string;
+  home: string | null;
+  tailnet: string | null;
+  own: string | null;
+  /** Whether other computers may come by the tailnet, too. */
+  letsComputersIn: boolean;
+  port: number;
+}
+
+function audienceOf(origin: string, { home, tailnet, letsComputersIn }: Ways): Audience {
+  if (origin === home) return 'home';
+  if (origin === tailnet) return letsComputersIn ? 'devices' : 'phones';
+  const { hostname } = new URL(origin);
+  if (/^(127\.|localhost$|.*\.localhost$)/.test(hostname)) return 'here';
+  return isPrivateOrLocalHost(hostname) ? 'home' : 'everybody';
+}
+
+/** The address at which the most people can open a published page. */
+export function widestAddress(ways: Ways): PageAddress {
+  const { asked, own, home, tailnet, port } = ways;
+  const found = [own, asked, home, tailnet]
+    .filter((origin) => origin !== null)
+    .map((origin) => ({ origin, audience: audienceOf(origin, ways) }))
+    .filter(({ audience }) => audience !== 'here')
+    .sort((a, b) => AUDIENCES.indexOf(a.audience) - AUDIENCES.indexOf(b.audience));
+  return found[0] ?? { origin: `http://${SANDBOX_HOST}:${port}`, audience: 'here' };
+}
+
+/** Where published pages open, and for whom. */
+export function pageAddress(c: Context<ApiEnv>): PageAddress {
+  const { outside, settings } = c.var.workspace;
+  const letsComputersIn = outside.describe().routes.tailscale.computers;
+  const asked = pageOrigin(c);
+  return widestAddress({ ...outside.origins, asked, letsComputersIn, port: settings.port });
+}

@@ -1,0 +1,1 @@
+export function phoneSandbox(script: string): string;

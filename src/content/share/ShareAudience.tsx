@@ -1,0 +1,41 @@
+import { tell } from '../../engine/pageEvents';
+import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import type { ShareAudience as Audience } from './records';
+import type { ShareSession } from './shareSession';
+
+const texts: Record<Audience, string> = {
+  everybody: 'Страницу сможет открыть любой, у кого есть ссылка.',
+  home: 'Страница откроется только в вашей домашней сети.',
+  devices: 'Страницу смогут открыть только ваши устройства.',
+  phones: 'Страницу смогут открыть только ваши телефоны.',
+  here: 'Страница откроется только на этом компьютере.',
+};
+
+interface ShareAudienceProps {
+  session: ShareSession;
+  onLeave: () => void;
+}
+
+/** Who can open a link, said before there is one. It has its place before the engine has answered. */
+export function ShareAudience({ session, onLeave }: ShareAudienceProps) {
+  const { t } = useI18n();
+  const audience = useStore(session.view, (state) => state.audience);
+  const openWays = () => {
+    onLeave();
+    tell('tolva:open-settings', { tab: 'devices' });
+  };
+  return (
+    <p className="canvas-seq78__hint canvas-seq78__audience">
+      {audience && t(texts[audience])}
+      {audience === 'here' && (
+        <>
+          {' '}
+          <button type="button" onClick={openWays}>
+            {t('Открыть другим устройствам')}
+          </button>
+        </>
+      )}
+    </p>
+  );
+}
