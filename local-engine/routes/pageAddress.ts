@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { isPrivateOrLocalHost } from '../../src/shell/engineState/session/hosts';
+import { isPrivateOrLocalHost } from '../../src/engine/hosts';
 import { pageOrigin, SANDBOX_HOST } from '../base/http/guard';
 import type { ApiEnv } from '../context';
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { isLoopbackHost } from '../../engine/hosts';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { addLaterVerbs, type LaterPart, laterPart } from '../../engine/loading/laterPart';
 import { hear } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
-import { isLoopbackHost } from '../../shell/engineState/session/hosts';
 import type { EngineState } from '../../shell/engineState/types';
 import { laterParts } from '../laterParts';
 import type { OwnedOutbox } from './createOutbox';

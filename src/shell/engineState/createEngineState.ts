@@ -1,10 +1,10 @@
+import { isLoopbackHost } from '../../engine/hosts';
 import { createContext } from './context';
 import { createDerive } from './derived';
 import { createLaterState } from './later';
 import { reasoningKey } from './live/reasoning';
 import { browserOutside, type EngineOutside, type LaterOutside } from './outside';
 import { createRefreshAction } from './refreshAll';
-import { isLoopbackHost } from './session/hosts';
 import { startLifecycle } from './session/lifecycle';
 import { createSession } from './session/session';
 import { createBotListActions } from './threads/botList';

@@ -1,10 +1,10 @@
 import { EngineClient } from '../../engine/client/EngineClient';
 import type { ComputersOverview } from '../../engine/computersOverview';
 import { type DeviceStorage, deviceStorage, tabStorage } from '../../engine/deviceStorage';
+import { isLoopbackHost } from '../../engine/hosts';
 import type { EventStreamHandle, EventStreamHandlers } from '../../engine/stream/openEventStream';
 import { clearPendingInvite } from '../device/pendingInvites';
 import type { NextFrame } from './live/pieces';
-import { isLoopbackHost } from './session/hosts';
 
 /** Everything that the engine state reaches outside itself; each part can be replaced. */
 export interface EngineOutside {

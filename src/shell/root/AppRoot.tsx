@@ -1,13 +1,13 @@
 import { Suspense, useEffect, useMemo, useState } from 'react';
 import type { PairIntent } from '../../account/pairing/pairIntent';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
+import { isPublicHost } from '../../engine/hosts';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
 import { comesFromShowcase } from '../device/sharingLinks';
 import { readShownRoom } from '../device/shownRoom';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
-import { isPublicHost } from '../engineState/session/hosts';
 import { useEngineState } from '../engineState/useEngineState';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';

@@ -1,4 +1,4 @@
-export { isLoopbackHost } from '../../../engine/client/loopback';
+export { isLoopbackHost } from './client/loopback';
 
 function isPrivateIpv4(host: string): boolean {
   const groups = /^(\d{1,3})\.(\d{1,3})\.\d{1,3}\.\d{1,3}$/.exec(host);

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { hasDesktopBridge } from '../../../engine/desktopBridge';
+import { hasDesktopBridge } from './desktopBridge';
 import { isLoopbackHost, isPrivateOrLocalHost, isPublicHost } from './hosts';
 
 describe('isPrivateOrLocalHost', () => {
