@@ -63,6 +63,11 @@ test('a passkey opens an empty browser', async ({ page, request, engine }) => {
   const link = (await offerLink(engine, request)).replace('127.0.0.1', 'localhost');
   await page.goto(link);
   await expect(field(page)).toBeEnabled();
+  // Only a device that its owner knows adds a passkey.
+  const { devices } = await (await request.get(`${engine.url}/api/tolva-devices`)).json();
+  const { id } = devices.find((device: { isNew?: boolean }) => device.isNew);
+  const data = { confirmed: true };
+  await request.post(`${engine.url}/api/tolva-devices/${id}/confirm`, { data });
   await addAuthenticator(page);
   await registerPasskey(page);
 

@@ -1,16 +1,13 @@
 import type { AddressInfo } from 'node:net';
 import { StartFailure } from './base/startFailure';
-import { workspaceOf } from './context';
 import { openEngine } from './openEngine';
 import { ownHostOf } from './people/accounts';
 import { inviteByCommand } from './people/inviteByCommand';
-import { offerPairing } from './people/pairing';
-import { ALL_SCOPES, LOOPBACK_ACCOUNT } from './people/sessions';
+import { printStartCode } from './people/startCode';
 import { recordCrash } from './reach/reports/crashes';
 import { listen } from './server';
 import { readSettings } from './settings';
 
-const DAY = 24 * 3600_000;
 const command = process.argv.slice(2);
 
 if (command.length > 0) {
@@ -40,11 +37,7 @@ async function open(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
   const url = `http://${ownHostOf(engine)}:${(server.address() as AddressInfo).port}`;
   engine.folder.tellAddress(url);
   console.log(`Tolva is ready: ${url}`);
-  if (settings.needsSignIn) {
-    const w = workspaceOf(engine, LOOPBACK_ACCOUNT);
-    const offer = () => offerPairing(w, { scopes: ALL_SCOPES, ttlMs: DAY });
-    void engine.db.insist(offer).then(({ code }) => console.log(`Pairing code: ${code}`));
-  }
+  if (settings.needsSignIn) void printStartCode(engine);
   process.send?.('ready');
   return async () => {
     const closed = new Promise((resolve) => server.close(resolve));

@@ -14,6 +14,7 @@ import { keepLanguage } from './base/words/language';
 import { hearTimeZone } from './base/words/timeZone';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { door } from './people/access';
+import { watchForProxy } from './people/hiddenAskers';
 import { needCaller } from './people/identify';
 import { noteInvite } from './rooms/visitor';
 import { stagingMint } from './routes/connectorMint';
@@ -86,6 +87,7 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     const site = siteOf(host, engine.settings.hosts);
     if (!site) throw new Refusal(403, 'foreign_host', 'The engine does not answer to this name.');
     if (site === 'sandbox' || isSandboxPath(c.req.path)) return apart.fetch(c.req.raw, c.env);
+    watchForProxy(engine, c);
     const isForeign = isFromForeignPage({
       method: c.req.method,
       host,

@@ -18,6 +18,7 @@ export interface Settings {
   hosts: string[];
   /** The origins of the pages that phone apps show; these open streams here. */
   phonePages?: string[];
+  /** Also switched on by a call that came through a proxy which hides who asks. */
   needsSignIn: boolean;
   /** Whether every address may open an account by e-mail, also without an invitation. */
   isOpen: boolean;

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { type Door, openDoor } from './base/http/door';
 import { startOfDay } from './homes/routines/days';
 import type { Run } from './homes/routines/routines';
 import { openEngine } from './openEngine';
@@ -32,6 +33,7 @@ export class TestEngine {
     readonly folder: string,
     readonly engine: ReturnType<typeof openEngine>,
     readonly server: Awaited<ReturnType<typeof listen>>,
+    private readonly doorForOthers: Door,
   ) {}
 
   static async start(changes: Partial<Settings> = {}): Promise<TestEngine> {
@@ -51,7 +53,8 @@ export class TestEngine {
       ...changes,
       dataFolder: folder,
     });
-    return new TestEngine(folder, engine, await listen(engine));
+    const server = await listen(engine);
+    return new TestEngine(folder, engine, server, await openDoor(server, 'wifi', '127.0.0.1'));
   }
 
   get port(): number {
@@ -62,8 +65,14 @@ export class TestEngine {
     return `http://127.0.0.1:${this.port}`;
   }
 
+  /** Where other computers ask. */
+  get urlForOthers(): string {
+    return `http://127.0.0.1:${this.doorForOthers.port}`;
+  }
+
   /** Ends the engine; its data stays for the next one. */
   async stop(): Promise<void> {
+    this.doorForOthers.shut();
     await this.engine.close();
     this.server.closeAllConnections();
     await new Promise((resolve) => this.server.close(resolve));
@@ -86,13 +95,15 @@ export class TestEngine {
     clock.advance(startOfDay(now, timeZone, 1) + 140 * 60_000 - now);
   }
 
+  /** A call that names its sender comes from another computer. */
   async call<Body = Json>(
     method: string,
     path: string,
     body?: unknown,
     headers: Record<string, string> = {},
   ): Promise<Answer<Body>> {
-    const answer = await fetch(this.url + path, {
+    const url = 'x-forwarded-for' in headers ? this.urlForOthers : this.url;
+    const answer = await fetch(url + path, {
       method,
       headers: { 'content-type': 'application/json', ...headers },
       body: body === undefined ? undefined : JSON.stringify(body),

@@ -7,40 +7,31 @@ import { TestEngine } from '../testEngine';
 import { invite } from './invitations';
 import { inviteByCommand } from './inviteByCommand';
 import { LOOPBACK_ACCOUNT } from './sessions';
+import { TestVisitor } from './testVisitor';
 
 let tolva: TestEngine;
 afterEach(() => tolva.remove());
 
 const ada = 'ada@example.test';
 
-/** A browser at the public page: it keeps its cookies and marks its calls. */
-class Visitor {
-  private readonly cookies = new Map<string, string>();
-
-  async call(method: string, path: string, body?: object) {
-    const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
-    const headers = { 'x-tolva-csrf': '1', 'x-forwarded-for': '192.0.2.7', cookie };
-    const answer = await tolva.call(method, `/api/${path}`, body, headers);
-    for (const line of answer.headers.getSetCookie()) {
-      const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
-      this.cookies.set(name, value);
-    }
-    return answer;
+/** A browser at the public page. */
+class Visitor extends TestVisitor {
+  constructor() {
+    super(tolva);
   }
 
   start = (email: string, inviteCode?: string) =>
-    this.call('POST', 'cloud-auth/email/start', { email, inviteCode });
+    this.post('cloud-auth/email/start', { email, inviteCode });
 
-  redeem = (inviteCode: string) => this.call('POST', 'cloud-auth/invite/redeem', { inviteCode });
+  redeem = (inviteCode: string) => this.post('cloud-auth/invite/redeem', { inviteCode });
 
   async prove(email: string, inviteCode?: string, code?: string) {
     const { challengeId } = (await this.start(email, inviteCode)).body;
     const body = { challengeId, email, code: code ?? tolva.readMailedCode() };
-    return this.call('POST', 'cloud-auth/email/verify', body);
+    return this.post('cloud-auth/email/verify', body);
   }
 
-  session = async () => (await this.call('GET', 'cloud-auth/session')).body;
-  isIn = async () => (await this.call('GET', 'bots')).status === 200;
+  access = async () => (await this.call('GET', 'cloud-auth/session')).body;
 }
 
 const owner = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
@@ -57,9 +48,9 @@ test('an invited address comes in with the code of its letter, and only then', a
   expect(await isOffered()).toBe(true);
   const wrong = { status: 401, body: { code: 'invalid_otp_code' } };
   expect(await visitor.prove(ada, undefined, 'none')).toMatchObject(wrong);
-  expect(await visitor.session()).toEqual(stranger);
+  expect(await visitor.access()).toEqual(stranger);
   expect((await visitor.prove(ada)).status).toBe(200);
-  expect(await visitor.session()).toMatchObject({ authenticated: true, inviteEntitled: true });
+  expect(await visitor.access()).toMatchObject({ authenticated: true, inviteEntitled: true });
   expect(await visitor.isIn()).toBe(true);
   expect(await isOffered()).toBe(true);
 });
@@ -84,7 +75,7 @@ test('a code lets one person in by any address, once', async () => {
   expect(await visitor.redeem(code)).toMatchObject({ status: 401 });
   expect((await visitor.prove('home@example.test', code)).body).toMatchObject({ ok: true });
   // The letters are theirs, but nobody has let them in yet.
-  expect(await visitor.session()).toEqual({ ...stranger, authenticated: true });
+  expect(await visitor.access()).toEqual({ ...stranger, authenticated: true });
   expect((await visitor.call('GET', 'auth/session')).body).toMatchObject({ authenticated: false });
   expect(await visitor.isIn()).toBe(false);
   expect(await visitor.redeem('TOLVA-AAAA-AAAA')).toMatchObject({
@@ -140,7 +131,7 @@ test('the owner lets somebody in and puts them out by command, while the engine 
   expect(await visitor.isIn()).toBe(false);
   const again = new Visitor();
   await again.prove(ada);
-  expect(await again.session()).toEqual({ ...stranger, authenticated: true, inviteRevoked: true });
+  expect(await again.access()).toEqual({ ...stranger, authenticated: true, inviteRevoked: true });
   expect(await again.isIn()).toBe(false);
   say('invite', ada);
   await again.prove(ada);

@@ -31,10 +31,11 @@ test.each([
 });
 
 async function signIn(email: string, cookie = ''): Promise<string> {
-  await tolva.call('POST', '/api/auth/email/start', { email });
+  await tolva.call('POST', '/api/auth/email/start', { email }, { cookie });
   const code = { email, code: tolva.readMailedCode() };
   const answer = await tolva.call('POST', '/api/auth/email/verify', code, { cookie });
-  return answer.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const kept = answer.headers.getSetCookie().map((line) => line.split(';')[0]);
+  return kept.join('; ');
 }
 
 test('a person has the same name by each way in, whatever the device is called', async () => {

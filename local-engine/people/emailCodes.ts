@@ -27,16 +27,18 @@ export async function giveCode(engine: Engine, key: string, email: string): Prom
   return expiresAt;
 }
 
-/** Accepts a code once. */
-export function takeCode(engine: Engine, key: string, code: string): void {
+/** Accepts a code once. What is typed in a browser that the account knows counts for that browser
+ * alone, so that strangers keep nobody out. */
+export function takeCode(engine: Engine, key: string, code: string, browser = ''): void {
   const waiting = pending.get(key);
   if (!waiting || waiting.expiresAt < engine.clock.now() || waiting.triesLeft === 0) {
     throw new Refusal(401, 'email_code_expired', 'This code has expired. Ask for a new one.');
   }
-  engine.tries.needLeft('address', waiting.email);
+  const typedBy = `${waiting.email} ${browser}`;
+  engine.tries.needLeft('address', typedBy);
   if (waiting.code !== code) {
     waiting.triesLeft -= 1;
-    engine.tries.note('address', waiting.email);
+    engine.tries.note('address', typedBy);
     throw new Refusal(401, 'email_code_wrong', 'This code is not valid.');
   }
   pending.delete(key);

@@ -5,29 +5,35 @@ import { needWelcome } from './invitations';
 import { openAfterSecondFactor } from './secondFactor';
 import { ALL_SCOPES } from './sessions';
 
-/** `sender` is the computer that asks for the code. */
-export async function sendSignInCode(
-  engine: Engine,
-  email: string,
-  sender: string,
-  isInvited = false,
-): Promise<void> {
-  engine.tries.from(sender, () => needWelcome(engine, email, isInvited));
-  engine.tries.letterFrom(sender);
-  await giveCode(engine, email, email);
+/** Who signs in by e-mail, and from where. */
+interface Comer {
+  email: string;
+  /** The computer that asks. */
+  sender: string;
+  /** The browser, if the account has used it before. Its codes and tries are its own. */
+  browser: string | undefined;
+  /** Whether they have come by a link that invites them. */
+  isInvited: boolean;
 }
 
-export function signInByCode(
-  engine: Engine,
-  email: string,
-  code: string,
-  agent: string,
-  isInvited = false,
-) {
-  takeCode(engine, email, code);
-  // An invitation may have ended since the code was sent.
-  needWelcome(engine, email, isInvited);
-  return signInReader(engine, email, agent);
+const keyOf = ({ email, browser = '' }: Comer) => `${email} ${browser}`;
+
+export async function sendSignInCode(engine: Engine, comer: Comer): Promise<void> {
+  const { email, browser, sender, isInvited } = comer;
+  const asker = browser ?? sender;
+  engine.tries.from(asker, () => needWelcome(engine, email, isInvited));
+  engine.tries.letterFrom(asker);
+  await giveCode(engine, keyOf(comer), email);
+}
+
+export function signInByCode(engine: Engine, comer: Comer, code: string, agent: string) {
+  const { email, browser, sender, isInvited } = comer;
+  return engine.tries.from(browser ?? sender, () => {
+    takeCode(engine, keyOf(comer), code, browser);
+    // An invitation may have ended since the code was sent.
+    needWelcome(engine, email, isInvited);
+    return signInReader(engine, email, agent);
+  });
 }
 
 /** Lets in who has shown to read the letters of an address. */

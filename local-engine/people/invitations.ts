@@ -15,42 +15,75 @@ interface Invitation {
 type Inviter = Pick<Workspace, 'db' | 'clock' | 'accountId'>;
 type Doorkeeper = Pick<Engine, 'db' | 'clock' | 'settings'>;
 
+/** Whose account an address or its invitation has opened; a code may have led another one here. */
+const accountsBehind = ({ db }: Inviter, address: string): string[] =>
+  db
+    .all<{ id: string }>(
+      `SELECT id FROM accounts WHERE email = ?
+        UNION SELECT usedBy FROM invitations WHERE email = ? AND usedBy IS NOT NULL`,
+      address,
+      address,
+    )
+    .map(({ id }) => id);
+
 /** Lets whoever reads the letters of an address open an account, or whoever has the code that this
  * gives. Inviting again makes it last, and lets somebody back in who was put out. */
 export function invite(w: Inviter, email: string): string {
+  const address = email.trim().toLowerCase();
   const code = `TOLVA-${newCode(2)}`;
-  w.db.run(
-    `INSERT INTO invitations (email, accountId, expiresAt, codeHash) VALUES (?, ?, ?, ?)
-      ON CONFLICT (email) DO UPDATE SET accountId = excluded.accountId,
-        expiresAt = excluded.expiresAt, codeHash = excluded.codeHash, revokedAt = NULL`,
-    email.trim().toLowerCase(),
-    w.accountId,
-    w.clock.now() + LIFETIME,
-    hashOf(plainCode(code)),
-  );
+  w.db.transaction(() => {
+    const comeBack = accountsBehind(w, address).filter((id) => isShut(w, id));
+    for (const id of comeBack) beginAnew(w, id);
+    w.db.run(
+      `INSERT INTO invitations (email, accountId, expiresAt, codeHash) VALUES (?, ?, ?, ?)
+        ON CONFLICT (email) DO UPDATE SET accountId = excluded.accountId,
+          expiresAt = excluded.expiresAt, codeHash = excluded.codeHash, revokedAt = NULL`,
+      address,
+      w.accountId,
+      w.clock.now() + LIFETIME,
+      hashOf(plainCode(code)),
+    );
+  });
   return code;
 }
 
-/** Takes an invitation back, and the account that it opened is shut. False when there is none. */
-export function revokeInvitation({ db, clock }: Inviter, email: string): boolean {
+/** Whoever was put out and is let in again comes as on the first day, by e-mail alone: the other ways
+ * in that were set up may be lost, or somebody else's. */
+function beginAnew({ db, clock }: Inviter, id: string): void {
+  db.run('DELETE FROM authenticators WHERE accountId = ?', id);
+  const sql = 'UPDATE passkeys SET revokedAt = ifnull(revokedAt, ?) WHERE accountId = ?';
+  db.run(sql, clock.now(), id);
+  db.run('UPDATE accounts SET confirmedAt = NULL WHERE id = ?', id);
+}
+
+/** Takes an invitation back and shuts the accounts behind the address, also of somebody who came by the
+ * link of a bot or a room. False when there is nothing of the kind. */
+export function revokeInvitation(w: Inviter, email: string): boolean {
+  const { db, clock } = w;
   const address = email.trim().toLowerCase();
   return db.transaction(() => {
-    const changed = db.run(
-      'UPDATE invitations SET revokedAt = ? WHERE email = ?',
-      clock.now(),
-      address,
-    );
-    db.run(
-      'DELETE FROM sessions WHERE accountId = (SELECT usedBy FROM invitations WHERE email = ?)',
-      address,
-    );
-    return changed > 0;
+    const shut = accountsBehind(w, address);
+    const note = 'INSERT OR IGNORE INTO invitations (email, accountId, expiresAt) VALUES (?, ?, 0)';
+    if (shut.length > 0) db.run(note, address, w.accountId);
+    for (const id of shut) {
+      db.run('UPDATE invitations SET revokedAt = ? WHERE usedBy = ?', clock.now(), id);
+      for (const table of ['sessions', 'pairings', 'telegramLinks', 'knownBrowsers']) {
+        db.run(`DELETE FROM ${table} WHERE accountId = ?`, id);
+      }
+    }
+    const sql = 'UPDATE invitations SET revokedAt = ? WHERE email = ?';
+    return db.run(sql, clock.now(), address) > 0;
   });
 }
 
-/** Whether the invitation by which an account came was taken back, and no other one has followed. */
+/** Whether all invitations of an account were taken back, and no other one has followed. */
 export function isShut({ db }: Pick<Engine, 'db'>, accountId: string): boolean {
-  const came = db.all<Invitation>('SELECT * FROM invitations WHERE usedBy = ?', accountId);
+  const came = db.all<Invitation>(
+    `SELECT * FROM invitations
+      WHERE usedBy = ? OR email = (SELECT email FROM accounts WHERE id = ?)`,
+    accountId,
+    accountId,
+  );
   return came.length > 0 && came.every(({ revokedAt }) => revokedAt !== null);
 }
 

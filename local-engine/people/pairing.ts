@@ -8,6 +8,8 @@ interface PairingRow {
   accountId: string;
   scopes: string;
   label: string | null;
+  madeBy: string | null;
+  confirms: number;
   expiresAt: number;
   attemptId: string | null;
   sessionId: string | null;
@@ -15,28 +17,37 @@ interface PairingRow {
 
 interface PairingOffer {
   scopes: string[];
+  /** What the device is called that does not name itself. */
   label?: string;
   ttlMs: number;
+  /** The device that asks for the code; nobody at the engine's computer. */
+  madeBy?: string | null;
+  /** Whether the code shows that the device is its owner's. */
+  confirms?: boolean;
 }
 
 interface PairingAttempt {
   code: string;
-  label: string;
+  label: string | undefined;
   attemptId: string | undefined;
   agent: string;
 }
 
-export function offerPairing(w: Workspace, { scopes, label, ttlMs }: PairingOffer) {
+export function offerPairing(w: Workspace, offer: PairingOffer) {
+  const { scopes, label = null, ttlMs, madeBy = null, confirms = false } = offer;
   const [id, code, expiresAt] = [newId(), newCode(3), w.clock.now() + ttlMs];
   w.db.run('DELETE FROM pairings WHERE expiresAt < ?', w.clock.now() - 24 * 3600_000);
   w.db.run(
-    'INSERT INTO pairings (id, accountId, codeHash, scopes, label, expiresAt) VALUES (?, ?, ?, ?, ?, ?)',
+    `INSERT INTO pairings (id, accountId, codeHash, scopes, label, expiresAt, madeBy, confirms)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     w.accountId,
     hashOf(plainCode(code)),
     JSON.stringify(scopes),
-    label ?? null,
+    label,
     expiresAt,
+    madeBy,
+    Number(confirms),
   );
   return { id, code, expiresAt };
 }
@@ -44,6 +55,11 @@ export function offerPairing(w: Workspace, { scopes, label, ttlMs }: PairingOffe
 export function withdrawPairing(w: Workspace, id: string): void {
   const gone = w.db.run('DELETE FROM pairings WHERE id = ? AND accountId = ?', id, w.accountId);
   if (gone === 0) throw notFound('pairing');
+}
+
+/** Takes back the unused codes that were asked for at this computer. */
+export function withdrawOwnerCodes({ db }: Engine): void {
+  db.run('DELETE FROM pairings WHERE madeBy IS NULL AND sessionId IS NULL');
 }
 
 /** Trades a code for a session. The same attempt may ask again when its answer was lost; then the
@@ -65,7 +81,9 @@ export function pair(engine: Engine, attempt: PairingAttempt): OpenedSession {
     if (row.sessionId) engine.db.run('DELETE FROM sessions WHERE id = ?', row.sessionId);
     const wanted: NewSession = {
       accountId: row.accountId,
-      label: row.label ?? attempt.label,
+      label: attempt.label ?? row.label ?? undefined,
+      isTrusted: row.confirms === 1,
+      broughtBy: row.madeBy,
       scopes: JSON.parse(row.scopes),
       agent: attempt.agent,
       confirmationCode: plainCode(attempt.code).slice(-4),

@@ -1,25 +1,10 @@
-import { isIP } from 'node:net';
 import type { AuthenticationResponseJSON, RegistrationResponseJSON } from '@simplewebauthn/server';
 import { Refusal } from '../base/http/refusal';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
+import type { Place } from './passkeyPlace';
 import { addPasskey, noteUse, type Passkey, validPasskeys } from './passkeys';
 import { giveToken, takeToken } from './passkeyTokens';
-
-/** Where the page stands that asks; a passkey answers only to the place where it was made. */
-export interface Place {
-  rpId: string;
-  origins: string[];
-}
-
-/** Browsers make no passkey for an IP address. On this machine `localhost` is the same place. */
-export function placeOf(host: string): Place {
-  const name = host.toLowerCase().replace(/:\d+$/, '');
-  return {
-    rpId: isIP(name) ? 'localhost' : name,
-    origins: [`http://${host}`, `https://${host}`],
-  };
-}
 
 /** It takes most of a second to load, and few need it. */
 const webAuthn = () => import('@simplewebauthn/server');

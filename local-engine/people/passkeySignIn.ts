@@ -1,6 +1,7 @@
 import { Refusal } from '../base/http/refusal';
 import { type Workspace, workspaceOf } from '../context';
-import { checkPasskey, type Place, requestOptions } from './passkeyChecks';
+import { checkPasskey, requestOptions } from './passkeyChecks';
+import type { Place } from './passkeyPlace';
 import { giveToken } from './passkeyTokens';
 import { ALL_SCOPES, type OpenedSession, openSession } from './sessions';
 
@@ -36,5 +37,5 @@ export async function signInByPasskey(
   const { accountId } = owner;
   const confirmation = { ...answer, purpose: PURPOSE };
   await checkPasskey(workspaceOf(nobody, accountId), place, confirmation, nobody);
-  return openSession(nobody, { accountId, scopes: ALL_SCOPES, agent });
+  return openSession(nobody, { accountId, scopes: ALL_SCOPES, agent, isTrusted: true });
 }

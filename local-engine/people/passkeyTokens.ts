@@ -2,6 +2,7 @@ import type { Context } from 'hono';
 import { Refusal } from '../base/http/refusal';
 import { hashOf, newToken } from '../base/ids';
 import type { ApiEnv, Workspace } from '../context';
+import { placeOf } from './passkeyPlace';
 import { validPasskeys } from './passkeys';
 
 interface Given {
@@ -42,6 +43,15 @@ const grantOf = (c: Context<ApiEnv>) => ({
   digest: c.req.header('x-tolva-step-up-digest') ?? '',
 });
 
+/** At the engine's computer its owner is not shut out by passkeys that answer only at other addresses. */
+function hasNothingToConfirmWith(c: Context<ApiEnv>): boolean {
+  const { workspace: w, caller } = c.var;
+  const passkeys = validPasskeys(w);
+  const { rpId } = placeOf(c.req.header('host') ?? '');
+  const isAnyHere = passkeys.some((passkey) => passkey.rpId === rpId);
+  return passkeys.length === 0 || (caller.sessionId === null && !isAnyHere);
+}
+
 /**
  * Lets a call go on only if the owner has just confirmed this very action with a passkey. An
  * account without one has nothing to confirm with.
@@ -52,9 +62,9 @@ export function needStepUp(
   context: object,
   grant = grantOf(c),
 ): void {
-  const w = c.var.workspace;
-  if (validPasskeys(w).length === 0) return;
+  if (hasNothingToConfirmWith(c)) return;
   const digest = hashOf(JSON.stringify({ action, context }));
+  const { workspace: w } = c.var;
   if (grant.digest === digest && takeToken(w, grant.token, `step-up ${digest}`)) return;
   throw new Refusal(403, 'step_up_needed', 'Confirm this with your passkey first.');
 }

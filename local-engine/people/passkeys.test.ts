@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
+import { addPasskey } from './passkeys';
 import { LOOPBACK_ACCOUNT, openSession } from './sessions';
 import { TestAuthenticator } from './testAuthenticator';
 
@@ -35,12 +37,18 @@ const digestOf = (context: object, action = 'access_all') =>
   createHash('sha256').update(JSON.stringify({ action, context })).digest('hex');
 const rightDigest = () => digestOf({ botId, target: 'full' });
 
-async function confirm(actionDigest: string, by = device) {
+async function confirm(actionDigest: string, by = device, headers = {}) {
   const action = { action: 'access_all', actionDigest };
-  const { challengeId, options } = (await ask('auth/options', action)).body;
+  const { challengeId, options } = (await ask('auth/options', action, headers)).body;
   const answer = { ...action, challengeId, response: by.confirm(options) };
-  return { first: await ask('auth/verify', answer), again: await ask('auth/verify', answer) };
+  const verify = () => ask('auth/verify', answer, headers);
+  return { first: await verify(), again: await verify() };
 }
+
+const headersOf = (isTrusted: boolean) => {
+  const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['admin', 'client'], agent: '', isTrusted };
+  return { authorization: `Bearer ${openSession(tolva.engine, phone).token}` };
+};
 
 const grantOf = (token?: unknown, digest = rightDigest()) => ({
   ...(typeof token === 'string' && {
@@ -119,7 +127,8 @@ test('only a known device on the page of this engine can confirm', async () => {
 });
 
 test('a passkey lets an empty browser in, and nothing else does without a session', async () => {
-  const away = { 'x-forwarded-for': '192.0.2.7' };
+  // An ended session makes nobody the owner, also at the engine's computer.
+  const away = { authorization: 'Bearer none' };
   const login = { action: 'login' };
   const begin = () => ask('auth/options', login, away);
   expect(await begin()).toMatchObject({ status: 409, body: { code: 'no_passkeys' } });
@@ -135,11 +144,10 @@ test('a passkey lets an empty browser in, and nothing else does without a sessio
   const stranger = (await signIn(new TestAuthenticator(device.origin))).done;
   expect(stranger).toMatchObject({ status: 403, body: { code: 'unknown_credential' }, cookie: '' });
   const { answer, done } = await signIn(device);
-  const session = await tolva.call('GET', '/api/auth/session', undefined, {
-    ...away,
-    cookie: done.cookie,
-  });
-  expect(session.body).toMatchObject({ scopes: ['admin', 'client'], trustedAt: null });
+  const { cookie } = done;
+  const session = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
+  const rights = { scopes: ['admin', 'client'], trustedAt: expect.any(Number) };
+  expect(session.body).toMatchObject(rights);
   expect((await ask('auth/verify', answer, away)).status).toBe(403);
 
   // A yes to something else signs nobody in.
@@ -159,4 +167,32 @@ test('all other devices are put out only by a passkey, and only those that were 
   expect(await endAll()).toMatchObject({ status: 403, body: { code: 'step_up_needed' } });
   const { stepUpToken } = (await confirm(digest)).first.body;
   expect(await endAll(stepUpToken)).toMatchObject({ status: 200, body: { revoked: 2 } });
+});
+
+test('a device takes a passkey away only with a passkey, which confirms the device too', async () => {
+  await register();
+  const headers = headersOf(false);
+  const revoke = (stepUpGrant?: object) => ask(`${device.id}/revoke`, { stepUpGrant }, headers);
+  const refused = { status: 403, body: { code: 'step_up_needed' } };
+  expect(await revoke()).toMatchObject(refused);
+  const digest = digestOf({ passkeyId: device.id }, 'revoke_passkey');
+  const other = rightDigest();
+  const forOther = (await confirm(other, device, headers)).first.body.stepUpToken;
+  expect(await revoke({ token: forOther, digest: other })).toMatchObject(refused);
+  const { stepUpToken: token } = (await confirm(digest, device, headers)).first.body;
+  expect((await revoke({ token, digest })).status).toBe(200);
+  const { body } = await tolva.call('GET', '/api/auth/session', undefined, headers);
+  expect(body).toMatchObject({ trustedAt: expect.any(Number) });
+});
+
+test('passkeys that answer only elsewhere do not bar the owner at the engine’s computer', async () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const facts = { label: 'Phone', publicKey: '', counter: 0, transports: [], isBackedUp: false };
+  addPasskey(w, 'elsewhere', { ...facts, rpId: 'tolva.example', createdAt: 1 });
+  const widenFrom = (headers: object) =>
+    tolva.call('POST', `/api/bots/${botId}/access-all`, { enabled: true }, { ...headers });
+  expect((await widenFrom(headersOf(true))).status).toBe(403);
+  expect((await widenFrom({})).status).toBe(200);
+  await register();
+  expect((await widenFrom({})).status).toBe(403);
 });

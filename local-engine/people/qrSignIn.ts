@@ -1,7 +1,7 @@
 import { Refusal } from '../base/http/refusal';
 import { hashOf, newCode, newToken, plainCode } from '../base/ids';
 import type { Engine } from '../context';
-import { type Caller, type OpenedSession, openSession } from './sessions';
+import { type Caller, isSignedIn, type OpenedSession, openSession } from './sessions';
 import { isTrusted } from './trust';
 
 /** A computer that waits for its owner's phone. */
@@ -10,7 +10,7 @@ interface Ticket {
   codeHash: string;
   agent: string;
   expiresAt: number;
-  approval?: Pick<Caller, 'accountId' | 'scopes'> & { isTrusted: boolean };
+  approval?: Caller & { isTrusted: boolean };
   sessionId?: string;
 }
 
@@ -35,8 +35,7 @@ export function approveQrSignIn(engine: Engine, caller: Caller, code: string): v
   const ticket = [...tickets.values()].find((one) => one.codeHash === codeHash);
   if (!ticket || ticket.expiresAt < engine.clock.now()) throw expired();
   if (ticket.approval) throw new Refusal(409, 'qr_used', 'This code was already used.');
-  const { accountId, scopes } = caller;
-  ticket.approval = { accountId, scopes, isTrusted: isTrusted(engine, caller) };
+  ticket.approval = { ...caller, isTrusted: isTrusted(engine, caller) };
 }
 
 /** What the computer gets that asks: its session, or nothing yet. */
@@ -45,9 +44,13 @@ export function collectQrSignIn(engine: Engine, id: string): OpenedSession | nul
   const ticket = tickets.get(id);
   if (!ticket || ticket.expiresAt < now) throw expired();
   if (!ticket.approval) return null;
+  // A ticket ends with the device that has approved it, and with the one that came by it.
+  const { sessionId = ticket.approval.sessionId } = ticket;
+  if (!isSignedIn(engine, { sessionId })) throw expired();
   if (ticket.sessionId) engine.db.run('DELETE FROM sessions WHERE id = ?', ticket.sessionId);
   else ticket.expiresAt = now + REPEAT;
-  const session = openSession(engine, { ...ticket.approval, agent: ticket.agent });
+  const { sessionId: broughtBy, ...approval } = ticket.approval;
+  const session = openSession(engine, { ...approval, broughtBy, agent: ticket.agent });
   ticket.sessionId = session.id;
   return session;
 }

@@ -31,17 +31,38 @@ export function openAfterSecondFactor(
   return { challengeId };
 }
 
-export function finishSignIn(engine: Engine, challengeId: string, code: string): OpenedSession {
+interface SecondCode extends HalfSignedIn {
+  code: string;
+  sender: string;
+  /** The browser, if that account has used it before. */
+  findBrowser(accountId: string): string | undefined;
+}
+
+export function finishSignIn(
+  engine: Engine,
+  { challengeId, code, sender, findBrowser }: SecondCode,
+): OpenedSession {
   const found = waiting.get(challengeId);
   if (!found || found.expiresAt < engine.clock.now()) {
     throw new Refusal(401, 'second_factor_expired', 'This took too long. Sign in again.');
   }
   const { accountId } = found.session;
-  engine.tries.needLeft('address', accountId);
-  if (!acceptsSecondCode(engine, accountId, code)) {
-    engine.tries.note('address', accountId);
-    throw new Refusal(401, 'invalid_totp_code', 'This code does not match.');
-  }
+  const browser = findBrowser(accountId);
+  engine.tries.from(browser ?? sender, () => needSecondCode(engine, accountId, code, browser));
   waiting.delete(challengeId);
-  return openSession(engine, found.session);
+  return openSession(engine, { ...found.session, isTrusted: true });
+}
+
+/** As with mailed codes, a browser that the account knows is counted apart. */
+export function needSecondCode(
+  engine: Engine,
+  accountId: string,
+  code: string,
+  browser = '',
+): void {
+  const typedBy = `${accountId} ${browser}`;
+  engine.tries.needLeft('address', typedBy);
+  if (acceptsSecondCode(engine, accountId, code)) return;
+  engine.tries.note('address', typedBy);
+  throw new Refusal(401, 'invalid_totp_code', 'This code does not match.');
 }

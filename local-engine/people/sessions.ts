@@ -3,7 +3,7 @@ import { notFound, Refusal } from '../base/http/refusal';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { isShut } from './invitations';
-import { hasTrusted } from './trust';
+import { confirmDevice, isFirstDevice } from './trust';
 
 export const LOOPBACK_ACCOUNT = 'local';
 export const ALL_SCOPES = ['admin', 'client'];
@@ -37,8 +37,10 @@ export interface NewSession {
   label?: string;
   scopes: string[];
   agent: string;
-  /** The owner has already said that the device is theirs. */
+  /** Whoever comes has shown that the device is its owner's. */
   isTrusted?: boolean;
+  /** The device that lets it in, if one does. */
+  broughtBy?: string | null;
   /** By what the owner knows the device again when asked about it. */
   confirmationCode?: string;
 }
@@ -85,10 +87,14 @@ export function findCaller(engine: Engine, token: string): Caller | null {
 }
 
 /** Whether someone who was let in may stay: a session can end while a stream is open. */
-export const isSignedIn = ({ db, clock }: Engine, { sessionId }: Caller): boolean =>
-  sessionId === null ||
-  db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
-    undefined;
+export const isSignedIn = (
+  { db, clock, settings }: Engine,
+  { sessionId }: Pick<Caller, 'sessionId'>,
+): boolean =>
+  sessionId === null
+    ? !settings.needsSignIn
+    : db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
+      undefined;
 
 // The order counts: Edge also calls itself Chrome and Safari, Android also Linux.
 const browsers = ['Firefox', 'Edg', 'Chrome', 'Safari'];
@@ -111,52 +117,74 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
   const [id, token, now] = [newId(), newToken(), engine.clock.now()];
   const expiresAt = now + LIFETIME;
   const label = session.label ?? nameDevice(session.agent);
-  const isTrusted = session.isTrusted || !hasTrusted(engine, session.accountId);
-  engine.db.run(
-    `INSERT INTO sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt,
-      expiresAt, trustedAt, confirmationCode, personName)
-      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?,
-        (SELECT ifnull(email, 'Tolva') FROM accounts WHERE id = ?))`,
-    id,
-    session.accountId,
-    hashOf(token),
-    label,
-    JSON.stringify(session.scopes),
-    session.agent,
-    now,
-    now,
-    expiresAt,
-    isTrusted ? now : null,
-    session.confirmationCode ?? null,
-    session.accountId,
-  );
+  const isTrusted = session.isTrusted || isFirstDevice(engine, session.accountId);
+  engine.db.transaction(() => {
+    engine.db.run(
+      `INSERT INTO sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt,
+        expiresAt, broughtBy, confirmationCode, personName)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?,
+          (SELECT ifnull(email, 'Tolva') FROM accounts WHERE id = ?))`,
+      id,
+      session.accountId,
+      hashOf(token),
+      label,
+      JSON.stringify(session.scopes),
+      session.agent,
+      now,
+      now,
+      expiresAt,
+      session.broughtBy ?? null,
+      session.confirmationCode ?? null,
+      session.accountId,
+    );
+    if (isTrusted) confirmDevice(engine, id);
+  });
   engine.events.publish(session.accountId, { kind: 'devices' });
   return { id, token, label, expiresAt };
 }
 
-/** `asking` is the call that ends it, which may be one of the device itself. */
-export function endSession(w: Workspace, id: string, asking?: ServerResponse): void {
-  // A Telegram whose session is taken away must not come back by itself.
-  w.db.run(
-    `DELETE FROM telegramLinks WHERE accountId = ?
-      AND telegramId = (SELECT telegramId FROM sessions WHERE id = ?)`,
-    w.accountId,
-    id,
-  );
-  closeSession(w, id, asking);
-}
+/** What ends with a session besides the codes and tickets that belong to it, by how it came to its end.
+ * Whoever was put out comes back by no way of their own. */
+const endings = {
+  /** Its browser has a newer one. */
+  replaced: { telegram: false, knownBrowser: false },
+  signedOut: { telegram: true, knownBrowser: false },
+  putOut: { telegram: true, knownBrowser: true },
+};
 
-/** For one whose person stays: a linked Telegram goes on coming in by itself. */
-export function closeSession(w: Workspace, id: string, asking?: ServerResponse): void {
-  const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
-  if (ended === 0) throw notFound('session');
+/** `asking` is the call that ends it, which may be one of the device itself. */
+export function endSession(
+  w: Workspace,
+  id: string,
+  ending: keyof typeof endings,
+  asking?: ServerResponse,
+): void {
+  const { telegram, knownBrowser } = endings[ending];
+  w.db.transaction(() => {
+    if (telegram) {
+      w.db.run(
+        `DELETE FROM telegramLinks WHERE accountId = ?
+          AND telegramId = (SELECT telegramId FROM sessions WHERE id = ?)`,
+        w.accountId,
+        id,
+      );
+    }
+    const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
+    if (ended === 0) throw notFound('session');
+    // The one by which it came, which it could use again, and those that it has asked for.
+    w.db.run('DELETE FROM pairings WHERE sessionId = ? OR madeBy = ?', id, id);
+    if (knownBrowser) w.db.run('DELETE FROM knownBrowsers WHERE sessionId = ?', id);
+  });
   w.openCalls.end(id, asking);
   w.events.publish(w.accountId, { kind: 'devices' });
 }
 
 export function endOtherSessions(w: Workspace, currentId: string | null): number {
   const others = listSessions(w).filter((session) => session.id !== currentId);
-  for (const { id } of others) endSession(w, id);
+  for (const { id } of others) endSession(w, id, 'putOut');
+  // Also those in which nobody is signed in any more.
+  const sql = 'DELETE FROM knownBrowsers WHERE accountId = ? AND sessionId IS NOT ?';
+  w.db.run(sql, w.accountId, currentId);
   return others.length;
 }
 

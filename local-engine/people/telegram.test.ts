@@ -68,7 +68,7 @@ it('lets a Telegram in once the owner of an account has linked it', async () => 
 });
 
 it('gives no more rights than the device has that links it, and asks about it only once', async () => {
-  const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '' };
+  const phone = { accountId: LOOPBACK_ACCOUNT, scopes: ['client'], agent: '', isTrusted: true };
   const headers = { authorization: `Bearer ${openSession(tolva.engine, phone).token}` };
   await link((await enter()).body.linkCode, headers);
   const { body } = await readSession(cookieOf(await enter()));

@@ -3,6 +3,7 @@ import { hashOf, newCode, plainCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { type Caller, type OpenedSession, openSession } from './sessions';
 import type { TelegramUser } from './telegramLaunch';
+import { needConfirmed } from './trust';
 
 /** Somebody in Telegram who waits until the owner of an account takes them for theirs. */
 interface Ticket {
@@ -27,7 +28,8 @@ export function startTelegramLink({ clock }: Engine, user: TelegramUser) {
 }
 
 /** From now on this Telegram comes in by itself, with no more rights than the device has that says so. */
-export function linkTelegram(w: Workspace, { scopes }: Caller, code: string): void {
+export function linkTelegram(w: Workspace, caller: Caller, code: string): void {
+  needConfirmed(w, caller);
   const ticket = tickets.get(hashOf(plainCode(code)));
   if (!ticket || (ticket.accountId && ticket.accountId !== w.accountId)) throw notFound('link');
   if (ticket.expiresAt < w.clock.now()) {
@@ -37,7 +39,7 @@ export function linkTelegram(w: Workspace, { scopes }: Caller, code: string): vo
     'INSERT OR REPLACE INTO telegramLinks (telegramId, accountId, scopes) VALUES (?, ?, ?)',
     ticket.user.id,
     w.accountId,
-    JSON.stringify(scopes),
+    JSON.stringify(caller.scopes),
   );
   ticket.accountId = w.accountId;
 }

@@ -4,15 +4,22 @@ import { Refusal } from '../base/http/refusal';
 /** What may stand behind a wrong code: who sent it, or the address that the code was mailed to. And
  * nobody may fill the inboxes of others with codes. */
 const kinds = {
-  sender: { most: 20, minutes: 10, text: 'Too many wrong codes. Try again in ten minutes.' },
+  sender: {
+    most: 20,
+    minutes: 10,
+    code: 'too_many_tries',
+    text: 'Too many wrong codes. Try again in ten minutes.',
+  },
   address: {
     most: 10,
     minutes: 60,
+    code: 'too_many_this_hour',
     text: 'Too many wrong codes for this address. Try again in an hour.',
   },
   letters: {
     most: 20,
     minutes: 60,
+    code: 'too_many_letters',
     text: 'Many codes were sent already. Use the last one, or try again in an hour.',
   },
 };
@@ -36,6 +43,18 @@ export class Tries {
     }
   }
 
+  /** The same for a code that is too long to be guessed: the right one always opens, as behind some
+   * tunnels all the world is one sender. */
+  longCode<Result>(sender: string, tryCode: () => Result): Result {
+    try {
+      return tryCode();
+    } catch (error) {
+      return this.from(sender, () => {
+        throw error;
+      });
+    }
+  }
+
   /** Counts a letter that somebody has sent to an address. */
   letterFrom(sender: string): void {
     this.needLeft('letters', sender);
@@ -44,8 +63,8 @@ export class Tries {
 
   /** Refuses before the code is looked at. */
   needLeft(kind: Kind, name: string): void {
-    const { most, text } = kinds[kind];
-    if (this.count(kind, name) >= most) throw new Refusal(429, 'too_many_tries', text);
+    const { most, code, text } = kinds[kind];
+    if (this.count(kind, name) >= most) throw new Refusal(429, code, text);
   }
 
   note(kind: Kind, name: string): void {

@@ -1,19 +1,43 @@
+import { lookup as lookupAny } from 'node:dns';
 import { lookup } from 'node:dns/promises';
+import type { LookupFunction } from 'node:net';
 import type { Workspace } from '../context';
 import { needComputer, ownsComputer } from '../people/access';
-import { isInside } from './connectors/outsideRequest';
+import { fetchOutside, lookupOutside } from './connectors/fetchOutside';
+import { isAround } from './connectors/nextDoor';
 
-/** Only the owner of this computer is led to what runs on it or stands around it. */
-export async function mayReach(w: Workspace, host: string): Promise<boolean> {
-  if (ownsComputer(w)) return true;
-  // A name that leads nowhere fails by itself when it is used.
+// Only the owner of this computer is led to what runs on it or stands around it. A name that somebody else
+// gives can lead elsewhere at any moment, so they connect to the address that was looked at.
+
+const findAddresses = async (host: string): Promise<string[]> => {
   const found = await lookup(host.replace(/^\[|\]$/g, ''), { all: true }).catch(() => []);
-  return !found.some(({ address }) => isInside(address));
-}
+  return found.toSorted((one, other) => one.family - other.family).map(({ address }) => address);
+};
+
+/** For a name that leads nowhere: to connect with it fails by itself. */
+const NOWHERE = 'nowhere.invalid';
+
+export const mayReach = async (w: Workspace, host: string): Promise<boolean> =>
+  ownsComputer(w) || !(await findAddresses(host)).some(isAround);
 
 export async function needReachable(w: Workspace, host: string): Promise<void> {
   if (!(await mayReach(w, host))) needComputer(w);
 }
+
+/** Where to connect for a host that this person has named. */
+export async function reachableAddress(w: Workspace, host: string): Promise<string> {
+  if (ownsComputer(w)) return host;
+  const addresses = await findAddresses(host);
+  if (addresses.some(isAround)) needComputer(w);
+  return addresses[0] ?? NOWHERE;
+}
+
+/** By what a server is asked that this person has named. */
+export const fetchFor = (w: Workspace): typeof fetch => (ownsComputer(w) ? fetch : fetchOutside);
+
+/** The same for connections that are no requests. */
+export const lookupFor = (w: Workspace): LookupFunction =>
+  ownsComputer(w) ? lookupAny : lookupOutside;
 
 /** The same for every address among settings. Ask when they are sent and, as a backup may have brought
  * them, where they are used. */

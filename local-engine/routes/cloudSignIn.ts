@@ -11,6 +11,7 @@ import { giveCode, takeCode } from '../people/emailCodes';
 import { signInReader } from '../people/emailSignIn';
 import { identify } from '../people/identify';
 import { hasAccount, hasGuests, isWelcome, needInvitation, noteUse } from '../people/invitations';
+import { findBrowserOf } from '../people/knownBrowsers';
 import { keepProven, provenAddress } from '../people/provenAddresses';
 import { openInvite } from '../rooms/invites';
 import { comesInvited, keepInvite } from '../rooms/visitor';
@@ -24,7 +25,6 @@ const names: Record<string, string> = {
   email_code_wrong: 'invalid_otp_code',
   // Not that it does not match: no code will do before a new one is asked for.
   email_code_expired: 'challenge_missing',
-  too_many_tries: 'too_many',
 };
 
 async function inItsWords<Result>(work: () => Result | Promise<Result>): Promise<Result> {
@@ -67,13 +67,14 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const input = await readInput(c);
       const email = readEmail(input);
       const inviteCode = input.optionalText('inviteCode', { max: 70 });
-      w.tries.from(senderOf(c), () => {
+      const asker = findBrowserOf(w, c, email) ?? senderOf(c);
+      w.tries.from(asker, () => {
         // Whose access was taken back learns it only after the code, as nobody else shall know.
         if (isWelcome(w, email, comesInvited(w, c)) || hasAccount(w, email)) return;
         if (inviteCode) needInvitation(w, inviteCode);
         else throw new Refusal(403, 'invite_code_required', 'This address needs an invitation.');
       });
-      w.tries.letterFrom(senderOf(c));
+      w.tries.letterFrom(asker);
       const challengeId = newId();
       await giveCode(w, `${challengeId} ${email}`, email);
       return c.json({ ok: true, challengeId, sentBy: w.postbox.sendsMail ? 'mail' : 'log' });
@@ -87,7 +88,8 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const email = readEmail(input);
       const key = `${input.text('challengeId', { max: 128 })} ${email}`;
       const code = input.text('code', { max: 20 }).trim();
-      w.tries.from(senderOf(c), () => takeCode(w, key, code));
+      const browser = findBrowserOf(w, c, email);
+      w.tries.from(browser ?? senderOf(c), () => takeCode(w, key, code, browser));
       if (isWelcome(w, email, comesInvited(w, c)))
         return answer(c, signInReader(w, email, agentOf(c)));
       setCookie(c, cookieName(c), keepProven(w, email), {

@@ -6,7 +6,7 @@ import { openDesktop, parseDesktopAddress } from '../reach/desktops/openDesktop'
 import { findDesktop, forgetDesktop, keepDesktop } from '../reach/desktops/ownDesktop';
 import type { Claim, Lease, ScreenHold } from '../reach/desktops/screenHold';
 import { offerSeat, seatOf, viewerSocket } from '../reach/desktops/viewerSocket';
-import { needReachable } from '../reach/neighbours';
+import { reachableAddress } from '../reach/neighbours';
 
 /** The page renews it every 15 seconds; two of three may get lost. */
 const LEASE_LASTS = 50_000;
@@ -47,9 +47,9 @@ export const liveScreen = new Hono<ApiEnv>()
     const address = parseDesktopAddress(input.text('address').trim());
     if (!address) throw new Refusal(400, 'desktop_bad_address', 'This is no address of a desktop.');
     const desktop = { ...address, password: input.optionalText('password') };
-    await needReachable(c.var.workspace, desktop.host);
+    const host = await reachableAddress(c.var.workspace, desktop.host);
     // Kept only when it really answers.
-    (await openDesktop(desktop)).socket.destroy();
+    (await openDesktop({ ...desktop, host })).socket.destroy();
     keepDesktop(c.var.workspace, desktop);
     return c.json({});
   })

@@ -1,7 +1,8 @@
 import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { askOutside, isInside } from '../reach/connectors/outsideRequest';
+import { isInside } from '../reach/connectors/nextDoor';
+import { askOutside } from '../reach/connectors/outsideRequest';
 import { judge } from '../reach/connectors/sendMutation';
 import { TestModel } from '../reach/models/testModel';
 import { TestEngine } from '../testEngine';

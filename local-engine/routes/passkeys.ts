@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import { agentOf } from '../base/http/sender';
-import { type ApiEnv, workspaceOf } from '../context';
+import { type ApiEnv, type Workspace, workspaceOf } from '../context';
 import {
   confirmAuthenticator,
   emailOf,
@@ -10,16 +10,18 @@ import {
   startAuthenticator,
 } from '../people/authenticator';
 import { needCaller } from '../people/identify';
+import { needOwnerProof } from '../people/ownerProof';
 import {
   askForNewPasskey,
   askForPasskey,
   checkPasskey,
-  placeOf,
   takeNewPasskey,
 } from '../people/passkeyChecks';
+import { placeOf } from '../people/passkeyPlace';
 import { askWhoSignsIn, signInByPasskey } from '../people/passkeySignIn';
 import { listPasskeys, type Passkey, revokePasskey } from '../people/passkeys';
 import { giveStepUp } from '../people/passkeyTokens';
+import { confirmDevice, needConfirmed } from '../people/trust';
 import { keepInBrowser } from './session';
 
 const placeOfCaller = (c: Context) => placeOf(c.req.header('host') ?? '');
@@ -43,8 +45,9 @@ function readAsked(c: Context<ApiEnv>, input: Input) {
   const action = input.text('action');
   if (action === 'login') return { nobody };
   const digest = input.optionalText('actionDigest', { max: 64 });
-  const w = workspaceOf(nobody, needCaller(nobody, c).accountId);
-  return { w, digest, purpose: `confirm ${action} ${digest ?? ''}` };
+  const { accountId, sessionId } = needCaller(nobody, c);
+  const w = workspaceOf(nobody, accountId);
+  return { w, sessionId, digest, purpose: `confirm ${action} ${digest ?? ''}` };
 }
 
 /** A browser asks for these before it has a session, too. */
@@ -59,7 +62,7 @@ export const passkeyAnswers = new Hono<ApiEnv>()
   })
   .post('/tolva-passkeys/auth/verify', async (c) => {
     const input = await readInput(c);
-    const { nobody, w, purpose, digest } = readAsked(c, input);
+    const { nobody, w, sessionId, purpose, digest } = readAsked(c, input);
     const place = placeOfCaller(c);
     const answer = {
       challengeId: input.text('challengeId'),
@@ -70,8 +73,15 @@ export const passkeyAnswers = new Hono<ApiEnv>()
       return c.json({ ok: true });
     }
     await checkPasskey(w, place, { ...answer, purpose });
+    if (sessionId) confirmDevice(w, sessionId);
     return c.json({ ok: true, stepUpToken: digest ? giveStepUp(w, digest) : null });
   });
+
+/** For what changes the ways by which the owner comes in. */
+function workspaceOfConfirmed(c: Context<ApiEnv>): Workspace {
+  needConfirmed(c.var.workspace, c.var.caller);
+  return c.var.workspace;
+}
 
 export const passkeys = new Hono<ApiEnv>()
   .get('/tolva-passkeys', (c) => {
@@ -91,12 +101,12 @@ export const passkeys = new Hono<ApiEnv>()
   })
   .post('/tolva-passkeys/register/options', async (c) => {
     const place = placeOfCaller(c);
-    const asked = await askForNewPasskey(c.var.workspace, place);
+    const asked = await askForNewPasskey(workspaceOfConfirmed(c), place);
     return c.json({ ok: true, rpIdHint: place.rpId, ...asked });
   })
   .post('/tolva-passkeys/register/verify', async (c) => {
     const input = await readInput(c);
-    await takeNewPasskey(c.var.workspace, placeOfCaller(c), {
+    await takeNewPasskey(workspaceOfConfirmed(c), placeOfCaller(c), {
       label: input.text('label', { max: 80 }).trim(),
       challengeId: input.text('challengeId'),
       response: input.record('response').fields,
@@ -104,17 +114,19 @@ export const passkeys = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/tolva-passkeys/totp/setup', (c) =>
-    c.json({ ok: true, otpauthUri: startAuthenticator(c.var.workspace) }),
+    c.json({ ok: true, otpauthUri: startAuthenticator(workspaceOfConfirmed(c)) }),
   )
   .post('/tolva-passkeys/totp/verify', async (c) => {
     const code = (await readInput(c)).text('code');
-    return c.json({ ok: true, backupCodes: confirmAuthenticator(c.var.workspace, code) });
+    return c.json({ ok: true, backupCodes: confirmAuthenticator(workspaceOfConfirmed(c), code) });
   })
   .post('/tolva-passkeys/totp/disable', (c) => {
-    removeAuthenticator(c.var.workspace);
+    removeAuthenticator(workspaceOfConfirmed(c));
     return c.json({ ok: true });
   })
-  .post('/tolva-passkeys/:id/revoke', (c) => {
-    revokePasskey(c.var.workspace, c.req.param('id'));
+  .post('/tolva-passkeys/:id/revoke', async (c) => {
+    const id = c.req.param('id');
+    needOwnerProof(c, id, await readInput(c));
+    revokePasskey(c.var.workspace, id);
     return c.json({ ok: true });
   });

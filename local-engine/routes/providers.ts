@@ -19,7 +19,7 @@ import {
 } from '../reach/models/providerChanges';
 import { listInstances } from '../reach/models/providers';
 import { checkProvider, refreshAll, refreshProvider } from '../reach/models/refresh';
-import { needReachableIn } from '../reach/neighbours';
+import { fetchFor, needReachableIn } from '../reach/neighbours';
 import { changeConfig, readConfig } from '../reach/settings/config';
 
 const KEY = { max: 20_000 };
@@ -109,7 +109,7 @@ export const providers = new Hono<ApiEnv>()
     if (!maker && group !== 'openaiCompat') throw notFound('provider');
     try {
       if (maker) await tryMakerKey(w, maker, key);
-      else await listModels({ url: readUrl(input), key });
+      else await listModels({ url: readUrl(input), key, fetch: fetchFor(w) });
       return c.json({ ok: true });
     } catch (error) {
       if (!(error instanceof Refusal) || error.code === 'bad_request') throw error;

@@ -48,7 +48,7 @@ const callers: Record<string, { headers: () => Record<string, string>; may: Righ
     may: ['client', 'admin'],
   },
   guest: { headers: () => lending.guest.headers, may: ['client', 'admin'] },
-  nobody: { headers: () => ({ 'x-forwarded-for': '192.0.2.7' }), may: [] },
+  nobody: { headers: () => ({ authorization: 'Bearer none' }), may: [] },
 };
 
 const refusals = ['signed_out', 'not_allowed', 'not_your_computer'];

@@ -7,6 +7,7 @@ import { agentOf, senderOf } from '../base/http/sender';
 import { type ApiEnv, workspaceOf } from '../context';
 import { sendSignInCode, signInByCode } from '../people/emailSignIn';
 import { identify, readToken } from '../people/identify';
+import { findBrowser, findBrowserOf, isRemembered, rememberBrowser } from '../people/knownBrowsers';
 import { offerPairing, pair, withdrawPairing } from '../people/pairing';
 import { needStepUp } from '../people/passkeyTokens';
 import { finishSignIn } from '../people/secondFactor';
@@ -22,7 +23,7 @@ import {
   sessionCookie,
 } from '../people/sessions';
 import { giveStreamTicket } from '../people/streamTickets';
-import { listDevices, replaceSession, trustDevice } from '../people/trust';
+import { listDevices, putOut, replaceSession, trustDevice } from '../people/trust';
 import { comesInvited } from '../rooms/visitor';
 import { deviceOrigin } from './originElsewhere';
 
@@ -38,19 +39,23 @@ export function readEmail(input: Input): string {
 function signOut(c: Context<ApiEnv>): void {
   const w = c.var.workspace;
   const caller = identify(w, c);
-  if (caller?.sessionId) endSession(workspaceOf(w, caller.accountId), caller.sessionId);
+  if (caller?.sessionId) {
+    endSession(workspaceOf(w, caller.accountId), caller.sessionId, 'signedOut');
+  }
   c.header('set-cookie', sessionCookie(w, null));
 }
+
+/** A page with https must never show its cookies on an address without. */
+const isSecure = (c: Context): boolean =>
+  (c.req.header('origin') ?? c.req.header('referer') ?? '').startsWith('https:');
 
 /** Puts the new session into the browser that asks, in place of the one that it had. */
 export function keepInBrowser(c: Context<ApiEnv>, { id, token }: OpenedSession): void {
   const w = c.var.workspace;
   const before = findCaller(w, readSessionCookie(w, c.req.header('cookie')) ?? '');
   if (before) replaceSession(w, before, id, c.env.outgoing);
-  // A page with https must never show its session on an address without.
-  const page = c.req.header('origin') ?? c.req.header('referer');
-  const isSecure = page?.startsWith('https:');
-  c.header('set-cookie', sessionCookie(w, token) + (isSecure ? '; Secure' : ''));
+  c.header('set-cookie', sessionCookie(w, token) + (isSecure(c) ? '; Secure' : ''));
+  rememberBrowser(w, c, id, isSecure(c));
 }
 
 /** Hands over the new session: a browser keeps it in a cookie, an app takes the token itself. */
@@ -67,6 +72,13 @@ export function giveSession(
 export const letIn = (c: Context<ApiEnv>, opened: OpenedSession, isApp?: boolean) =>
   c.json({ ok: true, id: opened.id, ...giveSession(c, opened, isApp) });
 
+const comerIn = (c: Context<ApiEnv>, email: string) => ({
+  email,
+  sender: senderOf(c),
+  browser: findBrowserOf(c.var.workspace, c, email),
+  isInvited: comesInvited(c.var.workspace, c),
+});
+
 export const session = new Hono<ApiEnv>()
   .get('/auth/session', (c) => {
     const w = c.var.workspace;
@@ -75,6 +87,8 @@ export const session = new Hono<ApiEnv>()
       const mine = listSessions(workspaceOf(w, caller.accountId));
       const row = mine.find((one) => one.id === caller.sessionId);
       if (row) {
+        const isInBrowser = readSessionCookie(w, c.req.header('cookie')) === readToken(w, c);
+        if (isInBrowser && !isRemembered(w, c)) rememberBrowser(w, c, row.id, isSecure(c));
         const label = row.personName ?? row.label;
         return c.json({ kind: 'session', authenticated: true, ...describeSession(row), label });
       }
@@ -90,39 +104,36 @@ export const session = new Hono<ApiEnv>()
     const input = await readInput(c);
     const attempt = {
       code: input.text('code', { max: 40 }),
-      label: input.optionalText('label') ?? 'Tolva',
+      label: input.optionalText('label'),
       attemptId: input.optionalText('attemptId'),
       agent: agentOf(c),
     };
-    const opened = w.tries.from(senderOf(c), () => pair(w, attempt));
+    const opened = w.tries.longCode(senderOf(c), () => pair(w, attempt));
     return letIn(c, opened, input.optionalFlag('cookie') === false);
   })
   .post('/auth/email/start', async (c) => {
-    const email = readEmail(await readInput(c));
     const w = c.var.workspace;
-    await sendSignInCode(w, email, senderOf(c), comesInvited(w, c));
+    await sendSignInCode(w, comerIn(c, readEmail(await readInput(c))));
     return c.json({ ok: true, sentBy: w.postbox.sendsMail ? 'mail' : 'log' });
   })
   .post('/auth/email/verify', async (c) => {
-    const w = c.var.workspace;
     const input = await readInput(c);
     const email = input.text('email', { max: 254 }).trim().toLowerCase();
     const code = input.text('code').trim();
-    const isInvited = comesInvited(w, c);
-    const signedIn = w.tries.from(senderOf(c), () =>
-      signInByCode(w, email, code, agentOf(c), isInvited),
-    );
+    const signedIn = signInByCode(c.var.workspace, comerIn(c, email), code, agentOf(c));
     if ('token' in signedIn) return letIn(c, signedIn);
     return c.json({ ok: true, status: 'second_factor_pending', ...signedIn });
   })
   .post('/auth/second-factor', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const [challengeId, code] = [input.text('challengeId'), input.text('code', { max: 40 })];
-    return letIn(
-      c,
-      w.tries.from(senderOf(c), () => finishSignIn(w, challengeId, code)),
-    );
+    const opened = finishSignIn(w, {
+      challengeId: input.text('challengeId'),
+      code: input.text('code', { max: 40 }),
+      sender: senderOf(c),
+      findBrowser: (accountId) => findBrowser(w, c, accountId),
+    });
+    return letIn(c, opened);
   })
   .post('/auth/logout', (c) => {
     signOut(c);
@@ -160,7 +171,8 @@ export const devices = new Hono<ApiEnv>()
     return c.json({ ok: true, revoked: endOtherSessions(w, caller.sessionId) });
   })
   .post('/tolva-devices/:id/revoke', (c) => {
-    endSession(c.var.workspace, c.req.param('id'), c.env.outgoing);
+    const { workspace: w, caller } = c.var;
+    putOut(w, caller, c.req.param('id'), c.env.outgoing);
     return c.json({ ok: true });
   })
   .post('/tolva-devices/:id/confirm', async (c) => {
@@ -180,6 +192,7 @@ export const devices = new Hono<ApiEnv>()
       scopes,
       label: input.optionalText('label', { max: 200 }),
       ttlMs: input.optionalNumber('ttlMs', 1000, 180_000) ?? 180_000,
+      madeBy: caller.sessionId,
     });
     const url = `${deviceOrigin(c)}/pair#code=${encodeURIComponent(offer.code)}`;
     return c.json({ ...offer, url });

@@ -39,6 +39,6 @@ export const telegramLink = new Hono<ApiEnv>()
     const { workspace: w, caller } = c.var;
     needBot(w);
     const code = (await readInput(c)).text('linkCode', { max: 64 });
-    w.tries.from(senderOf(c), () => linkTelegram(w, caller, code));
+    w.tries.longCode(senderOf(c), () => linkTelegram(w, caller, code));
     return c.json({ status: 'linked' });
   });

@@ -796,4 +796,27 @@ export const versions = [
   UPDATE threads SET archivedAt = NULL, updatedAt = MAX(createdAt, lastAt)
     WHERE archivedAt IS NOT 0 AND record LIKE '%"importedFrom":%';
   `,
+  `
+  -- Which device has let another one in: what comes from one that nobody has confirmed goes with it.
+  ALTER TABLE sessions ADD COLUMN broughtBy TEXT;
+  -- A code ends with the device that has asked for it. One that is shown at the engine's computer also
+  -- says that the device is its owner's.
+  ALTER TABLE pairings ADD COLUMN madeBy TEXT;
+  ALTER TABLE pairings ADD COLUMN confirms INTEGER NOT NULL DEFAULT 0;
+  -- Since when the account has had a device that is known to be its owner's.
+  ALTER TABLE accounts ADD COLUMN confirmedAt INTEGER;
+  UPDATE accounts SET confirmedAt = (
+    SELECT min(trustedAt) FROM sessions
+      WHERE accountId = accounts.id AND scopes LIKE '%admin%'
+        AND expiresAt > strftime('%s', 'now') * 1000
+  );
+  -- The browsers that each account has used, also when nobody is signed in there.
+  CREATE TABLE knownBrowsers (
+    tokenHash TEXT NOT NULL,
+    accountId TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    sessionId TEXT NOT NULL,
+    isConfirmed INTEGER NOT NULL,
+    PRIMARY KEY (tokenHash, accountId)
+  );
+  `,
 ];

@@ -35,13 +35,6 @@ test.each([
   ['the app by name', 'GET', '/api/bots', () => ({ host: `localhost:${tolva.port}` }), 200],
   ['the app by another name', 'GET', '/api/auth/session', () => ({ host: 'tolva.test' }), 200],
   ['the owner by another name', 'GET', '/api/bots', () => ({ host: 'tolva.test' }), 401],
-  [
-    'the owner through a proxy',
-    'GET',
-    '/api/bots',
-    () => ({ host: here(), 'x-forwarded-for': '192.0.2.7' }),
-    401,
-  ],
   ['a name that leads here', 'GET', '/api/bots', () => ({ host: `evil.test:${tolva.port}` }), 403],
   ['a page by a foreign name', 'GET', '/', () => ({ host: 'evil.test' }), 403],
   ['a program without an origin', 'POST', '/api/inbox/read-all', () => ({ host: here() }), 200],

@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 import type { ApiEnv } from '../../context';
 import { wayOf } from './door';
+import { signOfProxy } from './proxy';
 
 type Call = Context<ApiEnv>;
 
@@ -8,15 +9,11 @@ const isLoopback = (address: string): boolean => /^(::ffff:)?127\.|^::1$/.test(a
 
 const addressOf = (c: Call): string => c.env.incoming.socket.remoteAddress ?? '';
 
-/** What proxies and tunnels add to the calls that they pass on. */
-const trace =
-  /^(forwarded|via|x-forwarded-.+|x-real-ip|x-client-ip|.+-connecting-ip|tailscale-.+)$/;
-
 /** Whether a program of this computer asks for itself, and not for somebody else. */
 export const isFromHere = (c: Call): boolean =>
   isLoopback(addressOf(c)) &&
   wayOf(c.env.incoming.socket) === null &&
-  !Object.keys(c.req.header()).some((name) => trace.test(name));
+  signOfProxy(c.env.incoming) === null;
 
 /** The computer that asks. A proxy on this one names it at the end of its list: what stands before
  * was sent by the asker. */

@@ -10,6 +10,7 @@ const keptTables = [
   'meta',
   'accounts',
   'sessions',
+  'knownBrowsers',
   'pairings',
   'telegramLinks',
   'invitations',

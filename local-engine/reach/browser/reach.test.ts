@@ -2,7 +2,8 @@ import { createServer, type Server, type Socket } from 'node:net';
 import { hostname, type NetworkInterfaceInfo } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Settings } from '../../settings';
-import { isNextDoor, reach, type Way } from './reach';
+import { isNextDoor } from '../connectors/nextDoor';
+import { reach, type Way } from './reach';
 
 let server: Server;
 let port: number;

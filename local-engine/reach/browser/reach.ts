@@ -3,8 +3,8 @@ import { BlockList, connect, isIP, type Socket } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { SocksClient } from 'socks';
 import type { Settings } from '../../settings';
+import { familyOf, isAround } from '../connectors/nextDoor';
 import { isOwnAddress } from '../connectors/outside';
-import { isInside } from '../connectors/outsideRequest';
 
 /** Why a page may not be opened. */
 export class Barred extends Error {}
@@ -22,8 +22,6 @@ export interface Way {
   say: (text: string) => string;
 }
 
-const familyOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
-
 function isOfThisComputer(address: string): boolean {
   const own = new BlockList();
   own.addSubnet('0.0.0.0', 8, 'ipv4');
@@ -35,22 +33,6 @@ function isOfThisComputer(address: string): boolean {
   return own.check(address, familyOf(address));
 }
 
-/** A tunnel may name half of the internet as its own network. */
-const WIDEST = { ipv4: 8, ipv6: 32 };
-
-/** Whether an address lies in a network that this computer is part of, also a public one. */
-export function isNextDoor(address: string, cards = networkInterfaces()): boolean {
-  const near = new BlockList();
-  for (const one of Object.values(cards).flat()) {
-    if (!one) continue;
-    const family = familyOf(one.address);
-    const prefix = Number(one.cidr?.split('/')[1]);
-    if (prefix >= WIDEST[family]) near.addSubnet(one.address, prefix, family);
-    else near.addAddress(one.address, family);
-  }
-  return near.check(address, familyOf(address));
-}
-
 /** The addresses behind a name, if all of them may be reached. */
 async function findAddresses(host: string, port: number, { settings, mayReachNetwork }: Way) {
   const name = isIP(host) === 6 ? `[${host}]` : host;
@@ -58,7 +40,7 @@ async function findAddresses(host: string, port: number, { settings, mayReachNet
   const found = await lookup(host.endsWith('.localhost') ? 'localhost' : host, { all: true });
   for (const { address } of found) {
     if (port === settings.port && isOfThisComputer(address)) throw new Barred(OWN);
-    if (!mayReachNetwork && (isInside(address) || isNextDoor(address))) {
+    if (!mayReachNetwork && isAround(address)) {
       throw new Barred(NETWORK_IS_CLOSED);
     }
   }

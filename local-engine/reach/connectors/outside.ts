@@ -1,7 +1,7 @@
 import { siteOf } from '../../base/http/guard';
 import type { Workspace } from '../../context';
 import type { Settings } from '../../settings';
-import { mayReach } from '../neighbours';
+import { fetchFor, mayReach } from '../neighbours';
 import { ServerFailure } from './failure';
 
 /** Whether an address leads to this engine. By any other name than these it refuses to answer. */
@@ -29,5 +29,5 @@ export const outsideFetch =
     if (!(await mayReach(w, new URL(url).hostname))) {
       throw new ServerFailure('This address lies in the network of the computer’s owner.');
     }
-    return fetch(address, { ...init, redirect: 'manual' });
+    return fetchFor(w)(address, { ...init, redirect: 'manual' });
   };

@@ -1,48 +1,20 @@
 import { lookup } from 'node:dns';
 import { type IncomingMessage, request as requestPlain } from 'node:http';
 import { request as requestSafely } from 'node:https';
-import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { isIP, type LookupFunction } from 'node:net';
+import { isInside } from './nextDoor';
 
-const inside = new BlockList();
-for (const [network, prefix] of [
-  ['0.0.0.0', 8],
-  ['10.0.0.0', 8],
-  ['100.64.0.0', 10],
-  ['127.0.0.0', 8],
-  ['169.254.0.0', 16],
-  ['172.16.0.0', 12],
-  ['192.0.0.0', 24],
-  ['192.168.0.0', 16],
-  ['198.18.0.0', 15],
-  ['224.0.0.0', 3],
-] as const) {
-  inside.addSubnet(network, prefix, 'ipv4');
-}
-for (const [network, prefix] of [
-  ['::', 127],
-  // These wrap an address of the older kind, which may be any of those above.
-  ['64:ff9b::', 96],
-  ['2002::', 16],
-  ['fc00::', 7],
-  ['fe80::', 10],
-  ['ff00::', 8],
-] as const) {
-  inside.addSubnet(network, prefix, 'ipv6');
-}
-
-/** Whether an address belongs to this computer or to the network around it. */
-export const isInside = (address: string): boolean =>
-  inside.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
-
-const refusal = () => new Error('The address leads into a private network.');
+export const refusal = () => new Error('The address leads into a private network.');
 
 /** Looks at the very address that is connected to, so that a name cannot change in between. */
-const lookupOutside: LookupFunction = (host, options, found) =>
-  lookup(host, options, (error, address, family) => {
-    const addresses = Array.isArray(address) ? address.map((one) => one.address) : [address];
-    const isRefused = !error && addresses.some(isInside);
-    found(isRefused ? refusal() : error, address as string, family);
-  });
+export const lookupUnless =
+  (isBarred: (address: string) => boolean): LookupFunction =>
+  (host, options, found) =>
+    lookup(host, options, (error, address, family) => {
+      const addresses = Array.isArray(address) ? address.map((one) => one.address) : [address];
+      const isRefused = !error && addresses.some(isBarred);
+      found(isRefused ? refusal() : error, address as string, family);
+    });
 
 export interface OutsideRequest {
   method: string;
@@ -95,7 +67,7 @@ export function askOutside(request: OutsideRequest): Promise<OutsideAnswer> {
         signal,
         // A connection that is used again tells nothing about whether the request went out.
         agent: false,
-        ...(!mayStayInside && { lookup: lookupOutside }),
+        ...(!mayStayInside && { lookup: lookupUnless(isInside) }),
       },
       (answer) => {
         const status = answer.statusCode ?? 0;

@@ -4,7 +4,7 @@ import { isFromForeignPage, isPhonePage } from '../../base/http/guard';
 import { Refusal } from '../../base/http/refusal';
 import type { ApiEnv } from '../../context';
 import { isSignedIn } from '../../people/sessions';
-import { needReachable } from '../neighbours';
+import { reachableAddress } from '../neighbours';
 import { openDesktop } from './openDesktop';
 import { findDesktop } from './ownDesktop';
 import { type Claim, refuseHold, type ScreenHold } from './screenHold';
@@ -32,8 +32,8 @@ export async function offerSeat(c: Context<ApiEnv>, { path, ...seat }: Seat): Pr
   const { workspace: w, caller } = c.var;
   const desktop = findDesktop(w);
   if (!desktop) throw new Refusal(404, 'no_active_screen', 'There is no desktop to watch.');
-  await needReachable(w, desktop.host);
-  const line = await openDesktop(desktop);
+  const host = await reachableAddress(w, desktop.host);
+  const line = await openDesktop({ ...desktop, host });
   const whyOver = () => (isSignedIn(w, caller) ? (seat.whyOver?.() ?? null) : 'signed_out');
   return w.desktops.issueTicket({
     accountId: w.accountId,

@@ -5,6 +5,8 @@ export interface MailServer {
   port: number;
   /** The connection begins in the clear and changes over before anybody signs in. */
   startsPlain?: boolean;
+  /** Where its host lies, if that was looked at. */
+  address?: string;
 }
 
 export interface MailServers {

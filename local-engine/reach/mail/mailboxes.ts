@@ -7,9 +7,9 @@ import {
   openMailPassword,
   storeMailAccount,
 } from '../../homes/safe/mailAccounts';
-import { needReachable } from '../neighbours';
 import { signInToPracticeMail } from '../played/mailServer';
 import { findMailServers, type MailServer, type MailServers } from './findMailServers';
+import { locateServer } from './locateServer';
 import { MailFailure, signInToMail } from './signInToMail';
 
 export interface NewMailbox {
@@ -29,9 +29,12 @@ async function chooseServers(w: Workspace, mailbox: NewMailbox): Promise<MailSer
 }
 
 async function tryToSignIn(w: Workspace, { address, servers }: MailAccount, password: string) {
-  for (const server of Object.values(servers ?? {})) await needReachable(w, server.host);
+  const found = servers && {
+    imap: await locateServer(w, servers.imap),
+    smtp: await locateServer(w, servers.smtp),
+  };
   try {
-    if (servers) await signInToMail({ ...servers, address, password });
+    if (found) await signInToMail({ ...found, address, password });
     else signInToPracticeMail(password);
     return undefined;
   } catch (error) {

@@ -20,7 +20,9 @@ const PATIENCE = 20_000;
 /** How a mail server is reached. The password never travels in the clear: only a bridge on this
  * computer, which has no certificate that anybody could check, may do without. */
 export const wayTo = (server: MailServer) => ({
-  host: server.host,
+  host: server.address ?? server.host,
+  // Its certificate is made out for the name.
+  ...(isIP(server.host) === 0 && { servername: server.host }),
   port: server.port,
   secure: isSafeFromTheStart(server),
   isProtected: !isThisComputer(server.host),

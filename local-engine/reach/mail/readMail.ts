@@ -2,7 +2,7 @@ import type { ImapFlow, MessageAddressObject, MessageStructureObject } from 'ima
 import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { listMailAccounts, openMailPassword } from '../../homes/safe/mailAccounts';
-import { needReachable } from '../neighbours';
+import { locateServer } from './locateServer';
 import { openImap } from './openImap';
 
 const MAX_LISTED = 20;
@@ -26,8 +26,8 @@ export async function inEachInbox(
   for (const { address, servers } of accounts) {
     const password = openMailPassword(w, address);
     if (!servers || password === undefined) continue;
-    await needReachable(w, servers.imap.host);
-    const inbox = await openImap({ ...servers, address, password });
+    const imap = await locateServer(w, servers.imap);
+    const inbox = await openImap({ ...servers, imap, address, password });
     try {
       await inbox.mailboxOpen('INBOX', { readOnly: true });
       found.push(...(await read(inbox, address)));

@@ -7,6 +7,8 @@ interface Request {
   body?: object;
   within?: number;
   signal?: AbortSignal | undefined;
+  /** Absent for a service whose address nobody has named. */
+  fetch?: typeof fetch;
 }
 
 const ANSWER_WITHIN = 60_000;
@@ -36,13 +38,13 @@ async function explain(answer: Response): Promise<Refusal> {
 /** Asks a service outside. A key that is sent never follows a redirect to another place. */
 export async function askService(
   url: string,
-  { headers, body, within = ANSWER_WITHIN, signal }: Request = {},
+  { headers, body, within = ANSWER_WITHIN, signal, fetch: send = fetch }: Request = {},
 ): Promise<Response> {
   const limits = [AbortSignal.timeout(within), ...(signal ? [signal] : [])];
   const isJson = body && !(body instanceof FormData || body instanceof Blob);
   let answer: Response;
   try {
-    answer = await fetch(url, {
+    answer = await send(url, {
       method: body ? 'POST' : 'GET',
       headers: { ...(isJson && { 'content-type': 'application/json' }), ...headers },
       body: isJson ? JSON.stringify(body) : body,

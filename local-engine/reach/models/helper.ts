@@ -3,7 +3,7 @@ import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/storedConfig';
-import { needReachableIn } from '../neighbours';
+import { fetchFor, needReachableIn } from '../neighbours';
 import { openKey } from '../settings/config';
 import { askService, readList } from './askService';
 import { findRunner, workersAiUrl } from './helperRunners';
@@ -38,7 +38,7 @@ export async function askHelper(w: Workspace, { prompt, within, turn }: Question
   try {
     await needReachableIn(w, { url });
     const { text, usage } = await generateText({
-      model: openModel({ url, key }, model, ROOM),
+      model: openModel({ url, key, fetch: fetchFor(w) }, model, ROOM),
       prompt,
       maxRetries: 0,
       abortSignal: AbortSignal.timeout(within),

@@ -10,9 +10,10 @@ type Fields = Record<string, unknown>;
 
 const ANSWER_WITHIN = 1000;
 
-async function ask({ url, key, headers }: Access, path: string, body?: object): Promise<Fields> {
+async function ask(access: Access, path: string, body?: object): Promise<Fields> {
+  const { url, key, headers, fetch: send = fetch } = access;
   try {
-    const answer = await fetch(ownAddress(url) + path, {
+    const answer = await send(ownAddress(url) + path, {
       method: body ? 'POST' : 'GET',
       headers: { ...(key && { authorization: `Bearer ${key}` }), ...headers },
       body: body && JSON.stringify(body),

@@ -23,6 +23,8 @@ export interface Access {
   headers?: Record<string, string>;
   protocol?: Protocol | undefined;
   software?: Software | undefined;
+  /** By what it is asked; absent for the usual way. */
+  fetch?: typeof fetch;
 }
 
 const ANSWER_WITHIN = 10_000;
@@ -41,7 +43,10 @@ const headersOf = (access: Access): Record<string, string> => ({
 });
 
 /** A redirect could carry the key to somebody else. */
-const fetchHere: typeof fetch = (address, init) => fetch(address, { ...init, redirect: 'error' });
+const fetchAt =
+  ({ fetch: send = fetch }: Access): typeof fetch =>
+  (address, init) =>
+    send(address, { ...init, redirect: 'error' });
 
 const sizes = [
   'context_length',
@@ -89,7 +94,7 @@ export const isAboutKey = (error: unknown): boolean =>
 async function ask(access: Access, path: string, within: number): Promise<Response> {
   let answer: Response;
   try {
-    answer = await fetchHere(baseOf(access) + path, {
+    answer = await fetchAt(access)(baseOf(access) + path, {
       headers: headersOf(access),
       signal: AbortSignal.timeout(within),
     });
@@ -136,7 +141,8 @@ export function openModel(
 ): LanguageModel {
   const { open, middleware } = protocols[protocolOf(access)];
   const { url, key = '', software } = access;
-  const ask = software === 'ollama' ? askOllama(url, contextWindow) : fetchHere;
+  const send = fetchAt(access);
+  const ask = software === 'ollama' ? askOllama(url, contextWindow, send) : send;
   const model = open(
     {
       baseURL: baseOf(access),

@@ -113,13 +113,12 @@ export const ownAddress = (url: string): string => url.replace(/\/+$/, '').repla
 
 /** Sends what is meant for the common protocol in Ollama's own. */
 export const askOllama =
-  (url: string, window: number): typeof fetch =>
+  (url: string, window: number, send: typeof fetch): typeof fetch =>
   async (_address, init) => {
     const request = asFields(JSON.parse(textOf(init?.body)));
-    const answer = await fetch(`${ownAddress(url)}/api/chat`, {
+    const answer = await send(`${ownAddress(url)}/api/chat`, {
       ...init,
       body: JSON.stringify(writeRequest(request, window)),
-      redirect: 'error',
     });
     const { status } = answer;
     if (!answer.ok) {

@@ -1,7 +1,7 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/storedConfig';
-import { needReachableIn } from '../neighbours';
+import { fetchFor, needReachableIn } from '../neighbours';
 import { openKey } from '../settings/config';
 import { askService, readList } from './askService';
 import { askGemini, findInlineData, GEMINI, listGeminiModels } from './gemini';
@@ -14,6 +14,7 @@ export interface Picture {
 export interface Access {
   url: string;
   key: string;
+  fetch?: typeof fetch;
 }
 
 export interface Wish {
@@ -48,6 +49,7 @@ const listAll = async (access: Access) => {
   const answer = await askService(`${access.url}/models`, {
     headers: bearer(access),
     within: 10_000,
+    fetch: access.fetch,
   });
   return (await readList(answer, 'data'))
     .sort((one, other) => Number(other.created ?? 0) - Number(one.created ?? 0))
@@ -77,12 +79,15 @@ const drawWith =
       body: { model, prompt, n: 1, ...extra(wish) },
       within: 180_000,
       signal,
+      fetch: access.fetch,
     });
     const [{ b64_json: inside, url } = {}] = await readList(answer, 'data');
     if (typeof inside === 'string') return asPicture(Buffer.from(inside, 'base64'));
     if (typeof url !== 'string' || !URL.canParse(url)) return asPicture(new Uint8Array());
     await needReachableIn(w, { url });
-    return asPicture(new Uint8Array(await (await askService(url, { signal })).arrayBuffer()));
+    return asPicture(
+      new Uint8Array(await (await askService(url, { signal, fetch: fetchFor(w) })).arrayBuffer()),
+    );
   };
 
 export const painters: Record<string, Painter> = {
@@ -118,7 +123,8 @@ export const painters: Record<string, Painter> = {
     access(w) {
       const { customUrl: url } = readGroup(w, 'imageGen');
       if (typeof url !== 'string' || !url) return undefined;
-      return { url: url.replace(/\/+$/, ''), key: openKey(w, 'imageGen.customApiKey') ?? '' };
+      const key = openKey(w, 'imageGen.customApiKey') ?? '';
+      return { url: url.replace(/\/+$/, ''), key, fetch: fetchFor(w) };
     },
     async listModels(access, w) {
       const { customModel: model } = readGroup(w, 'imageGen');

@@ -1,6 +1,7 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { deleteSecret, keepSecret, listSecrets, type SecretKind } from '../../homes/safe/secrets';
+import { fetchFor } from '../neighbours';
 import { apiProviders } from './apiProviders';
 import { type Access, listModels, type ModelOption, tryKey } from './modelServer';
 import {
@@ -74,7 +75,7 @@ export async function addServer(
   w: Workspace,
   { name, url, key }: { name: string; url: string; key?: string | undefined },
 ): Promise<string> {
-  const answer = await askNewServer({ url, key });
+  const answer = await askNewServer({ url, key, fetch: fetchFor(w) });
   return w.db.transaction(() => {
     const id = idFor(w, name, answer.url);
     store(w, id, { name, ...answer });

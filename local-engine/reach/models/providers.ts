@@ -5,6 +5,7 @@ import type { Workspace } from '../../context';
 import { listSecrets, openSecret, type SecretKind } from '../../homes/safe/secrets';
 import { ownsComputer } from '../../people/access';
 import type { ModelSelection } from '../../wire';
+import { fetchFor } from '../neighbours';
 import { readAllowance } from '../starter/allowance';
 import { isStarter, starterInstance } from '../starter/instance';
 import { apiProviders } from './apiProviders';
@@ -150,6 +151,7 @@ export function accessTo(w: Workspace, provider: Provider): Access {
     url,
     protocol,
     software,
+    fetch: fetchFor(w),
     key: openKept(w, key.kind, key.name),
     headers: Object.fromEntries(sent.map((header) => [header.name, readValue(header)])),
   };

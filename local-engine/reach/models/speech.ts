@@ -2,7 +2,7 @@ import { textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/storedConfig';
-import { needReachableIn } from '../neighbours';
+import { fetchFor, needReachableIn } from '../neighbours';
 import { openKey } from '../settings/config';
 import type { Access, Sound, Voice, VoiceService } from './voices/service';
 import { findVoiceService } from './voices/services';
@@ -16,7 +16,11 @@ function needService(w: Workspace): { service: VoiceService; access: Access; voi
   const own = service.url && (w.settings.makersUrl ?? service.url);
   const url = own ?? textIn(settings, 'baseUrl');
   if (key === undefined) throw new Refusal(400, 'no_voice_key', 'This voice service needs a key.');
-  return { service, access: { url, key, settings }, voice: textIn(settings, 'voice') };
+  return {
+    service,
+    access: { url, key, settings, fetch: fetchFor(w) },
+    voice: textIn(settings, 'voice'),
+  };
 }
 
 export async function listVoices(w: Workspace): Promise<Voice[]> {

@@ -30,7 +30,7 @@ export class LiveLine {
     private readonly listener: Listener,
   ) {
     const url = `${service.url.replace(/^http/, 'ws')}?call_id=${encodeURIComponent(remoteId)}`;
-    this.socket = new WebSocket(url, { headers: service.headers });
+    this.socket = new WebSocket(url, { headers: service.headers, lookup: service.lookup });
     let hasOpened = false;
     this.socket.on('open', () => {
       hasOpened = true;

@@ -1,19 +1,26 @@
+import type { LookupFunction } from 'node:net';
 import { textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { readGroup } from '../../homes/settings/storedConfig';
 import { askService } from '../models/askService';
+import { fetchFor, lookupFor } from '../neighbours';
 import { openKey } from '../settings/config';
 import { isSafeAddress } from './liveSettings';
 
-/** A service that talks with the user, as all speak that follow the Realtime interface of OpenAI. */
-export interface LiveService {
+interface Service {
   url: string;
   headers: Record<string, string>;
   model: string;
   /** It takes a call only with a pass that is made out for it first. */
   needsPass?: boolean;
+}
+
+/** A service that talks with the user, as all speak that follow the Realtime interface of OpenAI. */
+export interface LiveService extends Service {
+  fetch: typeof fetch;
+  lookup: LookupFunction;
 }
 
 const MODEL = 'gpt-realtime';
@@ -29,7 +36,7 @@ function needSafe(address: string): string {
   return address.replace(/\/+$/, '');
 }
 
-type Find = (w: Workspace, live: Record<string, unknown>) => LiveService;
+type Find = (w: Workspace, live: Record<string, unknown>) => Service;
 
 const services: Record<string, Find | undefined> = {
   openai(w) {
@@ -58,7 +65,7 @@ export function findLiveService(w: Workspace, botId: string): LiveService {
   const own = findBot(w, botId).settings.liveOverride?.provider;
   const id = typeof own === 'string' ? own : textIn(live, 'provider') || 'openai';
   const find = services[id];
-  if (find) return find(w, live);
+  if (find) return { ...find(w, live), fetch: fetchFor(w), lookup: lookupFor(w) };
   const code = id === 'fish' ? 'fish_web_unavailable' : 'live_service_unsupported';
   throw new Refusal(501, code, 'This service cannot take calls here. Choose another one.');
 }
@@ -79,8 +86,9 @@ interface Joined {
 }
 
 async function buyPass(service: LiveService, session: object): Promise<Record<string, string>> {
-  const { url, headers } = service;
-  const answer = await askService(`${url}/client_secrets`, { headers, body: { session } });
+  const { url, headers, fetch } = service;
+  const request = { headers, body: { session }, fetch };
+  const answer = await askService(`${url}/client_secrets`, request);
   const { value } = (await answer.json().catch(() => ({}))) as { value?: unknown };
   return bearer(typeof value === 'string' ? value : '');
 }
@@ -109,7 +117,7 @@ export async function joinCall(service: LiveService, offer: string, part: LivePa
         body: new Blob([offer], { type: 'application/sdp' }),
       }
     : { headers: service.headers, body: form };
-  const answer = await askService(`${service.url}/calls`, request);
+  const answer = await askService(`${service.url}/calls`, { ...request, fetch: service.fetch });
   const sdp = await answer.text();
   if (!sdp.startsWith('v=')) {
     throw new Refusal(400, 'server_failed', 'The service has not answered the call.');
@@ -118,5 +126,5 @@ export async function joinCall(service: LiveService, offer: string, part: LivePa
   return { sdp, remoteId } satisfies Joined;
 }
 
-export const leaveCall = ({ url, headers }: LiveService, remoteId: string): Promise<unknown> =>
-  askService(`${url}/calls/${encodeURIComponent(remoteId)}/hangup`, { headers, body: {} });
+export const leaveCall = ({ url, headers, fetch }: LiveService, remoteId: string) =>
+  askService(`${url}/calls/${encodeURIComponent(remoteId)}/hangup`, { headers, body: {}, fetch });

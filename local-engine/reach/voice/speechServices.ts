@@ -4,7 +4,7 @@ import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/storedConfig';
 import { askService, readList } from '../models/askService';
 import { accessTo, isConnected, listProviders, type Provider } from '../models/providers';
-import { needReachableIn } from '../neighbours';
+import { fetchFor, needReachableIn } from '../neighbours';
 import { openKey } from '../settings/config';
 
 export interface Recording {
@@ -58,16 +58,17 @@ async function reach(w: Workspace, provider: Provider) {
   return {
     url: url.replace(/\/+$/, ''),
     headers: { ...(key && { authorization: `Bearer ${key}` }), ...headers },
+    fetch: fetchFor(w),
   };
 }
 
 const listenAt = (w: Workspace, provider: Provider, model: string): Listener => ({
   name: provider.name,
   async hear(recording, signal) {
-    const { url, headers } = await reach(w, provider);
+    const { url, ...way } = await reach(w, provider);
     const { language, prompt } = recording;
     const body = writeForm(recording, { model, language, prompt });
-    return readText(await askService(`${url}/audio/transcriptions`, { headers, body, signal }));
+    return readText(await askService(`${url}/audio/transcriptions`, { ...way, body, signal }));
   },
 });
 
@@ -89,10 +90,10 @@ const known = new Map<string, { model: string | undefined; until: number }>();
 
 /** The model for speech of a server of the user's own, if it has one. */
 async function findOwnModel(w: Workspace, provider: Provider): Promise<string | undefined> {
-  const { url, headers } = await reach(w, provider);
+  const { url, ...way } = await reach(w, provider);
   const last = known.get(url);
   if (last && Date.now() < last.until) return last.model;
-  const models = await askService(`${url}/models`, { headers, within: LIST_WITHIN })
+  const models = await askService(`${url}/models`, { ...way, within: LIST_WITHIN })
     .then((answer) => readList(answer, 'data'))
     .catch(() => []);
   const model = models.map(({ id }) => String(id)).find((id) => hearing.test(id));

@@ -22,6 +22,10 @@ export function mayAnswerForOthers(devices: Device[]): boolean {
   return !own || (!own.isNew && own.scopes.includes('admin'));
 }
 
+/** Whether the owner still has to say that this device is theirs. Until then it sets up no way in. */
+export const awaitsConfirmation = (devices: Device[]): boolean =>
+  devices.some(({ current, trustedAt }) => current && trustedAt === null);
+
 /** Which tab opens first. */
 export const defaultDevicesTab = (place: {
   phone: boolean;

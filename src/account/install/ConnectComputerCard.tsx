@@ -7,7 +7,7 @@ import {
   type AddressProblem,
   type ComputerAddress,
   PAIRING_LINK_ERRORS,
-  parseComputerLink,
+  parseTypedComputer,
 } from '../pairing/computerAddress';
 import './ConnectComputerCard.css';
 
@@ -73,9 +73,7 @@ export function ConnectComputerCard() {
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    // A code alone is for the computer at whose address this page stands.
-    const link = address.trim() || (code.trim() && window.location.origin);
-    const read = parseComputerLink(link, code);
+    const read = parseTypedComputer(address, code, window.location.origin);
     if (read.ok) setPlace(read.value);
     else setProblem(read.reason);
   };

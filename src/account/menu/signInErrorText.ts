@@ -9,6 +9,8 @@ const texts: Record<string, string> = {
   invalid_totp_code: 'Код не совпал. Проверьте время на устройстве и введите новый 6-значный код.',
   second_factor_expired: 'Вход занял слишком много времени. Запросите новый код.',
   too_many_tries: 'Слишком много попыток входа. Подождите несколько минут и повторите.',
+  too_many_this_hour: 'Слишком много неверных кодов. Повторите через час.',
+  too_many_letters: 'Писем с кодом уже много. Введите код из последнего или повторите через час.',
 };
 
 /** A refused code says nothing about the session that is open. */

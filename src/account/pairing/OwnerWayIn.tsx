@@ -9,22 +9,34 @@ import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { useAnswer } from '../../shell/kit/useAnswer';
 
-/** Whether the engine would let in whoever comes without the session that has ended. */
-async function isOwnerWelcome(): Promise<boolean> {
-  if (!isLoopbackHost()) return false;
+/** What the engine calls whoever comes from its own computer without a session: its owner, or nobody. */
+async function askWhoComes(): Promise<unknown> {
+  if (!isLoopbackHost()) return null;
   const { body } = await askEngine('/api/auth/session', { credentials: 'omit' });
-  return asRecord(body).kind === 'loopback';
+  return asRecord(body).kind;
 }
 
 /**
  * A session that ends at the engine's own computer never turns into that of its owner by itself.
- * No code could be had there, so the owner says that it is them.
+ * No code could be had there, so the owner says that it is them. Where everybody signs in, the engine
+ * shows a code in its terminal.
  */
 export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean> }) {
   const { t } = useI18n();
-  const { answer: isWelcome } = useAnswer('', isOwnerWelcome);
+  const { answer: comer } = useAnswer('', askWhoComes);
   const { running, run, error } = useAction();
-  if (!isWelcome) return null;
+  if (comer === 'anonymous') {
+    return (
+      <section className="pairing-screen__note">
+        <p>
+          {t(
+            'Вы за компьютером, на котором работает Tolva. Код — в окне терминала, где она запущена; после перезапуска там появится новый.',
+          )}
+        </p>
+      </section>
+    );
+  }
+  if (comer !== 'loopback') return null;
   const enter = () =>
     run('enter', async () => {
       await logout(new EngineClient());

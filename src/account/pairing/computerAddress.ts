@@ -91,6 +91,18 @@ export function parseComputerLink(
   return { ok: true, value: { origin, host, kind, code, target: pairPageTarget(origin) } };
 }
 
+/** As engines show it. */
+const SHOWN_CODE = /^[a-z\d]{4}(?:[\s-]?[a-z\d]{4}){2}$/i;
+
+/** The same of two fields. Many type the code where the link belongs; a code alone is for the computer at
+ * whose address `page` stands. */
+export function parseTypedComputer(link: string, code: string, page: string) {
+  const typed = link.trim();
+  const isCode = !code.trim() && SHOWN_CODE.test(typed);
+  if (isCode) return parseComputerLink(page, typed.replace(/\s/g, '-'));
+  return parseComputerLink(typed || (code.trim() && page), code);
+}
+
 /** What each refusal reads like. */
 export const PAIRING_LINK_ERRORS: Record<AddressProblem, string> = {
   empty: 'Вставьте ссылку с компьютера или его HTTPS-адрес.',

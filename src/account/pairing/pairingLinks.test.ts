@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { parseComputerLink, validateComputerAddress } from './computerAddress';
+import { parseComputerLink, parseTypedComputer, validateComputerAddress } from './computerAddress';
 import {
   buildPairDeepLink,
   classifyScannedQr,
@@ -163,5 +163,19 @@ describe('the address of one’s own computer', () => {
     const outcome = parseComputerLink(link, typed);
     expect(outcome.ok ? outcome.value.code : outcome.reason).toBe(expected);
     if (outcome.ok) expect(outcome.value.target).toBe('https://a.example/pair');
+  });
+
+  it.each([
+    ['ABCD-EFGH-JKMN', '', 'page.example', 'ABCD-EFGH-JKMN'],
+    [' abcd efgh jkmn ', '', 'page.example', 'abcd-efgh-jkmn'],
+    ['', 'ABCD-EFGH-JKMN', 'page.example', 'ABCD-EFGH-JKMN'],
+    ['a.example', 'ABCD-EFGH-JKMN', 'a.example', 'ABCD-EFGH-JKMN'],
+    ['a.example', '', 'a.example', ''],
+    ['localhost', '', 'local_host', undefined],
+    ['', '', 'empty', undefined],
+  ])('the fields "%s" and "%s" lead to %s', (link, code, place, known) => {
+    const outcome = parseTypedComputer(link, code, 'https://page.example');
+    expect(outcome.ok ? outcome.value.host : outcome.reason).toBe(place);
+    expect(outcome.ok ? outcome.value.code : undefined).toBe(known);
   });
 });

@@ -1,6 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import type { Session } from '../../engine/records/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { PasskeyError496 } from './askPasskeys';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { PasskeyStepUpModal } from './PasskeyStepUpModal';
@@ -8,10 +10,11 @@ import { PasskeyStepUpModal } from './PasskeyStepUpModal';
 vi.mock('./confirmWithPasskey');
 afterEach(cleanup);
 
-function show(onVerified = vi.fn()) {
-  const onClose = vi.fn();
+function show(kind: 'session' | 'loopback' = 'session') {
+  const [onVerified, onClose] = [vi.fn(), vi.fn()];
   const props = { action: 'access_all', actionDigest: 'd', onVerified, onClose } as const;
-  render(inWorkspace(<PasskeyStepUpModal {...props} />));
+  const { state: engine } = fakeEngine({ session: { kind } as Session });
+  render(inWorkspace(<PasskeyStepUpModal {...props} />, { engine }));
   const button = document.querySelector('[data-stepup-confirm]') as HTMLElement;
   return { onVerified, onClose, confirm: () => act(async () => fireEvent.click(button)) };
 }
@@ -22,6 +25,14 @@ it('sends the guarded request with the token, then closes', async () => {
   await confirm();
   expect(vi.mocked(confirmWithPasskey).mock.lastCall?.slice(1)).toEqual(['access_all', 'd']);
   expect(onVerified).toHaveBeenCalledWith('t');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('lets the engine decide at its own computer, where no passkey of the account works', async () => {
+  vi.mocked(confirmWithPasskey).mockRejectedValue(new PasskeyError496('', 'no_passkeys'));
+  const { onVerified, onClose, confirm } = show('loopback');
+  await confirm();
+  expect(onVerified).toHaveBeenCalledWith('');
   expect(onClose).toHaveBeenCalledOnce();
 });
 

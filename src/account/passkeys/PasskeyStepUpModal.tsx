@@ -53,13 +53,21 @@ export function PasskeyStepUpModal({
   const isBusy = running !== null;
   const namedAddress = findNamedAddress(window.location);
 
+  const askForToken = async (): Promise<string> => {
+    try {
+      const { stepUpToken } = await confirmWithPasskey(engine.api, action, actionDigest);
+      if (stepUpToken) return stepUpToken;
+    } catch (failure) {
+      // The engine lets its computer's owner go on whose passkeys all belong to other addresses.
+      const isOwner = engine.get().session?.kind === 'loopback';
+      if (isOwner && passkeyFailureCode(failure) === 'no_passkeys') return '';
+      throw failure;
+    }
+    throw new PasskeyError496('Step-up token missing', 'stepup_token_missing');
+  };
   const confirm = async () => {
     const isDone = await run('confirm', async () => {
-      const { stepUpToken } = await confirmWithPasskey(engine.api, action, actionDigest);
-      if (!stepUpToken) {
-        throw new PasskeyError496('Step-up token missing', 'stepup_token_missing');
-      }
-      await onVerified(stepUpToken);
+      await onVerified(await askForToken());
     });
     if (isDone) onClose();
   };

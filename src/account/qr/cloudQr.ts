@@ -66,12 +66,14 @@ export async function pollCloudQr(id: string, signal?: AbortSignal): Promise<QrP
   return state === 'expired' || state === 'rejected' ? 'expired' : 'pending';
 }
 
-export type QrApproval = 'approved' | 'signed_out' | 'expired' | 'not_available' | 'error';
+export type QrApproval =
+  'approved' | 'signed_out' | 'not_confirmed' | 'expired' | 'not_available' | 'error';
 
 export async function approveCloudQr(token: string): Promise<QrApproval> {
   if (qrTokenOrNull(token) !== token) return 'expired';
-  const { ok, status } = await ask('/approve', jsonInit('POST', { token }));
+  const { ok, status, body } = await ask('/approve', jsonInit('POST', { token }));
   if (ok) return 'approved';
+  if (body.code === 'device_not_confirmed') return 'not_confirmed';
   if (status === 401 || status === 403) return 'signed_out';
   if ([400, 409, 410].includes(status)) return 'expired';
   return status === 404 || status === 501 ? 'not_available' : 'error';
@@ -80,6 +82,8 @@ export async function approveCloudQr(token: string): Promise<QrApproval> {
 /** What the phone says when nothing came of it. */
 export const approvalErrors: Record<Exclude<QrApproval, 'approved'>, string> = {
   signed_out: 'Сначала войдите в Tolva на телефоне, затем отсканируйте QR снова.',
+  not_confirmed:
+    'Это устройство новое. Подтвердите его на том, которым вы уже пользовались, или войдите здесь с Passkey.',
   expired: 'QR-код устарел. Обновите QR на компьютере и отсканируйте снова.',
   not_available: 'Вход по QR пока недоступен на этом сервере. Войдите на компьютере по email-коду.',
   error: 'Не удалось подключить компьютер. Попробуйте ещё раз.',

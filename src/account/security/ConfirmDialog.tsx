@@ -10,6 +10,8 @@ interface ConfirmDialogProps {
   title: string;
   /** What will change. */
   children: ReactNode;
+  /** What may have to be typed for it. */
+  field?: ReactNode;
   /** The word on the button that does it. */
   confirm: string;
   className?: string;
@@ -22,7 +24,7 @@ interface ConfirmDialogProps {
 
 /** Asks before a way to sign in is taken away. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
-  const { title, children, confirm, className, marks, action, onConfirm, onClose } = props;
+  const { title, children, field, confirm, className, marks, action, onConfirm, onClose } = props;
   const { t } = useI18n();
   const isBusy = action.running !== null;
   const run = async () => {
@@ -31,6 +33,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   return (
     <AppModal title={title} className={className} onClose={() => !isBusy && onClose()}>
       <p>{children}</p>
+      {field}
       {action.error && <FormError>{action.error}</FormError>}
       <footer className="dialog-actions">
         <Button variant="ghost" disabled={isBusy} onClick={onClose}>

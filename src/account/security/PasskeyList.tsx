@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
+import { TextField } from '../../shell/kit/TextField';
 import type { PasskeyItem } from '../passkeys/listPasskeys';
 import { ConfirmDialog } from './ConfirmDialog';
 import type { Security } from './useSecurity';
@@ -13,6 +14,7 @@ export function PasskeyList({ security }: { security: Security }) {
   const { t } = useI18n();
   const { status, support, isBusy, action, revoke } = security;
   const [chosen, setChosen] = useState<PasskeyItem | null>(null);
+  const [code, setCode] = useState('');
   const items = status?.items ?? [];
   const active = items.filter(({ revokedAt }) => !revokedAt);
   const revoked = items.filter(({ revokedAt }) => revokedAt);
@@ -41,6 +43,7 @@ export function PasskeyList({ security }: { security: Security }) {
                   disabled={isBusy}
                   onClick={() => {
                     action.clear();
+                    setCode('');
                     setChosen(item);
                   }}
                 >
@@ -79,7 +82,19 @@ export function PasskeyList({ security }: { security: Security }) {
           confirm={t('Отозвать Passkey')}
           marks={{ 'data-passkey-revoke-confirm': '' }}
           action={action}
-          onConfirm={() => revoke(chosen.id)}
+          field={
+            status?.recovery2fa.totpEnabled && (
+              <TextField
+                label={t('Код из приложения-аутентификатора')}
+                hint={t('Нужен, если под рукой нет ни одного Passkey.')}
+                autoComplete="one-time-code"
+                maxLength={20}
+                value={code}
+                onChange={({ target }) => setCode(target.value)}
+              />
+            )
+          }
+          onConfirm={() => revoke(chosen.id, code.trim())}
           onClose={() => setChosen(null)}
         >
           {t(

@@ -1,6 +1,8 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { createRequestCore } from '../../engine/client/core';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { confirmWithPasskey } from '../passkeys/confirmWithPasskey';
+import { stepUpActionDigest } from '../passkeys/stepUp';
 import {
   passkeySettingsTarget,
   requestPasskeyFocus,
@@ -8,7 +10,9 @@ import {
   takePasskeyFocus,
 } from './passkeyLink';
 import { passkeyDeviceLabel, shouldOfferPasskey } from './passkeyOffer';
-import { setupTotp } from './securityCalls';
+import { revokePasskey, setupTotp } from './securityCalls';
+
+vi.mock('../passkeys/confirmWithPasskey');
 
 it.each([
   ['#s=security', true, ''],
@@ -65,4 +69,19 @@ it('shows nothing to scan that is no link for an authenticator app', async () =>
   const client = createRequestCore(() => {});
   expect(await setupTotp(client)).toBe('otpauth://totp/Tolva:a?secret=A');
   await expect(setupTotp(client)).rejects.toMatchObject({ code: 'totp_setup_invalid' });
+});
+
+it('takes a passkey away with another proof where the engine asks for one', async () => {
+  vi.mocked(confirmWithPasskey).mockResolvedValue({ stepUpToken: 't' });
+  const refused = { status: 403, body: { code: 'step_up_needed' } };
+  const sent = stubFetch({ body: { ok: true } }, refused, { body: { ok: true } });
+  const client = createRequestCore(() => {});
+  await revokePasskey(client, 'k', '123456');
+  await revokePasskey(client, 'k');
+  const digest = stepUpActionDigest('revoke_passkey', { passkeyId: 'k' });
+  expect(sent.map(({ body }) => body)).toEqual([
+    { code: '123456' },
+    {},
+    { stepUpGrant: { token: 't', digest } },
+  ]);
 });

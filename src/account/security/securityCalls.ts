@@ -1,11 +1,25 @@
 import type { RequestCore } from '../../engine/client/core';
 import { asSentText, collect, nonEmptyText } from '../../engine/records/coerce';
-import { askPasskeys, PasskeyError496 } from '../passkeys/askPasskeys';
+import { askPasskeys, PasskeyError496, passkeyFailureCode } from '../passkeys/askPasskeys';
+import { confirmWithPasskey } from '../passkeys/confirmWithPasskey';
+import { stepUpActionDigest } from '../passkeys/stepUp';
 
 type Client = Pick<RequestCore, 'send590'>;
 
-export const revokePasskey = (client: Client, id: string) =>
-  askPasskeys(client, `/${encodeURIComponent(id)}/revoke`, {});
+/** Takes a passkey away. Away from the engine's computer it takes a code of the authenticator app, or
+ * any passkey of the account. */
+export async function revokePasskey(client: Client, id: string, code = ''): Promise<void> {
+  const path = `/${encodeURIComponent(id)}/revoke`;
+  try {
+    await askPasskeys(client, path, code ? { code } : {});
+  } catch (failure) {
+    if (passkeyFailureCode(failure) !== 'step_up_needed') throw failure;
+    const action = 'revoke_passkey';
+    const digest = stepUpActionDigest(action, { passkeyId: id });
+    const { stepUpToken: token } = await confirmWithPasskey(client, action, digest);
+    await askPasskeys(client, path, { stepUpGrant: { token, digest } });
+  }
+}
 
 /** Gives the link that an authenticator app reads. It holds the secret, so nothing keeps it. */
 export async function setupTotp(client: Client): Promise<string> {

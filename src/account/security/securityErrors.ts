@@ -15,6 +15,11 @@ const texts: Record<string, string> = {
     'Этот браузер не поддерживает Passkey. Откройте Tolva в свежей версии Safari, Chrome или Edge.',
   not_allowed:
     'С этого устройства можно писать и одобрять. Остальное меняют на устройстве с полными правами.',
+  device_not_confirmed:
+    'Это устройство новое. Подтвердите его на том, которым вы уже пользовались, или войдите здесь с Passkey.',
+  no_passkeys: 'По этому адресу ваш Passkey не действует. Откройте Tolva там, где добавили его.',
+  too_many_tries: 'Слишком много попыток входа. Подождите несколько минут и повторите.',
+  too_many_this_hour: 'Слишком много неверных кодов. Повторите через час.',
   invalid_totp_code: wrongCode,
   totp_code_mismatch: wrongCode,
   totp_invalid: wrongCode,

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { hasFullAccess } from '../../engine/session';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { awaitsConfirmation } from '../devices/deviceRules';
 import { passkeyFailureCode } from '../passkeys/askPasskeys';
 import { listPasskeys } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
@@ -20,7 +21,8 @@ export function usePasskeyOffer(enabled: boolean) {
     engine,
     (state) => state.session?.kind === 'session' && hasFullAccess(state),
   );
-  const isWanted = enabled && mayAdd;
+  const isNew = useStore(engine, ({ devices = [] }) => awaitsConfirmation(devices));
+  const isWanted = enabled && mayAdd && !isNew;
   const [phase, setPhase] = useState<OfferPhase>('hidden');
   const [rpId, setRpId] = useState('');
   const memory = useStore(passkeyOfferMemory, (state) => state);

@@ -63,10 +63,10 @@ export function useSecurity(onStateChange: StateListener | undefined) {
       }
       return isDone;
     },
-    revoke: (id: string) =>
+    revoke: (id: string, code: string) =>
       change(
         `revoke:${id}`,
-        () => revokePasskey(api, id),
+        () => revokePasskey(api, id, code),
         t('Passkey отозван. Запись о нём осталась в истории безопасности.'),
       ),
 

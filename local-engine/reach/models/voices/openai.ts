@@ -31,7 +31,10 @@ export const chatterbox: VoiceService = {
   /** Only some of these servers tell their voices. */
   async listVoices(access) {
     try {
-      const answer = await askService(`${baseOf(access)}/audio/voices`, { within: 5000 });
+      const answer = await askService(`${baseOf(access)}/audio/voices`, {
+        within: 5000,
+        fetch: access.fetch,
+      });
       const body: unknown = await answer.json().catch(() => null);
       const list: unknown[] = isRecord(body) && Array.isArray(body.voices) ? body.voices : [];
       return list.flatMap((one) => {
@@ -47,6 +50,8 @@ export const chatterbox: VoiceService = {
   async speak(access, { text, voice }) {
     const model = textIn(access.settings, 'model') || 'chatterbox';
     const body = { model, input: text, ...(voice && { voice }) };
-    return readSound(await askService(`${baseOf(access)}/audio/speech`, { body }));
+    return readSound(
+      await askService(`${baseOf(access)}/audio/speech`, { body, fetch: access.fetch }),
+    );
   },
 };

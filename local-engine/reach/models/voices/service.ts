@@ -15,6 +15,7 @@ export interface Access {
   url: string;
   key: string;
   settings: Record<string, unknown>;
+  fetch: typeof fetch;
 }
 
 export interface Speech {

@@ -1,0 +1,26 @@
+import type { Context } from 'hono';
+import type { Input } from '../base/http/input';
+import { senderOf } from '../base/http/sender';
+import type { ApiEnv } from '../context';
+import { findBrowser } from './knownBrowsers';
+import { needStepUp } from './passkeyTokens';
+import { needSecondCode } from './secondFactor';
+import { confirmDevice } from './trust';
+
+/** Who takes a passkey away could then do all that it guards. So a session alone is not enough: it takes
+ * any passkey of the account, a code of its authenticator, or the engine's computer. */
+export function needOwnerProof(c: Context<ApiEnv>, passkeyId: string, input: Input): void {
+  const { workspace: w, caller } = c.var;
+  if (caller.sessionId === null) return;
+  const code = input.optionalText('code', { max: 40 });
+  if (code === undefined) {
+    const grant = input.optionalRecord('stepUpGrant')?.fields;
+    const [token, digest] = [String(grant?.token), String(grant?.digest)];
+    needStepUp(c, 'revoke_passkey', { passkeyId }, { token, digest });
+    return;
+  }
+  const browser = findBrowser(w, c, w.accountId);
+  const check = () => needSecondCode(w, w.accountId, code, browser);
+  w.tries.from(browser ?? senderOf(c), check);
+  confirmDevice(w, caller.sessionId);
+}

@@ -1,0 +1,269 @@
+import { type TOTP, URI } from 'otpauth';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Database } from '../base/database/database';
+import { migrate } from '../base/database/migrate';
+import { versions } from '../base/database/schema';
+import { workspaceOf } from '../context';
+import { TestEngine } from '../testEngine';
+import { accountOfEmail } from './accounts';
+import { inviteByCommand } from './inviteByCommand';
+import { addPasskey, validPasskeys } from './passkeys';
+import { launchData, testBot } from './testTelegram';
+import { TestVisitor } from './testVisitor';
+
+const ada = 'ada@example.test';
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start({ telegramBot: testBot });
+});
+afterEach(() => tolva.remove());
+
+const signedIn = async (visitor = new TestVisitor(tolva)) => {
+  await visitor.signIn(ada);
+  return visitor;
+};
+const putOut = async (by: TestVisitor, other: TestVisitor) =>
+  (await by.post(`tolva-devices/${await other.id()}/revoke`)).status;
+
+const codeFrom = async (device: TestVisitor, scopes = ['admin', 'client']) =>
+  (await device.post('auth/pairing', { scopes, label: 'From the card' })).body.code;
+const pairedBy = async (device: TestVisitor, scopes?: string[]) => {
+  const visitor = new TestVisitor(tolva);
+  await visitor.post('auth/pair', { code: await codeFrom(device, scopes), attemptId: 'mine' });
+  return visitor;
+};
+
+/** Connects an authenticator; gives its code for the next period. */
+async function connectApp(device: TestVisitor): Promise<string> {
+  const setup = await device.post('tolva-passkeys/totp/setup');
+  const app = URI.parse(String(setup.body.otpauthUri)) as TOTP;
+  const codeIn = (ms: number) => app.generate({ timestamp: tolva.engine.clock.now() + ms });
+  await device.post('tolva-passkeys/totp/verify', { code: codeIn(0) });
+  return codeIn(30_000);
+}
+
+// Each begins with a confirmed device of the account, and gives another one.
+test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
+  ['by e-mail', false, () => signedIn()],
+  ['by a code', false, (first) => pairedBy(first)],
+  [
+    'by e-mail when none is left',
+    false,
+    async (first) => {
+      const next = await signedIn();
+      await putOut(next, first);
+      return signedIn();
+    },
+  ],
+  [
+    'with the owner’s word',
+    true,
+    async (first) => {
+      const next = await signedIn();
+      await first.post(`tolva-devices/${await next.id()}/confirm`, { confirmed: true });
+      return next;
+    },
+  ],
+  [
+    'with a code of the authenticator',
+    true,
+    async (first) => {
+      const code = await connectApp(first);
+      const next = new TestVisitor(tolva);
+      const { challengeId } = (await next.signIn(ada)).body;
+      await next.post('auth/second-factor', { challengeId, code });
+      return next;
+    },
+  ],
+  [
+    'in the same browser, later',
+    true,
+    async (first) => {
+      await first.post('auth/logout');
+      return signedIn(first);
+    },
+  ],
+  [
+    'in a browser whose session is older than this rule',
+    true,
+    async (first) => {
+      first.forget('tolva_browser');
+      await first.session();
+      await first.post('auth/logout');
+      return signedIn(first);
+    },
+  ],
+  [
+    'in the same browser, after it was put out',
+    false,
+    async (first) => {
+      await putOut(await signedIn(), first);
+      return signedIn(first);
+    },
+  ],
+])('a further device is confirmed or not: %s', async (_, isConfirmed, comeIn) => {
+  const first = await signedIn();
+  expect(await first.isConfirmed()).toBe(true);
+  const next = await comeIn(first);
+  expect([await next.isIn(), await next.isConfirmed()]).toEqual([true, isConfirmed]);
+});
+
+test('a new device sets up no way in that lasts, until it has shown a proof', async () => {
+  const lost = await signedIn();
+  const code = await connectApp(lost);
+  const fresh = await pairedBy(lost);
+  const { linkCode } = (await fresh.post('auth/telegram-miniapp', { initData: launchData() })).body;
+  const waysIn: [string, object?][] = [
+    ['auth/telegram-miniapp/link/complete', { linkCode }],
+    ['tolva-passkeys/register/options', { label: 'Mine' }],
+    ['tolva-passkeys/totp/setup'],
+    ['tolva-passkeys/totp/disable'],
+  ];
+  for (const [path, body] of waysIn) {
+    const refused = { status: 403, body: { code: 'device_not_confirmed' } };
+    expect(await fresh.post(path, body), path).toMatchObject(refused);
+  }
+  expect(await putOut(fresh, lost)).toBe(200);
+  const { challengeId } = (await fresh.signIn(ada)).body;
+  await fresh.post('auth/second-factor', { challengeId, code });
+  for (const [path, body] of waysIn.slice(0, 2)) {
+    expect((await fresh.post(path, body)).status, path).toBe(200);
+  }
+});
+
+test('whoever was put out comes back by nothing that they had, and what they paired stays', async () => {
+  const first = await signedIn();
+  const offer = await codeFrom(first);
+  const phone = new TestVisitor(tolva);
+  await phone.post('auth/pair', { code: offer, attemptId: 'mine' });
+  await first.post(`tolva-devices/${await phone.id()}/confirm`, { confirmed: true });
+
+  const tablet = await pairedBy(phone);
+  const unused = await codeFrom(phone);
+  const approve = async () => {
+    const computer = new TestVisitor(tolva);
+    const { id, token } = (await computer.post('cloud-auth/qr/start')).body;
+    await phone.post('cloud-auth/qr/approve', { token });
+    return { computer, collect: () => computer.call('GET', `cloud-auth/qr/status?id=${id}`) };
+  };
+  const [waiting, arrived] = [await approve(), await approve()];
+  await arrived.collect();
+
+  await putOut(first, phone);
+  await putOut(first, arrived.computer);
+  const stranger = new TestVisitor(tolva);
+  expect((await stranger.post('auth/pair', { code: offer, attemptId: 'mine' })).status).toBe(401);
+  expect((await stranger.post('auth/pair', { code: unused })).status).toBe(401);
+  expect([(await waiting.collect()).status, (await arrived.collect()).status]).toEqual([410, 410]);
+  expect([await phone.isIn(), await tablet.isIn()]).toEqual([false, true]);
+});
+
+// Each device has let the next one in. Which of them are still in once the second was put out?
+test.each<[string, number[], boolean[]]>([
+  ['nobody has confirmed any', [], [true, false, false, false]],
+  ['it was confirmed', [1], [true, false, true, true]],
+  ['the next one was confirmed', [2], [true, false, true, true]],
+  ['the last one was confirmed', [3], [true, false, false, true]],
+])(
+  'what a device has let in goes with it, unless somebody has confirmed it: %s',
+  async (...given) => {
+    const [, confirmed, expected] = given;
+    const devices = [await signedIn()];
+    for (const by of [0, 1, 2]) devices.push(await pairedBy(devices[by] as TestVisitor));
+    const [first, second] = devices as [TestVisitor, TestVisitor];
+    for (const index of confirmed) {
+      const id = await devices[index]?.id();
+      await first.post(`tolva-devices/${id}/confirm`, { confirmed: true });
+    }
+    expect(await putOut(first, second)).toBe(200);
+    expect(await Promise.all(devices.map((device) => device.isIn()))).toEqual(expected);
+  },
+);
+
+test('a passkey is also taken away with a code of the authenticator', async () => {
+  const first = await signedIn();
+  const code = await connectApp(first);
+  const w = workspaceOf(tolva.engine, accountOfEmail(tolva.engine, ada));
+  const facts = { label: 'Lost', publicKey: '', counter: 0, transports: [], isBackedUp: false };
+  addPasskey(w, 'lost', { ...facts, rpId: 'tolva.example', createdAt: 1 });
+  const revoke = async (body?: object) =>
+    (await first.post('tolva-passkeys/lost/revoke', body)).body.code;
+  expect([await revoke(), await revoke({ code: '000' })]).toEqual([
+    'step_up_needed',
+    'invalid_totp_code',
+  ]);
+  expect(await revoke({ code })).toBeUndefined();
+  expect(validPasskeys(w)).toEqual([]);
+});
+
+test('a stranger who guesses keeps no browser out that the account has used', async () => {
+  const own = await signedIn();
+  await own.post('auth/logout');
+  await own.post('auth/email/start', { email: ada });
+  const code = tolva.readMailedCode();
+  for (let guess = 0; guess < 11; guess += 1) {
+    const stranger = new TestVisitor(tolva, `198.51.100.${guess}`);
+    if (guess % 5 === 0) await stranger.post('auth/email/start', { email: ada });
+    await stranger.post('auth/email/verify', { email: ada, code: 'wrong' });
+  }
+  const elsewhere = new TestVisitor(tolva, '192.0.2.99');
+  const refused = { status: 429, body: { code: 'too_many_this_hour' } };
+  expect(await elsewhere.signIn(ada)).toMatchObject(refused);
+  expect((await own.post('auth/email/verify', { email: ada, code })).status).toBe(200);
+  expect(await own.isConfirmed()).toBe(true);
+});
+
+test('a right pairing code opens, however many wrong ones came from the same sender', async () => {
+  const code = await codeFrom(await signedIn());
+  const stranger = new TestVisitor(tolva);
+  const say = async (typed: unknown) => (await stranger.post('auth/pair', { code: typed })).status;
+  for (let guess = 0; guess < 20; guess += 1) await say('AAAA');
+  expect([await say('AAAA'), await say(code)]).toEqual([429, 200]);
+});
+
+test('a device is called as it says itself', async () => {
+  const first = await signedIn();
+  const nameAs = async (label?: string) => {
+    const code = await codeFrom(first);
+    return (await new TestVisitor(tolva).post('auth/pair', { code, label })).body.session;
+  };
+  expect(await nameAs('Tolva · Safari · Mac')).toMatchObject({ label: 'Tolva · Safari · Mac' });
+  expect(await nameAs()).toMatchObject({ label: 'From the card' });
+});
+
+test('who is put out and invited again begins anew, and a mere second invitation changes nothing', async () => {
+  const say = (word: string) => inviteByCommand(tolva.folder, [word, ada]);
+  vi.spyOn(console, 'log').mockReturnValue();
+  // By the link of a bot or a room, without an invitation.
+  const first = await signedIn();
+  await connectApp(first);
+  const needsApp = async () => 'challengeId' in (await new TestVisitor(tolva).signIn(ada)).body;
+  say('invite');
+  expect([await needsApp(), await first.isIn()]).toEqual([true, true]);
+
+  expect(say('uninvite')).toContain('can no longer');
+  expect(await first.isIn()).toBe(false);
+  expect((await first.post('auth/email/start', { email: ada })).status).toBe(403);
+  say('invite');
+  const next = await signedIn();
+  expect([await next.isConfirmed(), await needsApp()]).toEqual([true, false]);
+});
+
+test('whoever was known before the rule stays known, and who has no device left begins anew', () => {
+  const db = new Database(':memory:');
+  const step = versions.findIndex((sql) => sql.includes('CREATE TABLE knownBrowsers'));
+  migrate(db, { steps: versions.slice(0, step) });
+  const soon = Date.now() + 3600_000;
+  db.exec(`
+    INSERT INTO accounts (id, createdAt) VALUES ('known', 1), ('gone', 1), ('chats', 1);
+    INSERT INTO sessions (id, accountId, tokenHash, label, scopes, agent, createdAt, lastSeenAt,
+      expiresAt, trustedAt) VALUES
+      ('1', 'known', '1', '', '["admin","client"]', '', 1, 1, ${soon}, 5),
+      ('2', 'gone', '2', '', '["admin","client"]', '', 1, 1, 9, 5),
+      ('3', 'chats', '3', '', '["client"]', '', 1, 1, ${soon}, 5);
+  `);
+  migrate(db);
+  const known = 'SELECT id FROM accounts WHERE confirmedAt IS NOT NULL';
+  expect(db.all(known)).toEqual([{ id: 'known' }]);
+  db.close();
+});

@@ -1,0 +1,62 @@
+import { lookup } from 'node:dns';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestListener } from '../../base/http/testListener';
+import { fetchWith } from './fetchOutside';
+
+type Play = (asked: IncomingMessage, answer: ServerResponse) => unknown;
+const plays: Record<string, Play> = {
+  '/echo': async (asked, answer) => {
+    const { 'content-type': type, 'content-length': length, authorization } = asked.headers;
+    const heard = [asked.method, type, length, authorization, await text(asked)];
+    answer.writeHead(201, { 'set-cookie': ['a=1', 'b=2'], location: '/new' });
+    answer.end(JSON.stringify(heard));
+  },
+  '/nothing': (_, answer) => answer.writeHead(204).end(),
+  '/away': (_, answer) => answer.writeHead(302, { location: '/echo' }).end(),
+  '/slow': (_, answer) => answer.write('first'),
+  '/silent': () => {},
+};
+
+let server: TestListener;
+beforeAll(async () => {
+  const listener = createServer((asked, answer) => void plays[asked.url ?? '']?.(asked, answer));
+  server = await new TestListener(listener).listen();
+});
+afterAll(() => server.stop());
+
+// What holds for the one must hold for the other: whoever asks does not know which it is.
+test.each([
+  ['fetch', fetch],
+  ['ours', fetchWith(lookup)],
+])('sends and reads as fetch does: %s', async (_, send) => {
+  const at = (path: string) => server.url.replace('127.0.0.1', 'localhost') + path;
+  const headers = { 'content-type': 'application/json', authorization: 'Bearer key' };
+  const echo = await send(at('/echo'), { method: 'POST', headers, body: '{"a":"é"}' });
+  expect([echo.status, echo.ok, echo.headers.getSetCookie()]).toEqual([201, true, ['a=1', 'b=2']]);
+  const heard = ['POST', 'application/json', '10', 'Bearer key', '{"a":"é"}'];
+  expect(await echo.json()).toEqual(heard);
+
+  const form = new FormData();
+  form.set('file', new File(['sound'], 'speech.wav'));
+  expect(await (await send(at('/echo'), { method: 'POST', body: form })).text()).toContain(
+    'speech',
+  );
+
+  const nothing = await send(at('/nothing'));
+  expect([nothing.status, await nothing.text()]).toEqual([204, '']);
+  expect((await send(at('/away'), { redirect: 'manual' })).headers.get('location')).toBe('/echo');
+  await expect(send(at('/away'), { redirect: 'error' })).rejects.toThrow(TypeError);
+
+  const why = new Error('enough');
+  const stopper = new AbortController();
+  const { signal } = stopper;
+  const slow = await send(at('/slow'), { signal });
+  const reader = slow.body?.getReader();
+  expect(new TextDecoder().decode((await reader?.read())?.value)).toBe('first');
+  const silent = send(at('/silent'), { signal });
+  setImmediate(() => stopper.abort(why));
+  await expect(silent).rejects.toBe(why);
+  await expect(reader?.read()).rejects.toBe(why);
+});
