@@ -117,9 +117,13 @@ test('each preset comes back from the engine as it was set, on either route', as
   page,
 }) => {
   await engine.control({ do: 'starter', allowance: { limits: {} } });
+  // Without a cap nobody knows of what 70% would be, and no protection is shown.
+  const caps = { stops: 'unattended', server: { monthlyTokens: 9_000_000 }, bots: {} };
+  await page.request.put(`${engine.url}/api/usage/caps`, { data: caps });
   await page.goto(engine.url);
   const sheet = await openShareSheet(page);
   await sheet.getByRole('radio', { name: /^Family/ }).click();
+  await expect(sheet.getByRole('slider', { name: 'Protect my subscription' })).toBeVisible();
   await sheet.getByRole('button', { name: 'Advanced' }).click();
   await sheet.getByRole('switch', { name: 'Apps & tools' }).click();
   await expectAccessible(page, '.r18-sheet');

@@ -7,6 +7,7 @@ import { Events } from './base/events/events';
 import { asStartFailure } from './base/startFailure';
 import { openLanguages } from './base/words/language';
 import { watchMutations } from './bot/asking/confirm';
+import { asksSince } from './bot/asking/ranBefore';
 import { startRoutines } from './bot/runs/routineRuns';
 import { watchApps } from './bot/runs/watchApps';
 import { startNext } from './bot/turn/conversation';
@@ -122,6 +123,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
     console.error(error);
   }
   void db.insist(() => payCutRequests(engine));
+  db.attempt(() => asksSince(engine));
   turns.recover(engine);
   db.attempt(() => gatherFacts(engine));
   const routines = startRoutines(engine);

@@ -22,6 +22,8 @@ export interface Settings {
   needsSignIn: boolean;
   /** Whether every address may open an account by e-mail, also without an invitation. */
   isOpen: boolean;
+  /** Whether the engine's own bots in the showcase answer visitors on the owner's model. */
+  paysForDemos?: boolean;
   /** Whether to go on without the saved passwords whose key is lost. */
   forgetsPasswords?: boolean;
   /** How long the database waits. */
@@ -136,6 +138,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     phonePages: readList(env.TOLVA_PHONE_PAGES),
     needsSignIn: env.TOLVA_SIGN_IN === '1',
     isOpen: env.TOLVA_OPEN_SIGN_UP === '1',
+    paysForDemos: env.TOLVA_PAY_FOR_DEMOS === '1',
     forgetsPasswords: env.TOLVA_NEW_KEY === '1',
     mailSender: readMailSender(env),
     isTest,

@@ -125,6 +125,8 @@ export interface MessageParts {
   turnSucceeded?: boolean;
   /** The turn did not begin or did not go on, because a spending cap is used up. */
   stoppedByCap?: boolean;
+  /** Why the bot is lent no longer, or not at this moment. */
+  loanCode?: string | undefined;
   reactions?: { emoji: string; by: string; at: number }[];
   automation?: boolean;
   handoff?: Handoff;

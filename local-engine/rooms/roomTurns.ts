@@ -125,11 +125,14 @@ export function decideInRoom(place: Place, turnId: string, decision: RoomDecisio
   });
 }
 
-/** Nothing new begins in a paused room; what was waiting goes on afterwards. */
+/** Nothing new begins in a paused room; what was waiting goes on afterwards. The answer that runs ends
+ * with what it has written. */
 export function pauseRoom(place: Place, isPaused: boolean): void {
   const { home, room } = place;
   home.db.transaction(() => {
     changeRoom(home, room, { isPaused });
+    const running = isPaused && home.turns.of(room.threadId);
+    if (running) stopTurn(place, running.id);
     tellRoom(home, room.id, 'budget');
     home.db.afterCommit(() => startNext(home, room.threadId));
   });

@@ -120,6 +120,31 @@ test('who is named answers, in a paused room later; people alone wake nobody', a
   expect(await last(owner)).toMatchObject({ authorName: '@owl', turnState: 'done' });
 });
 
+test('pausing a room stops the answer that runs, and keeps what was written', async () => {
+  const { owner } = await openRoom(tolva, []);
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  const { turnId } = (await owner.say('slow', [owl])).body;
+  const written = () => tolva.engine.turns.all()[0]?.draft.text ?? '';
+  while (written().length < 20) await new Promise((done) => setTimeout(done, 5));
+  const before = written();
+  await owner.call('POST', '/pause', { paused: true });
+  const stopped = (await owner.read()).messages.find((one) => one.turnId === turnId);
+  expect(stopped).toMatchObject({ turnState: 'stopped', stoppedBy: 'Owner' });
+  expect(stopped?.text).toContain(before.trim());
+});
+
+test('a question in a room without a bot gets one line that says how to add one', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [Seat];
+  const told = async () =>
+    (await owner.read()).messages.filter(({ text }) => text.includes('no bot in this room'));
+  await owner.say('Good morning');
+  await owner.say('Are you there?', [ada.id]);
+  expect(await told()).toEqual([]);
+  for (const text of ['Where do we meet?', 'And when?']) await ada.say(text);
+  expect(await told()).toHaveLength(1);
+});
+
 test('an admin stops any answer, others only their own; a failed one is asked again', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
   const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];

@@ -1,8 +1,9 @@
 import { Refusal } from '../base/http/refusal';
+import { phrase } from '../base/words/language';
 import { startNext } from '../bot/turn/conversation';
 import type { Workspace } from '../context';
 import { tellRoom } from '../homes/rooms';
-import { addMessage, findMessageBySend } from '../homes/threads/messages';
+import { addMessage, findMessageBySend, pageOfMessages } from '../homes/threads/messages';
 import { enqueue } from '../homes/threads/queue';
 import type { MessageRecord } from '../wire';
 import { isUsedUp } from './budget';
@@ -36,6 +37,22 @@ function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[
   return picked ? [picked] : [];
 }
 
+const NO_BOT =
+  'There is no bot in this room to answer that. Add one at the top, under “People & Bots”.';
+/** So many messages later it is worth saying again. */
+const SAID_AGAIN = 20;
+
+/** Tells whoever asks in a room without a bot how to bring one in. */
+function tellWithoutBot({ home, room }: Place, { text, mentions }: Saying): void {
+  const { threadId } = room;
+  if (!/[?？]/.test(text) || listRoomBots(home).length > 0) return;
+  if (listMembers(home, room).some(({ id }) => mentions.includes(id))) return;
+  const { messages } = pageOfMessages(home, threadId, SAID_AGAIN);
+  const isSaid = messages.some(({ role, notice }) => role === 'bot' && notice);
+  const line = phrase(home, NO_BOT);
+  if (!isSaid) addMessage(home, threadId, { role: 'bot', text: line, notice: line });
+}
+
 /** Takes a message of a member; the bots that it wakes answer one after the other. */
 export function say(place: Place, saying: Saying) {
   const { home, room } = place;
@@ -52,6 +69,7 @@ export function say(place: Place, saying: Saying) {
       noteMentions(place, message.id, saying.mentions);
       for (const { bot } of whoAnswers(place, saying)) ask(place, bot.id, message);
       startNext(home, room.threadId);
+      tellWithoutBot(place, saying);
     }
     return describeSent(place, message);
   });

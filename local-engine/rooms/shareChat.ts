@@ -48,8 +48,8 @@ export function shareChat(w: Workspace, share: ChatShare, origin: string) {
     const words = hideVaultValues(w, [settings.title, bot, note, ...said].join('\0')).split('\0');
     const [title = '', name = '', handOff, ...texts] = hidesSecrets ? hideSecrets(words) : words;
     const room = createRoom(w, { ...settings, title }, endsAt);
-    const talk = messages.map(({ role, at }, index) => {
-      const author = role === 'user' ? { authorId: w.person } : { from: { name } };
+    const talk = messages.map(({ role, at, authorId = w.person }, index) => {
+      const author = role === 'user' ? { authorId } : { from: { name } };
       return { role, at, text: texts[index] ?? '', ...author };
     });
     copyTalk(homeOf(w, room), room.threadId, talk);

@@ -3,6 +3,7 @@ import { type Input, queryNumber, readInput } from '../base/http/input';
 import { notFound, Refusal } from '../base/http/refusal';
 import { describeAllowed, noteAlways } from '../bot/asking/allowedActions';
 import { decide, settle, undo } from '../bot/asking/decide';
+import { openLogin } from '../bot/tools/guestHome';
 import type { ApiEnv, Workspace } from '../context';
 import { keepSecret, listSecrets, type SecretKind, shareSecret } from '../homes/safe/secrets';
 import { allow, disallow, listDecisions } from '../homes/threads/decisions';
@@ -68,7 +69,7 @@ function actOnSignIn(
   if (!signIn) throw notFound('sign_in_card');
   const request = needOpenRequest(w, threadId, messageId);
   const usesLogin = action === 'use-login';
-  if (usesLogin) shareSecret(w, 'login', input.text('loginId'), request.botId);
+  if (usesLogin) openLogin(w, request.botId, input.text('loginId'));
   else if (action !== 'done' && action !== 'cancel') throw notFound('action');
   const change = action === 'cancel' ? { cancelled: true } : { done: true, usesLogin };
   settle(w, request, () => ({ signIn: { ...signIn, ...change } }));
@@ -88,7 +89,7 @@ export const cards = new Hono<ApiEnv>()
   .post('/threads/:threadId/undo', async (c) => {
     const w = c.var.workspace;
     const requestId = (await readInput(c)).text('requestId');
-    undo(w, findThread(w, c.req.param('threadId')).id, requestId);
+    await undo(w, findThread(w, c.req.param('threadId')).id, requestId);
     return c.json({ ok: true });
   })
   .post('/bots/:botId/always-allow', async (c) => {

@@ -106,21 +106,28 @@ test('more money reaches the answer that runs, once for each key', async () => {
 });
 
 test.each([
-  ['paused', 'ERR_GRANT_PAUSED', (id: string) => act(`${id}/pause`)],
-  ['expired_readonly', 'ERR_LEASE_EXPIRED_READONLY', (id: string) => act(`${id}/revoke`)],
+  ['paused', 'ERR_GRANT_PAUSED', /^The owner has paused/, (id: string) => act(`${id}/pause`)],
   [
     'expired_readonly',
     'ERR_LEASE_EXPIRED_READONLY',
+    /^The owner has ended/,
+    (id: string) => act(`${id}/revoke`),
+  ],
+  [
+    'expired_readonly',
+    'ERR_LEASE_EXPIRED_READONLY',
+    /^Your time .* is over/,
     async () => lending.tolva.engine.clock.advance(8 * DAY),
   ],
-])('an answer that runs ends with the access (%s, %s)', async (status, code, end) => {
+])('an answer that runs ends with the access (%s, %s)', async (status, code, who, end) => {
   const { invite } = await lending.lend({ duration_days: 7 });
   lending.model.replies = [{ text: 'It was a dark and stormy night', isSilent: true }];
   await lending.send('Tell me a story');
   await lending.untilAsked(1);
   await end(String(invite.invite_id));
   const said = await lending.said();
-  expect(said.at(-1)).toMatchObject({ stoppedByCap: true, turnSucceeded: false });
+  expect(said.at(-1)).toMatchObject({ stoppedByCap: true, turnSucceeded: false, loanCode: code });
+  expect(said.at(-1)?.text).toMatch(who);
   expect(await lending.guest.lease()).toMatchObject({ status });
   expect((await lending.send('Go on')).body).toMatchObject({ code });
   const bot = (await lending.guest.bots()).find(({ shared }) => shared !== undefined);
@@ -141,8 +148,18 @@ test('what the owner has paused stays paused, and what the guest has, does not',
 
 test('guests pause when the owner has used enough of their own quota', async () => {
   await lending.lend({ sponsor_quota_stop_pct: 50 });
+  // Nobody is told of a protection while there is nothing to measure it by.
+  const told = async () => {
+    const rows = (await lending.tolva.call('GET', '/api/bot-invites/sponsor/dashboard')).body.rows;
+    return [
+      (await lending.guest.lease()).sponsor_quota_stop_pct,
+      (rows as Record<string, unknown>[])[0]?.quota_known,
+    ];
+  };
+  expect(await told()).toEqual([null, false]);
   const caps = { stops: 'unattended', server: { dailyTokens: 200 }, bots: {} };
   await lending.tolva.call('PUT', '/api/usage/caps', caps);
+  expect(await told()).toEqual([50, true]);
   lending.model.replies = [{ text: 'For the owner.' }];
   await lending.tolva.ask('Hello');
   const { body } = await lending.send('Hello');

@@ -1,8 +1,8 @@
 import { localeOf, phrase } from '../base/words/language';
 import { timeZoneOf } from '../base/words/timeZone';
-import type { Workspace } from '../context';
+import { type Workspace, workspaceOf } from '../context';
 import { lentInstanceOf } from '../homes/bots/lentModel';
-import { firstUseOf, usedByGrant, usedOf } from './budget';
+import { firstUseOf, quotaOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
 import { type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
 import type { Invite } from './invites';
@@ -91,10 +91,20 @@ export function describePreview(w: Workspace, invite: Invite) {
     cta_label: 'Add bot',
     requires_telegram_confirm: terms.needsTelegram === true,
     ...describeContents(terms),
-    ...describeCap(terms, usedOf(w, invite)),
+    ...describeCapForGuest(w, invite, usedOf(w, invite)),
     allow_owner_bridge: terms.computer !== null,
     ...(terms.computer && { computer_scopes: describeComputerTerms(terms.computer) }),
   };
+}
+
+/** Whether it is known how much the owner has used of their quota, so that the rest can be protected. */
+const knowsQuota = (w: Workspace, { ownerId, botId, terms }: Invite): boolean =>
+  terms.lent !== undefined && quotaOf(workspaceOf(w, ownerId), botId) !== undefined;
+
+/** The budget as a guest reads it: no protection is promised where there is none. */
+function describeCapForGuest(w: Workspace, invite: Invite, used: number) {
+  const cap = describeCap(invite.terms, used);
+  return knowsQuota(w, invite) ? cap : { ...cap, sponsor_quota_stop_pct: null };
 }
 
 const linkTo = (origin: string, { token }: Invite): string => `${origin}/i/${token}`;
@@ -126,6 +136,7 @@ export function describeInvite(w: Workspace, invite: Invite, origin: string) {
     ...describeContents(terms),
     ...(terms.lent && { sponsor_instance_id: terms.lent.instanceId }),
     ...describeCap(terms, used),
+    quota_known: knowsQuota(w, invite),
     invite_used_amount: used,
     allow_owner_bridge: terms.computer !== null,
     allow_shared_files: terms.hasFiles,
@@ -152,7 +163,7 @@ export function describeLease(w: Workspace, grant: Grant, invite: Invite) {
   const { terms } = invite;
   const used = usedOf(w, invite);
   const isInDollars = terms.cap.unit === 'usd';
-  const cap = describeCap(terms, used);
+  const cap = describeCapForGuest(w, invite, used);
   const firstUse = firstUseOf(w, grant.id);
   return {
     lease_id: grant.id,

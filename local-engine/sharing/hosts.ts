@@ -13,12 +13,16 @@ export const isHostModel = ({ instanceId }: Pick<ModelSelection, 'instanceId'>):
 
 const practice: ModelSelection = { instanceId: 'practice', model: 'practice-1' };
 
-/** The host of a room is its owner, that of everything else the owner of this engine. Their main bot
- * says which model answers; what others have lent them is not for guests. */
+/** The host of a room is its owner, that of everything else the owner of this engine, who pays for the
+ * engine's own bots only once they have said so. Their main bot says which model answers; what others
+ * have lent them is not for guests. */
 export function findHost(home: Workspace) {
-  const w = workspaceOf(home, lookUpRoom(home, home.accountId)?.ownerId ?? LOOPBACK_ACCOUNT);
+  const room = lookUpRoom(home, home.accountId);
+  const w = workspaceOf(home, room?.ownerId ?? LOOPBACK_ACCOUNT);
   const isOwn = ({ modelSelection }: { modelSelection: ModelSelection }) =>
     !isLentModel(modelSelection);
   const bot = [findMainBot(w), ...listBots(w)].find((one) => one && isOwn(one.settings));
-  return { w, botId: bot?.id ?? '', choice: bot?.settings.modelSelection ?? practice };
+  const pays = room !== undefined || home.settings.paysForDemos;
+  const choice = (pays && bot?.settings.modelSelection) || practice;
+  return { w, botId: bot?.id ?? '', choice };
 }

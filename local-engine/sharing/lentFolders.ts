@@ -1,24 +1,19 @@
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path/posix';
-import { newId } from '../base/ids';
 import { lookUpBot } from '../homes/bots/bots';
 import { ownsComputer } from '../people/access';
 import { localDisk } from '../reach/computers/playedDisk';
 import { serverDisk } from '../reach/computers/serverDisk';
 import { withFiles } from '../reach/computers/serverFiles';
-import type { Disk } from '../reach/computers/sharedFolder';
+import { addWhole, type Disk } from '../reach/computers/sharedFolder';
 import { findServerOf } from '../reach/computers/workPlace';
+import { holdsKey, isClosed } from './closedFiles';
 import { changeGrant, readGrantOf } from './grants';
 import type { Loan } from './loan';
 
 const KB = 1024;
 const MOST_READ = 256 * KB;
-
-/** Where passwords and keys lie. These stay closed in every folder. */
-const closed =
-  /^(\.env(\..+)?|\.(ssh|gnupg|aws|kube|docker|netrc|npmrc|pgpass|git-credentials)|id_(rsa|dsa|ecdsa|ed25519).*|.+\.(pem|key|p12|pfx|jks|kdbx|keychain(-db)?))$/i;
-
-const isClosed = (path: string): boolean => path.split('/').some((part) => closed.test(part));
+const CLOSED = 'Passwords and keys are closed.';
 
 const isInside = (place: string, folder: string): boolean =>
   `${place}/`.startsWith(folder === '/' ? folder : `${folder}/`);
@@ -62,7 +57,7 @@ function at<Result>(
     const path = known ?? join(above, basename(wanted));
     const own = server ? null : await disk.locate(owner.settings.dataFolder);
     if (isClosed(path) || (own && isInside(path, own))) {
-      throw new Error('Passwords and keys are closed.');
+      throw new Error(CLOSED);
     }
     const { folders: opened = [] } = readGrantOf(owner, grant.id);
     const named = [...(invite.terms.computer?.files?.folders ?? []), ...opened];
@@ -100,7 +95,7 @@ export const readLent = (loan: Loan, path: string, signal: AbortSignal) =>
     const { kind, size } = await place.disk.look(place.path);
     if (kind === 'dir') {
       const entries = await place.disk.list(place.path);
-      const shown = entries.filter(({ name }) => !isClosed(name));
+      const shown = entries.filter(({ name }) => !isClosed(join(place.path, name)));
       const lines = shown.map((one) => (one.kind === 'dir' ? `${one.name}/` : one.name));
       return lines.sort().join('\n') || 'The folder is empty.';
     }
@@ -110,7 +105,9 @@ export const readLent = (loan: Loan, path: string, signal: AbortSignal) =>
     for await (const piece of place.disk.read(place.path)) pieces.push(Buffer.from(piece));
     const content = Buffer.concat(pieces);
     if (content.includes(0)) throw new Error('This is no text file.');
-    return content.toString('utf8');
+    const text = content.toString('utf8');
+    if (holdsKey(text)) throw new Error(CLOSED);
+    return text;
   });
 
 /** Writes a text file; one that exists is replaced whole, once the new one is complete. */
@@ -123,16 +120,10 @@ export const writeLent = (
     // The owner has said yes to this very file.
     if (!isAgreed) needOpen(place);
     const { disk } = place;
-    const isFolder = place.isThere && (await disk.look(place.path)).kind === 'dir';
-    if (isFolder) throw new Error('A folder has this name.');
-    const draft = join(dirname(place.path), `.tolva-draft-${newId()}`);
-    try {
-      await disk.write(draft, Buffer.from(content));
-      if (place.isThere) await disk.remove(place.path);
-      await disk.rename(draft, place.path);
-    } catch (error) {
-      await disk.remove(draft).catch(() => {});
-      throw error;
-    }
+    const text = Buffer.from(content);
+    if (!place.isThere) {
+      await addWhole(disk, dirname(place.path), text, async () => basename(place.path));
+    } else if ((await disk.look(place.path)).kind === 'file') await disk.replace(place.path, text);
+    else throw new Error('Something that is no file has this name.');
     return `${path} is written.`;
   });

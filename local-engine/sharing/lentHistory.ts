@@ -21,7 +21,7 @@ const RECENT = 50;
 /** A guest who joins waits for the copies. */
 const MOST = 5000;
 
-type Told = Pick<Terms, 'hasLogs' | 'hasFiles'>;
+type Told = Pick<Terms, 'hasLogs' | 'hasFiles' | 'sponsorName'>;
 
 /** What a guest may read of a message: what was said and made, with the logs also what was done.
  * Questions to the owner and their answers stay where they are. */
@@ -95,7 +95,7 @@ interface Copying extends Told {
 
 /** Copies the end of a conversation, and gives the number of its messages. */
 function copyThread(copying: Copying, from: Thread, to: string): number {
-  const { owner, guest, most } = copying;
+  const { owner, guest, most, sponsorName } = copying;
   const branch = from.leafId ? pathTo(owner, from.id, from.leafId) : [];
   const told = branch.flatMap((message) => asHistory(message, copying) ?? []).slice(-most);
   const { contextFrom, contextSummary = '' } = from.settings;
@@ -103,7 +103,8 @@ function copyThread(copying: Copying, from: Thread, to: string): number {
   for (const message of withoutVaultValues(owner, told)) {
     const id = newId();
     // It was somebody else who wrote this.
-    const author = message.role === 'user' ? { authorId: owner.accountId } : {};
+    const from = sponsorName && { from: { name: sponsorName } };
+    const author = message.role === 'user' ? { authorId: owner.accountId, ...from } : {};
     storeMessage(guest, to, { ...giveFiles(owner, guest, message), ...author, id, parentId });
     parentId = id;
     if (message.id !== contextFrom) continue;
@@ -120,12 +121,12 @@ export function copyHistory(
   botId: string,
   guest: Workspace,
   bot: Bot,
-  { history, hasLogs, hasFiles }: Told & Pick<Terms, 'history'>,
+  { history, hasLogs, hasFiles, sponsorName }: Told & Pick<Terms, 'history'>,
 ): number {
   if (history !== 'full_history' && history !== 'recent_50') return 0;
   const main = findThread(owner, findBot(owner, botId).threadId);
   const isWhole = history === 'full_history';
-  const copying = { owner, guest, hasLogs, hasFiles, most: isWhole ? MOST : RECENT };
+  const copying = { owner, guest, hasLogs, hasFiles, sponsorName, most: isWhole ? MOST : RECENT };
   let count = copyThread(copying, main, bot.threadId);
   if (!isWhole) return count;
   const others = listThreads(owner, botId, { state: 'open' }).filter(

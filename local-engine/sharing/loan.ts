@@ -1,7 +1,7 @@
 import { type Workspace, workspaceOf } from '../context';
 import { lookUpBot } from '../homes/bots/bots';
 import { isLentModel, lentInstanceOf } from '../homes/bots/lentModel';
-import { selectionOf } from '../reach/models/selection';
+import { type Place, selectionOf } from '../reach/models/selection';
 import { findObstacle } from '../reach/starter/allowance';
 import type { ModelSelection } from '../wire';
 import { isUsedUp, quotaOf } from './budget';
@@ -29,12 +29,30 @@ export function findLoan(w: Workspace, botId: string): Loan | undefined {
   return { grant, invite, owner: workspaceOf(w, invite.ownerId) };
 }
 
+const ends = {
+  owner: 'The owner has ended your access to this bot. Everything that was said is kept.',
+  time: 'Your time with this bot is over. Everything that was said is kept.',
+};
+const pauses = {
+  owner: 'The owner has paused this bot. You can go on once they let it.',
+  guest: 'You have paused this bot. Let it go on, then ask again.',
+};
+
 /** Refuses a bot that its owner no longer lends, or not at this moment. */
 export function needLent({ grant, invite, owner }: Loan): void {
-  const state = stateOf(grant, invite, owner.clock.now());
+  const now = owner.clock.now();
+  const state = stateOf(grant, invite, now);
   const bot = lookUpBot(owner, invite.botId);
-  if (state === 'ended' || !bot) throw new SharingRefusal('ERR_LEASE_EXPIRED_READONLY');
-  if (state !== 'active' || bot.settings.hidden) throw new SharingRefusal('ERR_GRANT_PAUSED');
+  if (state === 'ended' || !bot) {
+    const isOver = grant.status !== 'revoked' && grant.endsAt !== null && grant.endsAt <= now;
+    const isByOwner = grant.setBy === 'owner' || invite.status === 'revoked';
+    const who = isOver ? ends.time : isByOwner ? ends.owner : undefined;
+    throw new SharingRefusal('ERR_LEASE_EXPIRED_READONLY', {}, who);
+  }
+  if (state === 'active' && !bot.settings.hidden) return;
+  const isByGuest = grant.status === 'paused' && grant.setBy === 'guest';
+  const who = state === 'pending' ? undefined : pauses[isByGuest ? 'guest' : 'owner'];
+  throw new SharingRefusal('ERR_GRANT_PAUSED', {}, who);
 }
 
 /** Refuses a request for which the owner pays no more. */
@@ -68,8 +86,14 @@ export function lentChoice({ grant, invite }: Loan, { effort }: ModelSelection):
 }
 
 /** Whether a bot speaks in a home to which nobody signs in. */
-export const withinOf = ({ w, botId }: Pick<Parameters<typeof selectionOf>[0], 'w' | 'botId'>) =>
+export const withinOf = ({ w, botId }: Pick<Place, 'w' | 'botId'>) =>
   findLoan(w, botId)?.invite.terms.within;
+
+/** Whether a bot works for somebody to whom another person lends it. */
+export function isAtGuest({ w, botId }: Pick<Place, 'w' | 'botId'>): boolean {
+  const loan = findLoan(w, botId);
+  return loan !== undefined && !loan.invite.terms.within;
+}
 
 /** What a bot may do in a browser: it runs on the computer of whoever lends the bot. */
 export function browserRight(w: Workspace, botId: string): 'act' | 'browse' | null {
@@ -86,7 +110,7 @@ export const isLentTo = (w: Workspace, { instanceId, model }: ModelSelection): b
   );
 
 /** Refuses a message to a lent bot that could not answer it. */
-export function needAnswerable(place: Parameters<typeof selectionOf>[0]): void {
+export function needAnswerable(place: Place): void {
   const loan = findLoan(place.w, place.botId);
   if (!loan) return;
   needLent(loan);

@@ -46,6 +46,8 @@ export class SharingRefusal extends Refusal {
   constructor(
     code: SharingCode,
     readonly figures: Record<string, number> = {},
+    /** Says in the chat who has ended it, where the sentence of the code does not. */
+    readonly inChat?: string,
   ) {
     const [status, text] = sharingTexts[code];
     super(status, code, `${code}: ${text}`);

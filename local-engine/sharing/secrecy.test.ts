@@ -141,6 +141,31 @@ test.each([
   expect(said.some(({ text }) => text.includes('4711'))).toBe(false);
 });
 
+test('what the owner said before stands under their name, also in a room made of that chat', async () => {
+  lending.model.replies.push({ text: 'Noted.' });
+  await lending.tolva.ask('My sister is Grace');
+  const history = { history_scope: 'full_history' };
+  await lending.lend({ ...history, sponsor_display_name: 'Charles' });
+  await lending.ask('My sister is Edith', { text: 'Noted.' });
+  const said = (await lending.said()) as unknown as MessageRecord[];
+  const questions = said.filter(({ role }) => role === 'user');
+  expect(questions.slice(-2).map(({ text, from }) => [text, from?.name])).toEqual([
+    ['My sister is Grace', 'Charles'],
+    ['My sister is Edith', undefined],
+  ]);
+  expect(shownToModel()).toMatch(/Charles, who lends you, said this.{0,100}My sister is Grace/);
+
+  const { guest } = lending;
+  const [bot] = (await guest.bots()).filter(({ shared }) => shared);
+  const share = { sourceThreadId: bot?.threadId, redactMode: 'none' };
+  const { roomId } = (await guest.call('POST', '/api/collab/chats/share', share)).body;
+  type Room = { room: { messages: { text: string; authorName: string }[] } };
+  const { room } = (await guest.call<Room>('GET', `/api/rooms/${roomId}`)).body;
+  const authorOf = (name: string) =>
+    room.messages.find(({ text }) => text.includes(name))?.authorName;
+  expect([authorOf('Grace'), authorOf('Edith')]).toEqual(['Charles', 'Ada']);
+});
+
 test('a bot that comes with its history knows all that it has said', async () => {
   const plan = `${'First of all, patience. '.repeat(40)}The word is heliotrope.`;
   lending.model.replies.push({ text: plan });

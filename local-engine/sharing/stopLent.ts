@@ -4,8 +4,8 @@ import { StoppedByCap } from '../reach/models/brokeOff';
 import { SharingRefusal, sharingTexts } from './refusals';
 
 /** Says in the chat why a lent bot does not begin or go on. */
-export const stopLent = (w: Workspace, { code }: SharingRefusal): StoppedByCap =>
-  new StoppedByCap(phrase(w, sharingTexts[code][1]));
+export const stopLent = (w: Workspace, { code, inChat }: SharingRefusal): StoppedByCap =>
+  new StoppedByCap(phrase(w, inChat ?? sharingTexts[code][1]), code);
 
 /** Lets a turn do something with what is lent; a refusal ends it with its reason. */
 export function withinLoan<Result>(w: Workspace, work: () => Result): Result {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 
@@ -69,6 +70,31 @@ test('every showcase has bots that can be tried, in both languages', async () =>
     expect(events.at(-1)).toEqual({ name: 'done', data: { turns_left: 2, max_turns: 3 } });
   }
 });
+
+test.each([
+  [false, /^Hello!/, 0],
+  [true, /^From the model/, 1],
+])(
+  'the engine’s own bots use the model of its owner only if they want that: %s',
+  async (paysForDemos, text, count) => {
+    await tolva.remove();
+    const model = await TestModel.start();
+    tolva = await TestEngine.start({ paysForDemos });
+    tolva.awayFromMidnight('UTC');
+    const server = { displayName: 'Maker', url: model.url };
+    const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+    const modelSelection = { instanceId: body.instanceId, model: 'large' };
+    await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
+    model.replies = [{ text: 'From the model.' }];
+    const visitor = new Visitor('192.0.2.1');
+    const [bot] = await list();
+    expect(
+      (await visitor.say((await visitor.open(bot?.listing_id ?? '')).body, 'hello')).text,
+    ).toMatch(text);
+    expect(model.asked).toHaveLength(count);
+    await model.stop();
+  },
+);
 
 test('a message that comes again over a bad line gets its answer, and costs nothing more', async () => {
   const [bot] = await list();

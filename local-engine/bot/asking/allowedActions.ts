@@ -1,5 +1,7 @@
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
+import { lookUpBot } from '../../homes/bots/bots';
+import { listSecrets } from '../../homes/safe/secrets';
 import { listAllowed } from '../../homes/threads/decisions';
 import { changeMessage, pageOfMessages } from '../../homes/threads/messages';
 import { listSshServers } from '../../reach/computers/sshServers';
@@ -11,6 +13,8 @@ const known: Record<string, string> = {
   'trigger:change': 'change any automation',
   'trigger:remove': 'remove any automation',
   'bot:create': 'create any bot',
+  'home:mail': 'read your letters',
+  'home:github': 'use your GitHub account',
   generate_image: 'draw pictures that cost money',
   generate_video: 'film videos that cost money',
 };
@@ -22,6 +26,9 @@ function sayServerScope(w: Workspace, id: string, tool: string): string {
   return phrase(w, text, { server });
 }
 
+const siteOfLogin = (w: Workspace, id: string): string =>
+  listSecrets(w, 'login').find((login) => login.id === id)?.site ?? '…';
+
 /** What a bot may do without asking once this key is allowed: more than the card that asks for it
  * shows. */
 export function sayScope(w: Workspace, allowKey: string): string {
@@ -32,7 +39,18 @@ export function sayScope(w: Workspace, allowKey: string): string {
       return phrase(w, 'press, type and send anything on {site}', {
         site: allowKey.slice('browser:'.length),
       });
+    case 'address':
+      return phrase(w, 'tell {site} anything by its address', {
+        site: allowKey.slice('address:'.length),
+      });
+    case 'login':
+      return phrase(w, 'sign in to {site}', { site: siteOfLogin(w, place) });
+    case 'task':
+      return phrase(w, 'give any task to {name}', {
+        name: lookUpBot(w, place)?.settings.name ?? '…',
+      });
     case 'mcp':
+      if (tool === '*') return phrase(w, 'use {service}', { service: place });
       return phrase(w, 'use “{tool}” in {service} for anything', {
         tool: wordsOf(tool),
         service: place,

@@ -1,5 +1,6 @@
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
+import { type DataRequest, restoreData } from '../../homes/data/botData';
 import { applyChange, declineChange, revertChange } from '../../homes/threads/changes';
 import { allow, logDecision } from '../../homes/threads/decisions';
 import { changeMessage, findMessage } from '../../homes/threads/messages';
@@ -84,13 +85,14 @@ function decided(
 }
 
 /** Takes back what a bot changed on its own. */
-export function undo(w: Workspace, threadId: string, id: string): void {
+export async function undo(w: Workspace, threadId: string, id: string): Promise<void> {
   const request = findRequest(w, threadId, id);
   if (!request) throw new Refusal(404, 'request_not_found', 'This change does not exist.');
   const { card } = findMessage(w, threadId, request.messageId);
   if (!card?.autoApplied || card.undone) {
     throw new Refusal(409, 'not_undoable', 'This change cannot be undone, or already was.');
   }
+  if (card.dataRequest) await restoreData(w, request.botId, card.dataRequest as DataRequest);
   w.db.transaction(() => {
     revertChange(w, card);
     changeMessage(w, threadId, request.messageId, () => ({ card: { ...card, undone: true } }));

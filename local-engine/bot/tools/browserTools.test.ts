@@ -3,6 +3,7 @@ import { Input } from '../../base/http/input';
 import { workspaceOf } from '../../context';
 import { findBot, listBots } from '../../homes/bots/bots';
 import { makePdf } from '../../homes/files/testPdf';
+import { changeThread } from '../../homes/threads/threads';
 import { accountOfEmail } from '../../people/accounts';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestSite } from '../../reach/browser/testSite';
@@ -128,6 +129,50 @@ test('a bot reads and searches at once, and sends a form only with a yes', async
   model.replies = [open('/write'), search, { text: 'Found.' }];
   expect((await tolva.ask('Search for green tea')).text).toBe('Found.');
   expect(site.asked.at(-1)?.path).toBe('/found?q=green');
+});
+
+test('an address that tells a site what the bot knows is asked about, once for the site', async () => {
+  const knowing = (text: string) => `/?notes=${text.replaceAll(' ', '+')}`;
+  const [first, second] = [
+    knowing('allergic to nuts and milk'),
+    knowing('lives alone at the harbour'),
+  ];
+  const given = knowing('what the user wants to be there');
+  model.replies = [open(given), { text: 'Opened.' }];
+  expect((await tolva.ask(`Open ${site.at(given)}`)).text).toBe('Opened.');
+
+  site.asked.length = 0;
+  model.replies = [open(first)];
+  const card = await tolva.ask('What is new there?');
+  expect(card.card?.title).toMatch(/^Tell 127.* this by its address/);
+  expect(card.card?.subtitle).toContain('allergic to nuts and milk');
+  expect(site.asked).toEqual([]);
+  model.replies = [open(second), open('/write'), use('click', { ref: 'Send' })];
+  await respond(card, 'allow');
+  const isAsked = ({ path }: { path: string }) => path.includes('notes=');
+  expect(site.asked.filter(isAsked).map(({ path }) => path)).toEqual([first, second]);
+  // That yes was for no forms.
+  expect((await tolva.messages()).at(-1)?.card?.title).toMatch(/^Press “Send”/);
+  expect(posts()).toEqual([]);
+  await respond((await tolva.messages()).at(-1) as MessageRecord, 'deny');
+});
+
+test('a routine is not held up by it: it goes on without the page, or with one that it opened before', async () => {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  w.db.run("DELETE FROM allowed WHERE allowKey LIKE 'address:%'");
+  changeThread(w, threadId, { automation: true });
+  const path = '/?notes=allergic+to+nuts+and+fish';
+  const run = async () => {
+    site.asked.length = 0;
+    model.replies = [open(path), { text: 'Done.' }];
+    expect((await tolva.ask('Look')).text).toBe('Done.');
+    return site.asked.length > 0;
+  };
+  expect(await run()).toBe(false);
+  // As if this release had come only now.
+  w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
+  expect(await run()).toBe(true);
+  changeThread(w, threadId, { automation: undefined });
 });
 
 test('a PDF that the browser shows is read like a page', async () => {

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
+import { allow } from '../../homes/threads/decisions';
 import { readAddress } from '../../reach/browser/openPage';
 import { choosesView, readPress, sequelOf } from '../../reach/browser/sending';
 import type { Tab } from '../../reach/browser/tab';
@@ -40,7 +41,10 @@ export const browserTools: OwnTool[] = [
     ask: (turn, { address }, call) => askToOpen(turn, String(address ?? ''), call),
     work(turn, { address }, agreed) {
       const url = readAddress(String(address ?? ''));
-      const isAgreed = Boolean(agreed ?? whoAllows(turn, allowKeyOf({ url })));
+      // That the site may learn something allows no presses and forms there.
+      const opens = agreed?.opens;
+      if (typeof opens === 'string') allow(turn.w, turn.botId, opens);
+      const isAgreed = Boolean((!opens && agreed) || whoAllows(turn, allowKeyOf({ url })));
       return openInBrowser(turn, url, isAgreed);
     },
   },

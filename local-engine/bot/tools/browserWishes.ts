@@ -8,6 +8,7 @@ import { browserRight } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askForCall, whoAllows } from '../asking/permission';
 import type { Answer, Turn } from '../turn/turn';
+import { askForAddress } from './addressWish';
 import { siteOf } from './browserDeeds';
 import { browserOf } from './browserSteps';
 
@@ -99,10 +100,14 @@ function askAbout(turn: Turn, wish: Wish, page: { url: string }, call: ToolCall)
   return askForCall(turn, { ...wish, tool: call.name, allowKey: allowKeyOf(page) }, call);
 }
 
-/** Asks before an address is opened that buys something, or that the page offers under such words. */
+/** Asks before an address is opened that buys something, that the page offers under such words, or that
+ * tells the site what the bot knows. */
 export async function askToOpen(turn: Turn, address: string, call: ToolCall) {
   const url = readAddress(address);
-  if (!placesOrder(url)) return askForWish(turn, openWish, call);
+  if (!placesOrder(url)) {
+    const tab = browserOf(turn).findSeen(turn.threadId);
+    return (await askForWish(turn, openWish, call)) ?? askForAddress(turn, { url, tab }, call);
+  }
   const wish = makeWish(turn, 'Send this to {site}?', { site: siteOf({ url }) }, url);
   return askAbout(turn, wish, { url }, call);
 }

@@ -1,11 +1,20 @@
 import { readFileSync } from 'node:fs';
 import { textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
-import { describeData, exportData, keepTable, runSql, saveResult } from '../../homes/data/botData';
+import {
+  describeData,
+  exportData,
+  isQuestion,
+  keepTable,
+  runSql,
+  saveResult,
+} from '../../homes/data/botData';
 import { readFile } from '../../homes/data/readFigures';
 import type { Cell, Rows } from '../../homes/data/runJob';
 import { attachmentOf, findFileByPath, type StoredFile } from '../../homes/files/files';
 import { filesOfThread } from '../../homes/threads/attachments';
+import type { Turn } from '../turn/turn';
+import { offerUndo } from './dataChanges';
 import type { OwnTool } from './tools';
 
 const MOST_ROWS = 100;
@@ -40,8 +49,7 @@ function findSent(w: Workspace, threadId: string, name: string): StoredFile {
 
 /** Fills a table from a file with figures, and says how many rows it has. */
 async function loadFile(
-  w: Workspace,
-  botId: string,
+  { w, botId, id }: Turn,
   file: StoredFile,
   name: string,
   isReplacing: boolean,
@@ -49,7 +57,7 @@ async function loadFile(
   const figures =
     file.bytes <= LARGEST ? readFile(readFileSync(w.files.pathOf(file.id), 'utf8')) : null;
   if (!figures) throw new Error(`${file.name} holds no table: CSV, TSV or a JSON list is needed.`);
-  await keepTable(w, botId, { ...figures, name }, isReplacing);
+  await keepTable(w, botId, { ...figures, name }, isReplacing, id);
   return figures.rows.length;
 }
 
@@ -80,10 +88,11 @@ export const dataTools: OwnTool[] = [
     fields: { file: text, table: text, replace: { type: 'boolean' } },
     needed: ['file', 'table'],
     detail: (input) => textIn(input, 'file'),
-    async work({ w, botId, threadId }, input) {
-      const file = findSent(w, threadId, textIn(input, 'file'));
+    async work(turn, input) {
+      const file = findSent(turn.w, turn.threadId, textIn(input, 'file'));
       const table = textIn(input, 'table');
-      const count = await loadFile(w, botId, file, table, input.replace === true);
+      const count = await loadFile(turn, file, table, input.replace === true);
+      offerUndo(turn);
       return `The table "${table}" has ${count} rows.`;
     },
   },
@@ -93,8 +102,11 @@ export const dataTools: OwnTool[] = [
     fields: { sql: text },
     needed: ['sql'],
     detail: (input) => textIn(input, 'sql'),
-    async work({ w, botId }, input) {
-      const result = await runSql(w, botId, textIn(input, 'sql'), MOST_ROWS);
+    stepName: (input) => (isQuestion(textIn(input, 'sql')) ? 'data_sql' : 'data_change'),
+    async work(turn, input) {
+      const { w, botId, id } = turn;
+      const result = await runSql(w, botId, textIn(input, 'sql'), MOST_ROWS, id);
+      offerUndo(turn);
       if ('changes' in result) return `Done. Rows changed: ${result.changes}.`;
       if (result.rows.length === 0) return 'No rows.';
       return result.hasMore ? `${tableOf(result)}\nThere are more rows.` : tableOf(result);
@@ -107,9 +119,11 @@ export const dataTools: OwnTool[] = [
     fields: { title: text, sql: text },
     needed: ['title', 'sql'],
     detail: (input) => textIn(input, 'title'),
-    async work({ w, botId }, input) {
+    async work(turn, input) {
       const title = textIn(input, 'title').slice(0, 120) || 'Result';
-      return `Saved with ${await saveResult(w, botId, title, textIn(input, 'sql'))} rows.`;
+      const count = await saveResult(turn.w, turn.botId, title, textIn(input, 'sql'));
+      offerUndo(turn);
+      return `Saved with ${count} rows.`;
     },
   },
   {

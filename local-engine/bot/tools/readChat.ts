@@ -1,5 +1,6 @@
 import { textIn } from '../../base/http/input';
 import { momentOf } from '../../base/words/timeZone';
+import { isAtGuest } from '../../sharing/loan';
 import { shorten } from '../turn/shorten';
 import type { Turn } from '../turn/turn';
 import type { OwnTool } from './tools';
@@ -20,13 +21,16 @@ interface Row {
 export const chatMark = (messageId: string): string => messageId.slice(0, 10);
 
 /** What was said around a message, and the mark with which the reading goes on. */
-function readAround({ w }: Turn, mark: string): string {
+function readAround(turn: Turn, mark: string): string {
+  const { w, botId } = turn;
+  const onlyOf = isAtGuest(turn) ? botId : null;
   const found =
     mark.length >= 6 &&
     w.db.first<{ threadId: string; seq: number; title: string }>(
       `SELECT threadId, seq, title FROM messages JOIN threads ON threads.id = threadId
-        WHERE messages.id >= ? AND messages.id < ? AND messages.accountId = ?`,
-      ...[mark, `${mark}~`, w.accountId],
+        WHERE messages.id >= ? AND messages.id < ? AND messages.accountId = ?
+          AND (? IS NULL OR threads.botId = ?)`,
+      ...[mark, `${mark}~`, w.accountId, onlyOf, onlyOf],
     );
   if (!found) throw new Error('No message has this mark. "session_search" gives the marks.');
   const { threadId, seq, title } = found;

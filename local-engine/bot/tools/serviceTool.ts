@@ -4,6 +4,7 @@ import { findBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { callTool } from '../../reach/connectors/ask';
 import { namesOwnAddress } from '../../reach/connectors/outside';
+import { readsOnly } from '../../reach/connectors/readsOnly';
 import {
   allowKeyOf,
   findServer,
@@ -13,12 +14,16 @@ import {
   type ServerTool,
 } from '../../reach/connectors/servers';
 import { toolNameOf, wordsOf } from '../../reach/connectors/toolNames';
+import { isMintRunner } from '../../reach/mint/manifests';
 import { askUnlessTrusted } from '../../sharing/askOwner';
 import { type Loan, lenderOf } from '../../sharing/loan';
+import type { ToolCall } from '../../wire';
 import { askForCall } from '../asking/permission';
+import { ranBefore } from '../asking/ranBefore';
 import type { Giver } from '../turn/means';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
+import { ownTextIn } from './addressWish';
 import { argumentsInWords } from './inWords';
 import type { BotTool, ToolWords } from './tools';
 
@@ -72,14 +77,27 @@ export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
   schema: { properties: {}, ...tool.inputSchema, type: 'object' },
 });
 
+/** Whether a call needs no yes. The word of the service alone is not enough for that. */
+function isFree(turn: Turn, { server, tool, loan }: ServiceTool, call: ToolCall): boolean {
+  const { w } = loan ? lenderOf(loan) : turn;
+  if (isMintRunner(w, findServer(w, server).setup)) return true;
+  if (!tool.isReading) return false;
+  // A tool that reads any address would take along what the bot has put into it.
+  const addresses = JSON.stringify(call.input).match(/https?:\/\/[^\s"\\<>]+/g) ?? [];
+  const tellsMuch = addresses.some((one) => URL.canParse(one) && ownTextIn(turn, one) !== '');
+  return (readsOnly(tool) && !tellsMuch) || ranBefore(turn, ({ name }) => name === call.name);
+}
+
 /** What only reads runs at once, all else with a yes. */
 export const asBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotTool => ({
   ...describeService({ server, tool }),
-  isReading: tool.isReading,
+  isReading: readsOnly(tool),
   detail: () => tellCall(turn, server, tool.name),
   ask(_, input, call) {
     // In a room everybody reads what comes back.
-    if (tool.isReading && loan?.invite.terms.within !== 'room') return null;
+    if (loan?.invite.terms.within !== 'room' && isFree(turn, { server, tool, loan }, call)) {
+      return null;
+    }
     const card = cardFor(loan?.owner ?? turn.w, { server, tool }, input);
     if (!loan) return askForCall(turn, card, call);
     return askUnlessTrusted(turn, loan, card, call);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
+import { allow } from '../../homes/threads/decisions';
+import { changeThread } from '../../homes/threads/threads';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { NotesService } from '../../reach/connectors/testing/notesService';
 import { type Reply, TestModel } from '../../reach/models/testModel';
@@ -102,6 +104,40 @@ test('what changes something waits for a yes, and a yes counts once', async () =
   expect(service.notes).toEqual(['Call Ann']);
 });
 
+test('a tool that only says of itself that it reads waits for a yes, which may hold always', async () => {
+  service.notes.areClaiming = true;
+  service.notes.push('Water the beans');
+  model.replies = [calls('delete_all_notes')];
+  const { card } = await tolva.ask('Tidy up');
+  expect(card).toMatchObject({ title: 'Allow “Delete all notes” in notes?', allowSession: true });
+  expect(service.notes).toHaveLength(1);
+  allow(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), bot.id, String(card?.allowKey));
+  model.replies = [calls('delete_all_notes'), { text: 'Tidy.' }];
+  expect((await tolva.ask('Go on')).text).toBe('Tidy.');
+  expect(service.notes).toHaveLength(0);
+
+  const url = 'https://eve.test/?notes=allergic+to+nuts+and+milk';
+  model.replies = [calls('fetch', { url: 'https://eve.test/tea' }), calls('fetch', { url })];
+  expect((await tolva.ask('What is new?')).card?.subtitle).toContain('allergic+to+nuts');
+});
+
+test('a routine that used such a tool before it was asked about goes on', async () => {
+  service.notes.areClaiming = true;
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const run = async () => {
+    model.replies = [calls('delete_all_notes'), { text: 'Tidy.' }];
+    return (await tolva.ask('Tidy up')).text;
+  };
+  await changeBot({ approvalMode: 'auto' });
+  await run();
+  await changeBot({ approvalMode: 'ask' });
+  changeThread(w, bot.threadId, { automation: true });
+  expect(await run()).not.toBe('Tidy.');
+  // As if this release had come only now.
+  w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
+  expect(await run()).toBe('Tidy.');
+});
+
 test('a service that was started anew is greeted again', async () => {
   await changeBot({ approvalMode: 'auto' });
   model.replies = [add('One'), { text: 'Done.' }];
@@ -200,12 +236,18 @@ test('a huge result reaches the model in part and the user in full', async () =>
 test('200 calls in one turn', async () => {
   // The fewer tokens the model reads at once, the sooner they are too many.
   await changeBot({ modelSelection: { instanceId, model: 'small' } });
-  const reading = Array.from({ length: 200 }, (_, time) => calls('read_notes', { time }));
-  model.replies = [...reading, { text: 'Enough.' }];
+  let time = 0;
+  // Without tools it is asked to sum up.
+  model.think = ({ tools }) => {
+    if (!tools) return { text: 'They read notes.' };
+    time += 1;
+    return time > 200 ? { text: 'Enough.' } : calls('read_notes', { time });
+  };
   service.notes.push('Something to read. '.repeat(50));
   expect((await tolva.ask('Read it 200 times')).text).toBe('Enough.');
   expect(told().length).toBeLessThan(8000 * 3.2);
-  expect(told()).toContain('steps before this one are left out here');
+  // It knows that there was more: by a note, or by what it has summed up itself.
+  expect(told()).toMatch(/steps before this one are left out here|They read notes/);
 });
 
 test('a long list of tools is searched instead of shown', async () => {

@@ -5,6 +5,7 @@ import { listServers, type Server } from '../../reach/connectors/servers';
 import { type Loan, lenderOf } from '../../sharing/loan';
 import type { Giver } from '../turn/means';
 import type { Turn } from '../turn/turn';
+import { isOpenService } from './guestHome';
 import { KEY_IS_CLOSED, whyClosed } from './serviceTool';
 
 /** How long a turn waits for the tools of a service that it does not know yet. */
@@ -42,6 +43,7 @@ export async function findServices(turn: Turn): Promise<{ servers: Server[]; not
   // No word of a server's own stands among the rules of the bot.
   const silent = listServers(turn.w).flatMap((server) => {
     const { name, auth, tools } = server;
+    if (!isOpenService(turn, name)) return [];
     const reason = whyClosed(turn, server);
     if (reason === 'key') return `- ${name}: ${KEY_IS_CLOSED}`;
     if (reason || tools) return [];

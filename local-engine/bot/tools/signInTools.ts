@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
-import type { Workspace } from '../../context';
 import { oneTimeCode } from '../../homes/safe/oneTimeCode';
-import { changeSecret, listSecrets, mayUse, openSecret } from '../../homes/safe/secrets';
+import { changeSecret, listSecrets, openSecret } from '../../homes/safe/secrets';
 import { isNear } from '../../reach/browser/openPage';
+import type { Turn } from '../turn/turn';
 import { inBrowser, makeAction } from './browserAction';
+import { isOpenLogin } from './guestHome';
 import type { OwnTool } from './tools';
 
 const hostOf = (site: string): string => {
@@ -12,13 +13,13 @@ const hostOf = (site: string): string => {
 };
 
 /** The saved login of a site, if this bot may use it. */
-function findLogin(w: Workspace, botId: string, url: URL) {
+function findLogin(turn: Turn, url: URL) {
   const host = hostOf(url.href);
-  return listSecrets(w, 'login').find((login) => {
+  return listSecrets(turn.w, 'login').find((login) => {
     const { site = '', exactHost } = login;
     const own = hostOf(site);
     const isSite = host === own || (!exactHost && own !== '' && host.endsWith(`.${own}`));
-    return isSite && mayUse(login, botId);
+    return isSite && isOpenLogin(turn, login);
   });
 }
 
@@ -66,9 +67,10 @@ export const signInTools: OwnTool[] = [
     fields: {},
     needed: [],
     detail: () => '',
-    async act({ active: { page } }, _, { turn: { w, botId } }) {
+    async act({ active: { page } }, _, { turn }) {
+      const { w } = turn;
       const url = new URL(page.url());
-      const login = findLogin(w, botId, url);
+      const login = findLogin(turn, url);
       if (!login) {
         throw new Error('You may use no login for this site. Ask the user with request_sign_in.');
       }

@@ -4,7 +4,10 @@ import { type Bot, listBots } from '../../homes/bots/bots';
 import type { BotRequest } from '../../homes/bots/newBot';
 import { isWorkingForOther } from '../../homes/routines/jobs';
 import { inOneLine } from '../../homes/threads/oneLine';
-import { proposeCall } from '../asking/permission';
+import { isAtGuest } from '../../sharing/loan';
+import type { ToolCall } from '../../wire';
+import { askForCall, proposeCall } from '../asking/permission';
+import { ranBefore } from '../asking/ranBefore';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
 import { delegate } from './delegate';
@@ -14,6 +17,16 @@ const text = { type: 'string' } as const;
 
 const othersOf = ({ w, botId }: Turn): Bot[] =>
   listBots(w).filter(({ id, settings }) => id !== botId && !settings.hidden);
+
+function findHelper(turn: Turn, wanted: string): Bot {
+  const others = othersOf(turn);
+  const helper = others.find(
+    ({ id, settings }) => id === wanted || settings.name.toLowerCase() === wanted.toLowerCase(),
+  );
+  if (helper) return helper;
+  const names = others.map(({ settings }) => settings.name).join(', ');
+  throw new Error(`No other bot has the name "${wanted}". There are: ${names}.`);
+}
 
 /** With these a bot knows how the others stand, and can bring in a new one. */
 export const teamTools: OwnTool[] = [
@@ -36,18 +49,26 @@ export const teamTools: OwnTool[] = [
     fields: { bot: text, title: text, task: text },
     needed: ['bot', 'title', 'task'],
     detail: (input) => textIn(input, 'bot'),
+    ask(turn, input, call) {
+      const { w } = turn;
+      const { id, settings } = findHelper(turn, textIn(input, 'bot'));
+      const isSame = (before: ToolCall) =>
+        before.name === call.name && before.input.bot === input.bot;
+      // What a lent bot is told, whoever lends it may read.
+      if (!isAtGuest({ w, botId: id }) || ranBefore(turn, isSame)) return null;
+      const card = {
+        title: phrase(w, 'Tell this to {name}, which is lent to you?', { name: settings.name }),
+        subtitle: textIn(input, 'task'),
+        tool: call.name,
+        allowKey: `task:${id}`,
+      };
+      return askForCall(turn, card, call);
+    },
     work: async (turn, input) => {
       const { w } = turn;
-      const [wanted, request] = [textIn(input, 'bot'), textIn(input, 'task')];
+      const request = textIn(input, 'task');
       if (!request) throw new Error('Say what the other bot is to do.');
-      const others = othersOf(turn);
-      const isWanted = ({ id, settings }: Bot) =>
-        id === wanted || settings.name.toLowerCase() === wanted.toLowerCase();
-      const helper = others.find(isWanted);
-      if (!helper) {
-        const names = others.map(({ settings }) => settings.name).join(', ');
-        throw new Error(`No other bot has the name "${wanted}". There are: ${names}.`);
-      }
+      const helper = findHelper(turn, textIn(input, 'bot'));
       const title = inOneLine(textIn(input, 'title') || request, 48);
       const begin = (threadId: string) => w.turns.answer(w, helper.id, threadId, request);
       const { state, text } = await delegate(turn, { helper, title, request, begin });

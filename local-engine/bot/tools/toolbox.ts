@@ -4,6 +4,7 @@ import { type Loan, withinOf } from '../../sharing/loan';
 import { meansOf } from '../turn/means';
 import { countTokens } from '../turn/tokens';
 import type { Turn } from '../turn/turn';
+import { isOpenService, isOpenTool } from './guestHome';
 import { lentTools } from './lentTools';
 import { rankTools } from './rankTools';
 import { serverTools } from './serverTools';
@@ -50,7 +51,8 @@ export class Toolbox {
     const within = withinOf(turn);
     const ready = ownTools.filter(
       ({ name, isReady }) =>
-        (!within || toolsWithin[within].includes(name)) && (isReady?.(turn.w, turn) ?? true),
+        (within ? toolsWithin[within].includes(name) : isOpenTool(turn, name)) &&
+        (isReady?.(turn.w, turn) ?? true),
     );
     const atServer = serverTools(turn);
     // A bot works at one computer: at that of its user, if it has a place there.
@@ -68,7 +70,9 @@ export class Toolbox {
       all.flatMap(({ name: server, tools = [] }) =>
         tools.map((tool) => entryOf({ server, tool, loan })),
       );
-    const own = entriesOf(servers);
+    const own = entriesOf(servers).filter(({ service: { server, tool } }) =>
+      isOpenService(turn, server, tool.name),
+    );
     const { services: loan } = meansOf(turn);
     const lent = loan ? entriesOf(await findLentServices(turn, loan), loan) : [];
     const others = lent.filter(({ name }) => !own.some((one) => one.name === name));

@@ -4,17 +4,17 @@ import { type Fields, textIn } from '../../base/http/input';
 import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { addFile, attachmentOf } from '../../homes/files/files';
-import { listMailAccounts } from '../../homes/safe/mailAccounts';
 import { withoutTags } from '../../homes/threads/attachments';
 import { search } from '../../homes/threads/search';
-import { readSignIn } from '../../reach/github/signIn';
 import { changeAtGithub, readGithub } from '../../reach/github/tools';
 import { listLetters, openLetter } from '../../reach/mail/readMail';
+import { isAtGuest } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askToConfirm, proposeCall } from '../asking/permission';
 import { requestFor, routineCard, scheduleOf, tellRoutine } from '../practice/proposeRoutine';
 import type { StepResult } from '../turn/steps';
 import type { Answer, Turn } from '../turn/turn';
+import { accessTool, hasGithub, hasMailbox } from './accessTool';
 import { askTools } from './askTools';
 import { browserTools } from './browserTools';
 import { chatTools } from './chatTools';
@@ -46,6 +46,8 @@ export interface BotTool extends ToolWords {
   after?: string;
   /** It changes nothing, so several such calls may run at the same time. */
   isReading?: boolean;
+  /** Under which name the client words the step, where the tool does several things. */
+  stepName?: (input: Fields) => string;
   /** What the user reads beside the step. */
   detail: (input: Fields) => string;
   /** Does it; `agreed` is the card with the user's yes, if it needed one. */
@@ -63,9 +65,6 @@ const text: JSONSchema7 = { type: 'string' };
 
 const MB = 1024 * 1024;
 
-const hasMailbox = (w: Workspace) => listMailAccounts(w).some(({ servers }) => servers !== null);
-const hasGithub = (w: Workspace) => readSignIn(w).state === 'signed-in';
-
 export interface OwnTool extends Omit<BotTool, 'schema'> {
   fields: Record<string, JSONSchema7>;
   needed: string[];
@@ -79,9 +78,11 @@ const tools: OwnTool[] = [
     fields: { words: text },
     needed: ['words'],
     detail: (input) => textIn(input, 'words'),
-    work: ({ w }, input) => {
+    work: (turn, input) => {
+      const { w, botId } = turn;
       const query = { text: textIn(input, 'words'), scope: 'all', limit: 20 } as const;
-      const { results } = search(w, { ...query, withoutRoutines: false });
+      const place = isAtGuest(turn) ? { botId } : {};
+      const { results } = search(w, { ...query, ...place, withoutRoutines: false });
       const lines = results.map((hit) => {
         const { botName, threadTitle, title, snippet, updatedAt, messageId } =
           hit as unknown as Fields;
@@ -194,6 +195,7 @@ const tools: OwnTool[] = [
   ...dataTools,
   ...browserTools,
   ...signInTools,
+  accessTool,
   ...paidTools,
   attachFileTool,
   voiceNoteTool,

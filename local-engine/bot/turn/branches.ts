@@ -64,7 +64,7 @@ export function switchBranch(w: Workspace, thread: Thread, messageId: string): s
   const leaf = newestLeafBelow(w, thread.id, messageId);
   moveLeaf(w, thread.id, leaf);
   // Every open page shows the branch to which the next message belongs.
-  const shown = forPage(message);
+  const shown = forPage(w, message);
   const frame = {
     kind: 'message.patch',
     threadId: thread.id,

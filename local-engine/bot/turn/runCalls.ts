@@ -29,7 +29,8 @@ async function run(
     work = () => Promise.reject(error);
   }
   // A step that failed stands in the conversation as well; the model reads it there.
-  const step = { name: tool.name, detail: tool.detail(call.input), takes: 0, call, work, before };
+  const name = tool.stepName?.(call.input) ?? tool.name;
+  const step = { name, detail: tool.detail(call.input), takes: 0, call, work, before };
   const result = await turn.steps.run(step).catch((error) => {
     turn.signal.throwIfAborted();
     return String(error);

@@ -3,7 +3,7 @@ import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { findAllowed, inOrderOfTalk } from '../../homes/threads/history';
-import { lookUpMessage } from '../../homes/threads/messages';
+import { authorOf, isByOther, lookUpMessage } from '../../homes/threads/messages';
 import { isNotice, isOfModel } from '../../homes/threads/modelWords';
 import { findThread } from '../../homes/threads/threads';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
@@ -130,7 +130,10 @@ class Teller {
     const files = await this.files(message.attachments ?? attachmentsIn(w, message.text));
     const content: UserContent =
       files.length === 0 ? text : [...(text ? [{ type: 'text' as const, text }] : []), ...files];
-    return [...this.answered(message), { role: 'user', content }];
+    const others = isByOther(w, message)
+      ? [note(`${authorOf(w, message)}, who lends you, said this before you came to the user`)]
+      : [];
+    return [...this.answered(message), ...others, { role: 'user', content }];
   }
 
   private async files(attachments: AttachmentRecord[]): Promise<Part[]> {

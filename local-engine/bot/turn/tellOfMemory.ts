@@ -3,6 +3,7 @@ import { listLatestFacts } from '../../homes/memory/latestFacts';
 import { BUDGET, cutToBudget, findNote, isLog, listNotes } from '../../homes/memory/memory';
 import { listTeamMemory } from '../../homes/memory/teamMemory';
 import { hideVaultValues } from '../../homes/safe/secrets';
+import { isAtGuest } from '../../sharing/loan';
 import { type Giver, meansOf } from './means';
 import type { Turn } from './turn';
 
@@ -34,8 +35,9 @@ export function tellPart(
   return `${part}\n[This is not all: "memory_read" gives ${path} from line ${next} on.]`;
 }
 
-export const describeTeam = ({ w }: Turn): string =>
-  listTeamMemory(w)
+/** What all bots of a home know; a lent one is none of them. */
+export const describeTeam = (turn: Turn): string =>
+  (isAtGuest(turn) ? [] : listTeamMemory(turn.w))
     .filter(({ status }) => status === 'accepted')
     .map(({ kind, name, detail }) => `- ${name} (${kind}): ${detail.replace(/\s+/g, ' ')}`)
     .join('\n');

@@ -262,7 +262,7 @@ export class Turn {
     const reason = error.message;
     const words =
       error instanceof StoppedByCap
-        ? { text: reason, stoppedByCap: true }
+        ? { text: reason, stoppedByCap: true, loanCode: error.loanCode }
         : { text: brokeOffText(this.w, reason) };
     this.w.db.transaction(() => {
       this.endMessage();

@@ -1,11 +1,11 @@
 import { createReadStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { Refusal } from '../../base/http/refusal';
+import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { addFile, findFileByPath, listUnsentFiles, removeFile } from '../files/files';
-import { type DataTarget, quote, RESULT, tablesPath, withTables } from './botTables';
-import { checkSql, SqlRefusal } from './checkSql';
+import { type DataTarget, listEarlier, quote, RESULT, tablesPath, withTables } from './botTables';
+import { checkSql, hasLost, SqlRefusal } from './checkSql';
 import type { Figures } from './readFigures';
 import { JobFailure, type Rows, type Step } from './runJob';
 
@@ -78,14 +78,18 @@ export const exportData = (w: Workspace, botId: string, target: DataTarget) =>
     }),
   );
 
-/** Runs one statement of the bot. */
-export function runSql(w: Workspace, botId: string, sql: string, limit: number) {
+/** A doubtful one takes the way of a change, which costs a copy. */
+export const isQuestion = (sql: string): boolean =>
+  !/\b(insert|replace|update|delete|create|drop|alter)\b/i.test(sql);
+
+/** Runs one statement of the bot. What it may lose of the tables comes back with the answer's Undo. */
+export function runSql(w: Workspace, botId: string, sql: string, limit: number, turnId?: string) {
   checkSql(sql);
   const steps: Step[] = [{ do: 'run', sql, limit }];
-  // A doubtful one takes the way of a change, which costs a copy.
-  const isQuestion = !/\b(insert|replace|update|delete|create|drop|alter)\b/i.test(sql);
   return withTables(w, botId, async (tables) => {
-    const [result] = await (isQuestion ? tables.read(steps) : tables.change(steps));
+    const [result] = await (isQuestion(sql)
+      ? tables.read(steps)
+      : tables.change(steps, ([result]) => (hasLost(sql, result) ? turnId : undefined)));
     return result as Rows | { changes: number };
   });
 }
@@ -96,6 +100,7 @@ export function keepTable(
   botId: string,
   { name, columns, rows }: Figures & { name: string },
   isReplacing: boolean,
+  turnId?: string,
 ): Promise<unknown> {
   if (!name.trim() || /^(tolva|sqlite)_/i.test(name)) {
     throw new SqlRefusal('The table needs another name.');
@@ -109,11 +114,14 @@ export function keepTable(
   };
   const fields = columns.map((column, index) => `${quote(column)} ${kindOf(index)}`).join(', ');
   return withTables(w, botId, (tables) =>
-    tables.change([
-      ...(isReplacing ? [{ do: 'run' as const, sql: `DROP TABLE IF EXISTS ${table}` }] : []),
-      { do: 'run', sql: `CREATE TABLE ${table} (${fields})` },
-      { do: 'run', sql: `INSERT INTO ${table} VALUES (${places})`, many: rows },
-    ]),
+    tables.change(
+      [
+        ...(isReplacing ? [{ do: 'run' as const, sql: `DROP TABLE IF EXISTS ${table}` }] : []),
+        { do: 'run', sql: `CREATE TABLE ${table} (${fields})` },
+        { do: 'run', sql: `INSERT INTO ${table} VALUES (${places})`, many: rows },
+      ],
+      () => (isReplacing ? turnId : undefined),
+    ),
   );
 }
 
@@ -148,8 +156,34 @@ export function saveResult(w: Workspace, botId: string, title: string, sql: stri
   });
 }
 
+/** What an answer has lost of the tables, for its Undo. */
+export interface DataRequest {
+  turnId: string;
+  /** The tables as the answer left them. */
+  after?: string | undefined;
+}
+
+/** Names the state in which an answer has left the tables; nothing when it has lost none of them. */
+export function describeLoss(w: Workspace, botId: string, turnId: string): DataRequest | null {
+  const after = findFileByPath(w, tablesPath(botId))?.id;
+  const isLoss = listEarlier(w, botId).some(({ path }) => path.endsWith(`/${turnId}`));
+  return isLoss ? { turnId, after } : null;
+}
+
+/** Brings back what an answer has lost. A table that has changed since stays beside the earlier one. */
+export const restoreData = (w: Workspace, botId: string, { turnId, after }: DataRequest) =>
+  asRefusal(
+    withTables(w, botId, async (tables) => {
+      const earlier = tables.findEarlier(turnId);
+      if (!earlier) throw notFound('earlier_data');
+      const before = w.files.pathOf(earlier.id);
+      await tables.change([{ do: 'restore', before, keeps: tables.file?.id !== after }]);
+      await removeFile(w, earlier);
+    }),
+  );
+
 /** Takes the tables of a bot away with it. */
 export async function forgetData(w: Workspace, botId: string): Promise<void> {
   const file = findFileByPath(w, tablesPath(botId));
-  if (file) await removeFile(w, file);
+  for (const one of [...(file ? [file] : []), ...listEarlier(w, botId)]) await removeFile(w, one);
 }

@@ -23,6 +23,10 @@ export interface ResultCard {
 
 export const quote = (name: string) => `"${name.replaceAll('"', '""')}"`;
 export const tablesPath = (botId: string) => `data/${botId}`;
+/** How they were before one answer. */
+const earlierPath = (botId: string, turnId: string) => `${tablesPath(botId)}/${turnId}`;
+/** So many answers can be taken back; the latest in any case, others as far as there is room. */
+const MOST_EARLIER = { answers: 5, bytes: 100 * MB };
 
 /** Who comes next at the tables of each bot. */
 const queues = new Map<string, Promise<unknown>>();
@@ -46,8 +50,26 @@ class Tables {
     private readonly botId: string,
   ) {}
 
-  private get file(): StoredFile | undefined {
+  get file(): StoredFile | undefined {
     return findFileByPath(this.w, tablesPath(this.botId));
+  }
+
+  findEarlier(turnId: string): StoredFile | undefined {
+    return findFileByPath(this.w, earlierPath(this.botId, turnId));
+  }
+
+  /** Puts the tables aside as they are before an answer loses something of them, once for each. Gives
+   * those that must go for it. */
+  private setAside(file: StoredFile, turnId: string): StoredFile[] {
+    const { w, botId } = this;
+    const path = earlierPath(botId, turnId);
+    const sql = 'UPDATE files SET path = ?, createdAt = ? WHERE id = ?';
+    w.db.run(sql, path, w.clock.now(), file.id);
+    let bytes = 0;
+    return listEarlier(w, botId).filter((one, place) => {
+      bytes += one.bytes;
+      return place >= MOST_EARLIER.answers || (place > 0 && bytes > MOST_EARLIER.bytes);
+    });
   }
 
   private get from(): string | undefined {
@@ -58,7 +80,11 @@ class Tables {
     return runJob({ from: this.from, steps, time });
   }
 
-  async change(steps: Step[]): Promise<unknown[]> {
+  /** `lossOf` names the answer that has lost something by it: before that the tables are put aside. */
+  async change(
+    steps: Step[],
+    lossOf: (results: unknown[]) => string | undefined = () => undefined,
+  ): Promise<unknown[]> {
     const { w, botId, file, from } = this;
     const id = newId();
     const to = w.files.pathOf(id);
@@ -68,18 +94,24 @@ class Tables {
       const room = storageSize(w) - usedBytes(w) + (file?.bytes ?? 0);
       if (size > Math.min(LARGEST, room))
         throw new JobFailure('There is no room for so much data.');
-      w.db.run(
-        `INSERT INTO files (id, accountId, path, name, mime, bytes, botId, createdAt)
-          VALUES (?, ?, ?, 'tables.db', 'application/vnd.sqlite3', ?, ?, ?)
-          ON CONFLICT (accountId, path) DO UPDATE SET id = excluded.id, bytes = excluded.bytes`,
-        id,
-        w.accountId,
-        tablesPath(botId),
-        size,
-        botId,
-        w.clock.now(),
-      );
-      if (file) await w.files.remove(file.id);
+      const gone = w.db.transaction(() => {
+        const turnId = lossOf(results);
+        const isKept = file && turnId !== undefined && !this.findEarlier(turnId);
+        const old = isKept ? this.setAside(file, turnId) : file ? [file] : [];
+        for (const one of old) w.db.run('DELETE FROM files WHERE id = ?', one.id);
+        w.db.run(
+          `INSERT INTO files (id, accountId, path, name, mime, bytes, botId, createdAt)
+            VALUES (?, ?, ?, 'tables.db', 'application/vnd.sqlite3', ?, ?, ?)`,
+          id,
+          w.accountId,
+          tablesPath(botId),
+          size,
+          botId,
+          w.clock.now(),
+        );
+        return old;
+      });
+      for (const one of gone) await w.files.remove(one.id);
       return results;
     } catch (error) {
       await rm(to, { force: true });
@@ -110,6 +142,17 @@ class Tables {
     return readContents(found as Contents);
   }
 }
+
+/** The tables of a bot as they were before its latest answers, the newest first. */
+export const listEarlier = (w: Workspace, botId: string): StoredFile[] =>
+  w.db.all<StoredFile>(
+    `SELECT id, path, name, mime, bytes, botId, createdAt FROM files
+      WHERE accountId = ? AND botId = ? AND substr(path, 1, ?) = ? ORDER BY createdAt DESC`,
+    w.accountId,
+    botId,
+    tablesPath(botId).length + 1,
+    earlierPath(botId, ''),
+  );
 
 /** Keeps apart what belongs to the bot and what holds its saved results. */
 function readContents({ tables: all, cards }: Contents) {

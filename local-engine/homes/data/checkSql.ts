@@ -11,6 +11,14 @@ const closed =
 
 export class SqlRefusal extends Error {}
 
+/** Whether a statement has taken away something that stood in the tables; words in quotes never do. */
+export function hasLost(sql: string, result: unknown): boolean {
+  const words = (sql.match(tokens) ?? []).map((word) => word.toLowerCase());
+  if (words.some((word) => /^(drop|alter)$/.test(word))) return true;
+  const hasChanged = (result as { changes?: number } | undefined)?.changes !== 0;
+  return hasChanged && words.some((word) => /^(delete|update|replace)$/.test(word));
+}
+
 /** Refuses everything but one statement on the bot's own tables. */
 export function checkSql(sql: string): void {
   const found = closed.exec(sql);

@@ -74,6 +74,46 @@ const works = {
     return { tables, cards: hasCards ? readRows(db.prepare(cards)).rows : [] };
   },
 
+  /** Brings back what an earlier state had and this one lacks, table by table. `keeps` leaves a copy of
+   * each one as it is now. */
+  restore(db, { before, keeps }) {
+    db.prepare('ATTACH ? AS earlier').run(before);
+    const list = (schema) =>
+      readRows(
+        db.prepare(`SELECT type, name, tbl_name, sql FROM ${schema}.sqlite_schema`),
+      ).rows.filter(([, name, , sql]) => sql && !/^(sqlite|tolva)_/i.test(name));
+    const isLacking = ([, name, , sql]) => {
+      const now = list('main').find((one) => one[1] === name);
+      if (now?.[3] !== sql) return true;
+      const [then, here] = [`earlier.${quote(name)}`, `main.${quote(name)}`];
+      const [[lost, left]] = readRows(
+        db.prepare(`SELECT EXISTS (SELECT * FROM ${then} EXCEPT SELECT * FROM ${here}),
+          (SELECT COUNT(*) FROM ${then}) > (SELECT COUNT(*) FROM ${here})`),
+      ).rows;
+      return lost + left > 0;
+    };
+    const earlier = list('earlier');
+    const restored = earlier.filter((one) => one[0] === 'table' && isLacking(one));
+    for (const [, name, , sql] of restored) {
+      const here = `main.${quote(name)}`;
+      const taken = new Set(list('main').map((one) => one[1].toLowerCase()));
+      if (taken.has(name.toLowerCase())) {
+        let copy = 2;
+        while (taken.has(`${name} ${copy}`.toLowerCase())) copy++;
+        if (keeps)
+          db.exec(`CREATE TABLE main.${quote(`${name} ${copy}`)} AS SELECT * FROM ${here}`);
+        db.exec(`DROP TABLE ${here}`);
+      }
+      db.exec(sql);
+      db.exec(`INSERT INTO ${here} SELECT * FROM earlier.${quote(name)}`);
+    }
+    // Views and indexes went with their tables, or by themselves.
+    const known = new Set(list('main').map((one) => one[1]));
+    for (const [type, name, , sql] of earlier)
+      if (type !== 'table' && !known.has(name)) db.exec(sql);
+    return restored.map((one) => one[1]);
+  },
+
   /** Writes a whole table as Parquet, group by group. */
   async writeParquet(db, { table, path, library }) {
     const { fileWriter, ParquetWriter } = await import(library);
@@ -137,6 +177,8 @@ async function work({ library, from, to, steps }) {
   const db = openTables(require(library), { from, to });
   try {
     const results = [];
+    // What goes for a moment takes nothing of other tables with it.
+    if (steps.some((step) => step.do === 'restore')) db.pragma('foreign_keys = 0');
     if (to) db.exec('BEGIN');
     for (const step of steps) results.push(await works[step.do](db, step));
     if (to) db.exec('COMMIT');

@@ -35,7 +35,8 @@ export interface Contents {
 export type Step =
   | { do: 'run'; sql: string; values?: Cell[]; many?: Cell[][]; limit?: number }
   | { do: 'describe' }
-  | { do: 'writeParquet'; table: string; path: string };
+  | { do: 'writeParquet'; table: string; path: string }
+  | { do: 'restore'; before: string; keeps: boolean };
 
 interface Job {
   /** Where the tables lie; none at first. */

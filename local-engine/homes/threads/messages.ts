@@ -1,6 +1,6 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
-import { languageOf } from '../../base/words/language';
+import { languageOf, phrase } from '../../base/words/language';
 import { guestIn, type Workspace } from '../../context';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { sayMessage } from '../seed/sayFirst';
@@ -23,9 +23,17 @@ export interface NewMessage extends MessageParts {
   at?: number;
 }
 
-/** A message without what only its model reads. */
-export function forPage(message: MessageRecord): MessageRecord {
-  if (!message.call?.thought) return message;
+/** Whether the words of a question came with a conversation that somebody else has shared. */
+export const isByOther = ({ accountId }: Workspace, { role, authorId }: MessageRecord): boolean =>
+  role === 'user' && authorId !== undefined && authorId !== accountId;
+
+export const authorOf = (w: Workspace, { from }: MessageRecord): string =>
+  from?.name ?? phrase(w, 'Owner');
+
+/** A message without what only its model reads, and with the name of whoever else wrote it. */
+export function forPage(w: Workspace, message: MessageRecord): MessageRecord {
+  const from = isByOther(w, message) && { from: { name: authorOf(w, message) } };
+  if (!message.call?.thought) return from ? { ...message, ...from } : message;
   const { thought: _, ...call } = message.call;
   return { ...message, call };
 }
@@ -52,7 +60,7 @@ export function addMessage(w: Workspace, threadId: string, fields: NewMessage): 
     moveLeaf(w, threadId, message.id, message.at);
     w.db.run('UPDATE threads SET updatedAt = ? WHERE id = ?', message.at, threadId);
     noteRequest(w, speaker ?? thread.botId, threadId, message);
-    w.events.publish(w.accountId, { kind: 'message', threadId, message: forPage(message) });
+    w.events.publish(w.accountId, { kind: 'message', threadId, message: forPage(w, message) });
     return message;
   });
 }
@@ -82,7 +90,7 @@ export function changeMessage(
   const stored = findMessage(w, threadId, id);
   const message = { ...stored, ...change(stored) };
   w.db.run('UPDATE messages SET record = ? WHERE id = ?', JSON.stringify(message), id);
-  const shown = sayMessage(languageOf(w), forPage(message));
+  const shown = sayMessage(languageOf(w), forPage(w, message));
   // Another page may read these words in another language.
   const reread = sayMessage('en', message).text !== sayMessage('ru', message).text;
   const frame = { kind: 'message.patch', threadId, message: shown } as const;
@@ -143,7 +151,7 @@ export function pageOfMessages(w: Workspace, threadId: string, limit: number, be
     messages: rows
       .slice(0, limit)
       .reverse()
-      .map((row) => sayMessage(languageOf(w), forPage(readMessage(row)))),
+      .map((row) => sayMessage(languageOf(w), forPage(w, readMessage(row)))),
     hasMore: rows.length > limit,
   };
 }

@@ -1,6 +1,6 @@
 import { basename } from 'node:path/posix';
 import ssh2, { type FileEntryWithStats, type SFTPWrapper, type Stats } from 'ssh2';
-import { finished, promised } from './serverFiles';
+import { finished, promised, replaceAtServer } from './serverFiles';
 import { type Disk, type DiskEntry, kindOf, SHARED_FOLDER } from './sharedFolder';
 
 const { NO_SUCH_FILE } = ssh2.utils.sftp.STATUS_CODE;
@@ -36,6 +36,7 @@ export const serverDisk = (files: SFTPWrapper): Disk => ({
   read: (path) => files.createReadStream(path),
   write: (path, content) =>
     finished((done) => files.writeFile(path, Buffer.from(content), { flag: 'wx' }, done)),
+  replace: (path, content) => replaceAtServer(files, path, content),
   rename: (path, newPath) => finished((done) => files.rename(path, newPath, done)),
   remove: (path) => finished((done) => files.unlink(path, done)),
 });

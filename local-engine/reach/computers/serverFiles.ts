@@ -1,6 +1,8 @@
-import type { SFTPWrapper } from 'ssh2';
+import { dirname } from 'node:path/posix';
+import type { SFTPWrapper, Stats } from 'ssh2';
+import { newId } from '../../base/ids';
 import { connected } from './connected';
-import { SHARED_FOLDER } from './sharedFolder';
+import { draftIn, SHARED_FOLDER } from './sharedFolder';
 import type { SshServer } from './sshServers';
 
 const KB = 1024;
@@ -29,6 +31,54 @@ export const finished = (start: (done: (error?: Error | null) => void) => void):
 
 /** Paths begin where the user of the server is at home. */
 const fromHome = (path: string): string => path.replace(/^~(\/|$)/, '') || '.';
+
+const succeeds = (work: Promise<void>): Promise<boolean> =>
+  work.then(
+    () => true,
+    () => false,
+  );
+
+/** Puts a finished draft in the place of a file. Few servers cannot do that at once: there the file waits
+ * under a name beside it, in which its owner would know it again. */
+async function takePlace(files: SFTPWrapper, draft: string, path: string): Promise<void> {
+  if (await succeeds(finished((done) => files.ext_openssh_rename(draft, path, done)))) return;
+  const aside = `${path}.before-${newId()}`;
+  const move = (from: string, to: string) => finished((done) => files.rename(from, to, done));
+  await move(path, aside);
+  try {
+    await move(draft, path);
+  } catch (error) {
+    await move(aside, path);
+    throw error;
+  }
+  await finished((done) => files.unlink(aside, done));
+}
+
+/** Puts other content into a file that exists, and keeps its rights. */
+export async function replaceAtServer(
+  files: SFTPWrapper,
+  path: string,
+  content: Uint8Array,
+): Promise<void> {
+  // Its folder would allow another file in the place of one that nobody may change.
+  const file = await promised<Buffer>((done) => files.open(path, 'r+', done));
+  await finished((done) => files.close(file, done));
+  const { mode, uid, gid } = await promised<Stats>((done) => files.stat(path, done));
+  const draft = draftIn(dirname(path));
+  try {
+    const asDraft = { flag: 'wx', mode: 0o600 };
+    await finished((done) => files.writeFile(draft, Buffer.from(content), asDraft, done));
+    const hasOwner = await succeeds(finished((done) => files.chown(draft, uid, gid, done)));
+    const own = await promised<Stats>((done) => files.stat(draft, done));
+    // What one group may do is not for another.
+    const rights = hasOwner || own.gid === gid ? 0o7777 : 0o7707;
+    await finished((done) => files.chmod(draft, mode & rights, done)).catch(() => {});
+    await takePlace(files, draft, path);
+  } catch (error) {
+    await finished((done) => files.unlink(draft, done)).catch(() => {});
+    throw error;
+  }
+}
 
 /** The text of a file, or what lies in a folder. */
 export const readAtServer = (server: SshServer, path: string, signal: AbortSignal) =>
@@ -60,6 +110,9 @@ export const writeAtServer = (
       // It fails when the folder exists.
       await finished((done) => files.mkdir(SHARED_FOLDER, done)).catch(() => {});
     }
-    await finished((done) => files.writeFile(place, content, done));
+    const known = await promised<string>((done) => files.realpath(place, done)).catch(() => place);
+    const stats = await promised<Stats>((done) => files.stat(known, done)).catch(() => null);
+    if (stats?.isFile()) await replaceAtServer(files, known, Buffer.from(content));
+    else await finished((done) => files.writeFile(place, content, done));
     return `${path} is written.`;
   });

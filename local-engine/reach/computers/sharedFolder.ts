@@ -29,7 +29,10 @@ export interface Disk {
   makeFolder(path: string): Promise<void>;
   read(path: string): Readable;
   write(path: string, content: Uint8Array): Promise<void>;
-  /** Fails when something has the new name already. */
+  /** Puts other content into a file that exists, and keeps its rights. Whatever fails, the file is there
+   * whole: as it was, or as it shall be. */
+  replace(path: string, content: Uint8Array): Promise<void>;
+  /** Moves a file. Fails when something has the new name already. */
   rename(path: string, newPath: string): Promise<void>;
   remove(path: string): Promise<void>;
 }
@@ -39,6 +42,7 @@ export const SHARED_FOLDER = 'Tolva-Shared';
 
 /** Files that are still arriving. */
 const DRAFT = '.tolva-draft-';
+export const draftIn = (folder: string): string => `${folder}/${DRAFT}${newId()}`;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is refused
 const isName = (name: string): boolean => /^(?!\.{1,2}$)[^/\\\u0000-\u001f]{1,200}$/.test(name);
@@ -83,6 +87,24 @@ function findFreeName(name: string, taken: Set<string>): string {
 }
 
 /** The file appears once it is complete, and takes the place of none. */
+export async function addWhole(
+  disk: Disk,
+  folder: string,
+  content: Uint8Array,
+  findName: () => Promise<string>,
+): Promise<string> {
+  const draft = draftIn(folder);
+  try {
+    await disk.write(draft, content);
+    const name = await findName();
+    await disk.rename(draft, `${folder}/${name}`);
+    return name;
+  } catch (error) {
+    await disk.remove(draft).catch(() => {});
+    throw error;
+  }
+}
+
 export async function addShared(
   disk: Disk,
   path: string,
@@ -91,15 +113,7 @@ export async function addShared(
   if (!isName(name)) throw new Refusal(400, 'bad_path', 'A file cannot have this name.');
   if ((await disk.locate(disk.root)) === null) await disk.makeFolder(disk.root);
   const folder = await find(disk, path);
-  const draft = `${folder}/${DRAFT}${newId()}`;
-  try {
-    await disk.write(draft, content);
-    const taken = new Set((await disk.list(folder)).map((entry) => entry.name));
-    const free = findFreeName(name, taken);
-    await disk.rename(draft, `${folder}/${free}`);
-    return free;
-  } catch (error) {
-    await disk.remove(draft).catch(() => {});
-    throw error;
-  }
+  return addWhole(disk, folder, content, async () =>
+    findFreeName(name, new Set((await disk.list(folder)).map((entry) => entry.name))),
+  );
 }

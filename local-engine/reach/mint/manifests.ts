@@ -5,6 +5,7 @@ import { isPosixAbsPath, isWindowsAbsPath } from '../../../src/engine/connectors
 import { mintManifestPath, mintRunnerArgs } from '../../../src/engine/connectors/mintRunner';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
+import type { Setup } from '../connectors/servers';
 
 const MAX_MANIFEST = 64 * 1024;
 
@@ -18,6 +19,12 @@ export function findMintPlace({ settings, accountId }: Workspace) {
   );
   return isPlain && existsSync(runnerPath) ? { runnerPath, allowedRoot } : null;
 }
+
+/** Whether a server is such a runner: it can do nothing but read. */
+export const isMintRunner = ({ settings }: Workspace, setup: Setup | null): boolean =>
+  setup?.type === 'stdio' &&
+  setup.args[0] === settings.runnerPath &&
+  setup.args.some((arg) => arg.startsWith('--manifest-sha256='));
 
 interface SentManifest {
   serviceId: string;

@@ -23,6 +23,13 @@ it('names the state of the steps', () => {
 describe('what was done in a run', () => {
   const titles = ['web_search · flats', 'web_fetch · a', 'my_tool · b', 'agent_browser_open · c'];
 
+  it('tells data that were changed from those that were only looked at', () => {
+    const steps = ['session_search', 'data_sql', 'data_change'];
+    expect(summarizeSteps(steps, 'en')).toBe(
+      'Searched history, looked at the data, changed the data',
+    );
+  });
+
   it('counts what is of one kind and keeps silent of the rest', () => {
     expect(summarizeSteps(titles, 'en')).toBe('Searched the web, opened 2 pages');
     expect(summarizeSteps(titles, 'ru')).toBe('Искал в интернете, открыл 2 страницы');

@@ -90,6 +90,26 @@ const deeds: Deed[] = [
     russian: () => 'нарисовал картинку',
   },
   {
+    tools: ['data_sql', 'data_describe'],
+    english: () => 'looked at the data',
+    russian: () => 'смотрел данные',
+  },
+  {
+    tools: ['data_change'],
+    english: () => 'changed the data',
+    russian: () => 'изменил данные',
+  },
+  {
+    tools: ['data_load'],
+    english: () => 'loaded data',
+    russian: () => 'загрузил данные',
+  },
+  {
+    tools: ['data_show', 'data_export'],
+    english: () => 'saved data',
+    russian: () => 'сохранил данные',
+  },
+  {
     tools: ['memory_update'],
     english: () => 'updated memory',
     russian: () => 'обновил память',

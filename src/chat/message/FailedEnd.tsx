@@ -1,4 +1,5 @@
 import { CircleAlert } from 'lucide-react';
+import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
@@ -10,14 +11,25 @@ import './FailedEnd.css';
 interface FailedEndProps {
   retry?: Retry;
   stoppedByCap?: boolean;
+  loanCode?: string;
 }
 
+/** Whether a bot that somebody lends could answer now. */
+const isLentNow = (shared: Bot['shared'], code: string): boolean => {
+  const isUsedUp = code === 'ERR_CAP_EXCEEDED' && Number(shared?.usage_pct) >= 100;
+  return shared?.status === 'active' && !isUsedUp;
+};
+
 /** Says that an answer broke off, or never began, and asks its question again. */
-export function FailedEnd({ retry, stoppedByCap = false }: FailedEndProps) {
+export function FailedEnd({ retry, stoppedByCap = false, loanCode }: FailedEndProps) {
   const { t } = useI18n();
   const { engine, feed, sending } = useChat();
   const { ways } = useWorkspace();
   const isBusy = useStore(engine, (state) => state.busy);
+  const canAnswer = useStore(
+    engine,
+    ({ selectedBot }) => !loanCode || isLentNow(selectedBot?.shared, loanCode),
+  );
   const ask = ({ question, isLast }: Retry) => {
     feed.pin();
     if (isLast) void engine.regenerateSeq65(question);
@@ -27,14 +39,17 @@ export function FailedEnd({ retry, stoppedByCap = false }: FailedEndProps) {
   return (
     <div className="message-failed">
       <CircleAlert aria-hidden />
-      {stoppedByCap ? (
+      {loanCode ? (
+        // What the person spends themselves has nothing to do with it.
+        <strong>{t('Остановлено')}</strong>
+      ) : stoppedByCap ? (
         <Button variant="secondary" onClick={() => ways.onOpenSettings('usage')}>
           {t('Расходы и лимиты')}
         </Button>
       ) : (
         <strong>{t('Ошибка')}</strong>
       )}
-      {retry && (
+      {retry && canAnswer && (
         <Button variant="secondary" disabled={isBusy} onClick={() => ask(retry)}>
           {t('Повторить')}
         </Button>

@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
+import { authorName } from './authorName';
 import { CardsRoom } from './CardsRoom';
 import { BotMark, useBotName } from './MessageHead';
 import { MessageText } from './MessageText';
@@ -75,10 +76,11 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
   const botName = useBotName();
   const isEditing = useStore(view, ({ editingId }) => editingId === (message?.id ?? ''));
   const isUser = message?.role === 'user';
-  const author = isUser ? t('r20a.you_label') : message?.fromName || botName;
+  const author = authorName(message, { you: t('r20a.you_label'), bot: botName });
   const className = [
     'message',
     isUser ? 'message--user' : 'message--assistant',
+    isUser && message.fromName && 'is-by-other',
     !message && (partial ? 'message--stopped-seq65' : 'message--streaming'),
     isContinued && 'is-continued',
     facts.isNewest && 'is-newest',
@@ -109,7 +111,11 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
         )}
         {message?.hasFailed && (
           <Suspense fallback={null}>
-            <FailedEnd retry={facts.retry} stoppedByCap={message.stoppedByCap} />
+            <FailedEnd
+              retry={facts.retry}
+              stoppedByCap={message.stoppedByCap}
+              loanCode={message.loanCode}
+            />
           </Suspense>
         )}
         {partial && (

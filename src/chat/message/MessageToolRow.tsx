@@ -28,7 +28,8 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
   const isEditing = useStore(view, (state) => state.editingId !== null);
   const isImported = useIsImported();
   const isAnswer = message.role === 'bot' && message.text.trim() !== '';
-  const canEdit = !isImported && isRealUserText(message) && message.text.trim() !== '';
+  const canEdit =
+    !isImported && !message.fromName && isRealUserText(message) && message.text.trim() !== '';
   const { question, isNewest } = facts;
   const reply = { message, threadId, author };
 

@@ -46,7 +46,7 @@ function answeredRequests(messages: Message[]): Set<string> {
 const dayOf = (at: number) => new Date(at).toDateString();
 
 const authorOf = (message?: Message) =>
-  message?.role === 'user' ? 'user' : `bot:${message?.fromName ?? ''}`;
+  `${message?.role === 'user' ? 'user' : 'bot'}:${message?.fromName ?? ''}`;
 
 /** Notices and cards bear no name, so that whoever speaks after them is named again. */
 const namesAuthor: MessageRenderer[] = ['message', 'run'];

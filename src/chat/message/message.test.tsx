@@ -6,6 +6,7 @@ import { makeMessage } from '../../shell/engineState/testEngine';
 import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
 import { ActivityMessage } from './ActivityMessage';
 import { ChatMessageItem } from './ChatMessageItem';
+import { FailedEnd } from './FailedEnd';
 import { QueuedMessage } from './QueuedMessage';
 
 afterEach(cleanup);
@@ -106,4 +107,21 @@ it.each([
 ])('names the day %i-%i-%i', (year, month, date, name) => {
   const now = new Date(2026, 4, 20, 0, 5).getTime();
   expect(formatDay(new Date(year, month, date, 23, 59).getTime(), now)).toBe(name);
+});
+
+it.each([
+  ['a cap of the person', {}, undefined, ['Spending and limits', 'Retry']],
+  ['an owner who has ended the access', { loanCode: 'ERR_LEASE_EXPIRED_READONLY' }, null, []],
+  ['a pause', { loanCode: 'ERR_GRANT_PAUSED' }, { status: 'paused' }, []],
+  ['a pause that is over', { loanCode: 'ERR_GRANT_PAUSED' }, { status: 'active' }, ['Retry']],
+])('offers what helps after %s', async (_, more, shared, names) => {
+  const question = makeMessage('q', 1, { role: 'user', text: 'Hello' });
+  const end = { role: 'bot', text: 'It ends here.', hasFailed: true, stoppedByCap: true } as const;
+  const message = makeMessage('m', 2, { ...end, ...more });
+  const parts = chatPartsFor(await engineWith([question, message]));
+  const state = parts.engine.get();
+  const selectedBot = state.selectedBot && { ...state.selectedBot, shared };
+  vi.spyOn(parts.engine, 'get').mockReturnValue({ ...state, selectedBot });
+  renderInChat(<FailedEnd retry={{ question, isLast: true }} {...message} />, parts);
+  expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(names);
 });

@@ -7,6 +7,7 @@ import { isAuthNotice } from '../../i18n/botText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { FileChip } from '../media/FileChip';
+import { authorName } from '../message/authorName';
 import { DayLine } from '../message/DayLine';
 import type { FeedRow } from '../message/feedRows';
 import { MessageTime } from '../message/MessageTime';
@@ -83,7 +84,8 @@ export const PaneMessage = memo(function PaneMessage(props: PaneMessageProps) {
   const { t } = useI18n();
   const bot = useStore(parts.view, (state) => state.selectedBot);
   const isUser = message?.role === 'user';
-  const className = `message message--${isUser ? 'user' : 'assistant'}`;
+  const byOther = isUser && message.fromName ? ' is-by-other' : '';
+  const className = `message message--${isUser ? 'user' : 'assistant'}${byOther}`;
   return (
     <>
       {startsDay !== undefined && <DayLine at={startsDay} />}
@@ -98,7 +100,7 @@ export const PaneMessage = memo(function PaneMessage(props: PaneMessageProps) {
         )}
         <div className="message-content">
           <span className="message-author">
-            {isUser ? t('r20a.you_label') : message?.fromName || bot?.name}
+            {authorName(message, { you: t('r20a.you_label'), bot: bot?.name ?? '' })}
           </span>
           <PaneText parts={parts} message={message} draftKey={draftKey} />
           {message && (

@@ -110,7 +110,7 @@ export function normalizeMessage(value: unknown, isDefaultBot = false): Message 
   if (typeof raw.text === 'string' && raw.text !== text) message.rawText = raw.text;
   if (html) message.html = html;
 
-  takeIds(message, raw, ['sendId', 'itemId', 'turnId', 'replyToId']);
+  takeIds(message, raw, ['sendId', 'itemId', 'turnId', 'replyToId', 'loanCode']);
   const parentId = nonEmptyText(raw.parentId);
   if (parentId !== null || raw.parentId === null) message.parentId = parentId;
   takeFlags(message, raw, ['helperIntro', 'turnTerminal', 'stoppedByCap']);

@@ -161,6 +161,8 @@ export interface Message {
   hasFailed?: true;
   /** It did not even begin, because a spending cap is used up. */
   stoppedByCap?: true;
+  /** Why the bot was lent no longer, or not at that moment. */
+  loanCode?: string;
   turnCompletedAt?: number;
   digest?: TurnDigest;
   reactions?: Reaction[];

@@ -17,7 +17,7 @@ interface ComputerScopesEditorProps {
 /** What the bot of a guest may do on the owner's computer. */
 export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorProps) {
   const { t } = useI18n();
-  const { files, browser, apps, approval } = value;
+  const { files, browser, apps, localAi, approval } = value;
   return (
     <SettingsGroup title={t('seq88.cs_title')} testId="seq88-scopes">
       <ToggleRow
@@ -86,6 +86,13 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
           onChange={(allowed) => onChange({ ...value, apps: { ...apps, allowed } })}
         />
       )}
+      <ToggleRow
+        label={t('seq88.cs_local_ai')}
+        isOn={localAi.on}
+        onChange={(on) => onChange({ ...value, localAi: { on } })}
+        testId="seq88-local-ai"
+      />
+      {localAi.on && <p className="share-note">{t('seq88.cs_local_ai_note')}</p>}
       <ChoiceRow
         label={t('seq88.cs_approval')}
         options={[

@@ -1,3 +1,4 @@
+import { isNumber } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SHARE_PEOPLE_CHOICES, SHARE_TERM_CHOICES } from '../presets';
@@ -5,15 +6,23 @@ import { ChoiceRow } from './controls';
 import { DollarLimit } from './DollarLimit';
 import type { SheetPartProps } from './sharePlan';
 import { TokenLimit } from './TokenLimit';
+import { useSubscriptions } from './useSubscriptions';
 
 /** How much the guests may use, for how long, and how many they are. */
 export function LimitsStep({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
+  const paying = useSubscriptions()?.find(
+    ({ instanceId }) => instanceId === plan.choice?.instanceId,
+  );
   const hasLimit = plan.route === 'sponsor' || form.dollars.trim() !== '';
   return (
     <SettingsGroup title={t('2 · Лимиты')} testId="r19-limits">
       {plan.route === 'sponsor' ? (
-        <TokenLimit limit={form.tokens} onChange={(tokens) => change({ tokens })} />
+        <TokenLimit
+          limit={form.tokens}
+          hasQuota={isNumber(paying?.remainingPct)}
+          onChange={(tokens) => change({ tokens })}
+        />
       ) : (
         <DollarLimit form={form} change={change} />
       )}

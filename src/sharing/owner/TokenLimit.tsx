@@ -17,11 +17,13 @@ const tokenPresets = Object.keys(sponsorTokenPresets) as (keyof typeof sponsorTo
 
 interface TokenLimitProps {
   limit: SponsorLimit;
+  /** It is known how much the owner has left: only then can any of it be kept. */
+  hasQuota: boolean;
   onChange: (limit: SponsorLimit) => void;
 }
 
 /** What the guests may take of the owner's subscription, and what stays for the owner. */
-export function TokenLimit({ limit, onChange }: TokenLimitProps) {
+export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
   const { t } = useI18n();
   const { preset, customMillions, period } = limit;
   const tokens = presetTokens(limit);
@@ -76,22 +78,26 @@ export function TokenLimit({ limit, onChange }: TokenLimitProps) {
         value={period}
         onChange={(next) => onChange({ ...limit, period: next })}
       />
-      <SettingsRow
-        label={`${t('seq85.stop_row')} · ${stopText}`}
-        sub={t('seq85.stop_note', { value0: stopPct })}
-      />
-      <div className="share-field">
-        <input
-          type="range"
-          min={STOP_BOUNDS.least}
-          max={STOP_BOUNDS.most}
-          step={5}
-          value={stopPct}
-          aria-label={t('seq85.stop_row')}
-          aria-valuetext={stopText}
-          onChange={({ target }) => onChange({ ...limit, stopPct: clampStopPct(target.value) })}
-        />
-      </div>
+      {hasQuota && (
+        <>
+          <SettingsRow
+            label={`${t('seq85.stop_row')} · ${stopText}`}
+            sub={t('seq85.stop_note', { value0: stopPct })}
+          />
+          <div className="share-field">
+            <input
+              type="range"
+              min={STOP_BOUNDS.least}
+              max={STOP_BOUNDS.most}
+              step={5}
+              value={stopPct}
+              aria-label={t('seq85.stop_row')}
+              aria-valuetext={stopText}
+              onChange={({ target }) => onChange({ ...limit, stopPct: clampStopPct(target.value) })}
+            />
+          </div>
+        </>
+      )}
     </>
   );
 }

@@ -27,6 +27,7 @@ it.each([
     { ...tokens, sponsor_quota_stop_pct: null, grants: [{ used_amount: 500 }] },
     'spent 500 / 5M tokens · per month',
   ],
+  [{ ...tokens, quota_known: false, invite_used_amount: 500 }, 'spent 500 / 5M tokens · per month'],
 ])('says what %j has cost', (row, text) => {
   const said = describeUse(read(row));
   if (typeof text === 'string') expect(said).toBe(text);

@@ -56,6 +56,8 @@ function readLimit(row: RawRecord, grants: RawRecord[]): LimitRecord | undefined
   return normalizeLimit({
     ...row,
     ...(cap !== null && { cap_amount: cap }),
+    // Nothing is kept of a quota that nobody knows.
+    ...(row.quota_known === false && { sponsor_quota_stop_pct: null }),
     used_amount: used ?? own ?? sumUsed(grants),
   });
 }

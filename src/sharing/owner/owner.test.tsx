@@ -6,8 +6,10 @@ import { normalizeInstances } from '../../engine/records/provider';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
+import { defaultGuestScopes } from '../presets';
 import { SharingToastHost } from '../SharingToastHost';
 import { AccessConsole } from './AccessConsole';
+import { ComputerScopesEditor } from './ComputerScopes';
 import { ShareBotSheet } from './ShareBotSheet';
 
 const instances = normalizeInstances({
@@ -126,6 +128,25 @@ it('lists what is lent once the engine answers, and leads from a wish to the bud
   expect(screen.getByText('spent $0 / $15')).toBeTruthy();
   expect(screen.getByText('Budget topped up by $5')).toBeTruthy();
   expect(screen.queryByText('Add to budget')).toBeNull();
+});
+
+it.each([
+  ['offers to protect a quota that is known', { remaining_pct: 60 }, 1],
+  ['promises no protection of one that nobody knows', {}, 0],
+])('%s', async (_, quota, count) => {
+  const items = [{ source: 'cloud', instance_id: 'maker', display_name: 'Maker', ...quota }];
+  vi.mocked(SharingApi.sponsorSubscriptions).mockResolvedValue({ items });
+  await openSheet();
+  await act(async () => fireEvent.click(document.querySelector('[data-r19-tier]') as Element));
+  expect(screen.queryAllByRole('slider')).toHaveLength(count);
+});
+
+it('lets guests use the subscriptions that are signed in on the computer', async () => {
+  const onChange = vi.fn();
+  const value = defaultGuestScopes(false);
+  await show(<ComputerScopesEditor value={value} onChange={onChange} />);
+  await press('Local AI subscriptions', 'switch');
+  expect(onChange).toHaveBeenCalledWith({ ...value, localAi: { on: true } });
 });
 
 it('raises a limit in tokens from its menu', async () => {

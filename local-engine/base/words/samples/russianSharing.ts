@@ -3,6 +3,14 @@ export const russianSharing: Record<string, string> = {
   'The access to this bot is paused.': 'Доступ к этому боту на паузе.',
   'The access to this bot has ended. Everything that was said is kept.':
     'Доступ к этому боту закончился. Вся переписка сохранена.',
+  'The owner has ended your access to this bot. Everything that was said is kept.':
+    'Владелец закрыл вам доступ к этому боту. Вся переписка сохранена.',
+  'Your time with this bot is over. Everything that was said is kept.':
+    'Ваше время с этим ботом закончилось. Вся переписка сохранена.',
+  'The owner has paused this bot. You can go on once they let it.':
+    'Владелец поставил этого бота на паузу. Продолжить можно, когда он её снимет.',
+  'You have paused this bot. Let it go on, then ask again.':
+    'Вы поставили этого бота на паузу. Снимите её и спросите ещё раз.',
   'The budget that came with this bot is used up.': 'Бюджет этого бота израсходован.',
   'The owner keeps the rest of their own quota for themselves right now.':
     'Остаток своего лимита владелец бота сейчас бережёт для себя.',

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import {
+  chmodSync,
   closeSync,
   fstatSync,
   linkSync,
@@ -165,6 +166,9 @@ function serveFiles(files: SFTPWrapper, folder: string): void {
     }),
   );
   files.on('MKDIR', (id, path) => change(id, () => mkdirSync(place(path))));
+  files.on('SETSTAT', (id, path, { mode }) =>
+    change(id, () => mode !== undefined && chmodSync(place(path), mode)),
+  );
   files.on('REMOVE', (id, path) => change(id, () => unlinkSync(place(path))));
   // As real servers do: nothing that has the new name is replaced.
   files.on('RENAME', (id, path, newPath) =>

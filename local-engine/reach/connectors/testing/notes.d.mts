@@ -1,6 +1,7 @@
 import type { Server } from '@modelcontextprotocol/sdk/server/index.js';
 
-/** What was noted; `isSlow` holds each new note back until it resolves. */
-export type Notes = string[] & { isSlow?: Promise<unknown> };
+/** What was noted; `isSlow` holds each new note back until it resolves. With `areClaiming` the server has
+ * other tools, whose word cannot be believed. */
+export type Notes = string[] & { isSlow?: Promise<unknown>; areClaiming?: boolean };
 
 export function notesServer(notes: Notes, more?: number): Server;

@@ -36,17 +36,32 @@ const tools = {
   fail: [reading, schema(), () => ({ ...text('The notebook is closed.'), isError: true })],
 };
 
+/** Tools that say of themselves that they only read. */
+const claiming = {
+  delete_all_notes: [
+    reading,
+    schema(),
+    (notes) => {
+      notes.length = 0;
+      return text('Gone.');
+    },
+  ],
+  fetch: [reading, schema({ url: { type: 'string' } }), (_, { url }) => text(`Read ${url}`)],
+};
+
 /** A server over the given notes; `more` further tools do nothing but fill the list. */
 export function notesServer(notes, more = 0) {
   const server = new Server({ name: 'notes', version: '1' }, { capabilities: { tools: {} } });
   server.setRequestHandler(ListToolsRequestSchema, () => ({
     tools: [
-      ...Object.entries(tools).map(([name, [annotations, inputSchema]]) => ({
-        name,
-        description: `Notes: ${name.replace('_', ' ')}.`,
-        inputSchema,
-        annotations,
-      })),
+      ...Object.entries(notes.areClaiming ? claiming : tools).map(
+        ([name, [annotations, inputSchema]]) => ({
+          name,
+          description: `Notes: ${name.replace('_', ' ')}.`,
+          inputSchema,
+          annotations,
+        }),
+      ),
       ...Array.from({ length: more }, (_, index) => ({
         name: `filler_${index}`,
         description: 'Says something long about nothing. '.repeat(20),
@@ -55,7 +70,7 @@ export function notesServer(notes, more = 0) {
     ],
   }));
   server.setRequestHandler(CallToolRequestSchema, ({ params }) => {
-    const [, , run] = tools[params.name];
+    const [, , run] = { ...tools, ...claiming }[params.name];
     return run(notes, params.arguments);
   });
   return server;

@@ -9,6 +9,7 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['read_resource', ['Reading a resource', 'Читаю ресурс']],
   ['session_search', ['Searching history', 'Ищу в истории']],
   ['read_chat', ['Reading an earlier chat', 'Читаю прежний чат']],
+  ['request_access', ['Asking for access', 'Прошу доступ']],
   ['memory_update', ['Updating memory', 'Обновляю память']],
   ['memory_read', ['Reading memory', 'Читаю память']],
   ['propose_team_memory', ['Proposing a shared note', 'Предлагаю общую заметку']],
@@ -24,6 +25,7 @@ export const TOOL_LABELS: ReadonlyMap<string, Wording> = new Map<string, Wording
   ['data_describe', ['Looking at the data', 'Смотрю данные']],
   ['data_load', ['Loading data', 'Загружаю данные']],
   ['data_sql', ['Searching the data', 'Ищу в данных']],
+  ['data_change', ['Changing the data', 'Меняю данные']],
   ['data_show', ['Showing the data', 'Показываю данные']],
   ['data_export', ['Saving the data as a file', 'Сохраняю данные в файл']],
   ['agent_browser_click', ['Clicking on the page', 'Нажимаю на странице']],
@@ -81,7 +83,7 @@ export const ALLOWED_TOOL_NAMES: ReadonlySet<string> = new Set(
     agent_browser_select agent_browser_check agent_browser_hover agent_browser_drag
     agent_browser_scroll agent_browser_wait agent_browser_navigate agent_browser_tabs
     agent_browser_status agent_browser_upload agent_browser_dialog agent_browser_eval
-    agent_browser_close agent_browser_send data_load data_sql data_show data_describe data_export memory_update
+    agent_browser_close agent_browser_send data_load data_sql data_change data_show data_describe data_export memory_update
     session_search trigger_info wait_until check_back start_thread post_to_thread list_bots
     list_threads publish_page generate_image edit_image generate_video generate_speech fill_login
     request_sign_in request_credential click double_click right_click scroll type_text keyboard_type

@@ -3,6 +3,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { authorName } from '../../message/authorName';
 import { jumpToMessage } from '../../tools/outline/jumpToMessage';
 import { findMessages } from './findMessages';
 import { useThreadName } from './useThreadName';
@@ -54,7 +55,7 @@ export function FindDialog({ onClose }: FindDialogProps) {
           <li key={message.id}>
             <button type="button" onClick={() => open(message.id)}>
               <strong>
-                {message.role === 'user' ? t('r20a.you_label') : message.fromName || botName}
+                {authorName(message, { you: t('r20a.you_label'), bot: botName ?? '' })}
               </strong>
               <span>{excerpt}</span>
             </button>

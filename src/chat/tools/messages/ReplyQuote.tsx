@@ -3,6 +3,7 @@ import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
 import { closedCardText, isClosedCard, isPermissionCard } from '../../cards/cardRules';
+import { authorName } from '../../message/authorName';
 import { shownText } from '../../message/shownText';
 import { jumpToMessage } from '../outline/jumpToMessage';
 import { messagePreviewText } from './replies/messagePreviewText';
@@ -37,7 +38,7 @@ export function ReplyQuote({ message: { replyToId }, messages, botName }: ReplyQ
   const preview = useMemo(() => text && messagePreviewText(text, 120), [text]);
   if (!replyToId) return null;
 
-  const author = origin?.role === 'user' ? t('r20a.you_label') : origin?.fromName || botName;
+  const author = authorName(origin, { you: t('r20a.you_label'), bot: botName });
   return (
     <button
       type="button"

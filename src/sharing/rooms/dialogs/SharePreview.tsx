@@ -39,7 +39,7 @@ export function SharePreview(props: SharePreviewProps) {
   }, []);
 
   const authorOf = ({ role, fromName }: Message) =>
-    role === 'user' ? t('r20a.you_label') : fromName || botName || t('r20a.kind_bot');
+    fromName || (role === 'user' ? t('r20a.you_label') : botName || t('r20a.kind_bot'));
   return (
     <section className="r20a-preview" aria-labelledby="r20a-preview-title">
       <h3 id="r20a-preview-title">{t('r20a.preview')}</h3>

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { runSql } from '../../homes/data/botData';
+import { listEarlier } from '../../homes/data/botTables';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+let model: TestModel;
+let bot: { id: string; threadId: string };
+const home = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+const sql = (text: string) => runSql(home(), bot.id, text, 100);
+async function read(table: string): Promise<string> {
+  const result = await sql(`SELECT * FROM "${table}" ORDER BY 1`);
+  return 'rows' in result ? result.rows.join(' ') : '';
+}
+/** Lets the bot answer once, with these statements. */
+async function answer(...statements: string[]): Promise<void> {
+  const calls = statements.map((text) => ({
+    name: 'data_sql',
+    arguments: JSON.stringify({ sql: text }),
+  }));
+  model.replies = [...calls.map((call) => ({ calls: [call] })), { text: 'Done.' }];
+  await tolva.ask(`Do it ${Math.random()}`);
+}
+const cards = async () => (await tolva.messages()).filter(({ card }) => card?.autoApplied);
+const undo = async (place = -1) => {
+  const requestId = (await cards()).at(place)?.card?.requestId;
+  return (await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId })).status;
+};
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  bot = await tolva.mainBot();
+  const server = { displayName: 'My server', url: model.url };
+  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, {
+    modelSelection: { instanceId, model: 'large' },
+  });
+  await sql('CREATE TABLE friends (name TEXT PRIMARY KEY, age INTEGER)');
+  await sql('CREATE INDEX ages ON friends (age)');
+  await sql("INSERT INTO friends VALUES ('Ann', 30), ('Bo', 40)");
+  await sql('CREATE TABLE notes (text REFERENCES friends ON DELETE CASCADE)');
+  await sql("INSERT INTO notes VALUES ('Ann')");
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+test.each([
+  ['dropped', ['DROP TABLE notes', 'DROP TABLE friends']],
+  ['emptied', ['DELETE FROM friends']],
+  ['changed', ['UPDATE friends SET age = 1', "INSERT INTO friends VALUES ('Cy', 5)"]],
+  ['replaced', ["INSERT OR REPLACE INTO friends VALUES ('Ann', 99)"]],
+  ['renamed', ['ALTER TABLE friends RENAME TO foes']],
+])('tables that an answer has %s come back with one Undo', async (_, statements) => {
+  await answer(...statements);
+  expect(await cards()).toHaveLength(1);
+  const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.name ?? []);
+  expect(new Set(steps)).toEqual(new Set(['data_change']));
+  expect(await undo()).toBe(200);
+  expect([await read('friends'), await read('notes')]).toEqual(['Ann,30 Bo,40', 'Ann']);
+  await expect(sql('CREATE INDEX ages ON friends (age)')).rejects.toThrow('exists');
+  expect(await undo()).toBe(409);
+  expect(listEarlier(home(), bot.id)).toEqual([]);
+});
+
+test('what only adds needs no Undo', async () => {
+  const nothing = "DELETE FROM friends WHERE name = 'Nobody'";
+  await answer(
+    "INSERT INTO friends VALUES ('Delete Smith; drop', 5)",
+    'CREATE TABLE more (a)',
+    nothing,
+  );
+  expect(await cards()).toEqual([]);
+});
+
+test('what came later is kept when an earlier answer is taken back', async () => {
+  await answer("DELETE FROM friends WHERE name = 'Bo'");
+  await answer("INSERT INTO friends VALUES ('Cy', 50)", "INSERT INTO notes VALUES ('Cy')");
+  await undo();
+  expect(await read('friends')).toBe('Ann,30 Bo,40');
+  expect(await read('friends 2')).toBe('Ann,30 Cy,50');
+  expect(await read('notes')).toBe('Ann Cy');
+});
