@@ -17,10 +17,13 @@ import {
   saveRun,
 } from '../../homes/routines/routines';
 import { nextRunAfter } from '../../homes/routines/schedule';
+import { waitsForModel } from '../../homes/routines/waitingRun';
 import { attachmentsIn } from '../../homes/threads/attachments';
+import { readBranch } from '../../homes/threads/history';
 import { addMessage, findMessage } from '../../homes/threads/messages';
 import { openRequests } from '../../homes/threads/requests';
 import { createThread } from '../../homes/threads/threads';
+import { BrokeOff } from '../../reach/models/brokeOff';
 import { isPractice } from '../../reach/models/providers';
 import { findStoppingCap } from '../../reach/models/spendCaps';
 import { modelFor } from '../turn/means';
@@ -59,6 +62,12 @@ export function runRoutine(
   });
 }
 
+/** Lets a run ask its model again that was busy when the engine ended. The steps before stand there. */
+export const goOnWith = (w: Workspace, threadId: string): Script => {
+  const [first] = readBranch(w, threadId);
+  return answerTo(first?.text ?? '', { isUnattended: true });
+};
+
 /** What a run waits for, in words, and what has not begun because of that. */
 function attentionOf(w: Workspace, { threadId, leftOut: count }: Run): string | undefined {
   const [request] = threadId ? openRequests(w, threadId) : [];
@@ -93,11 +102,16 @@ export function finishRun(w: Workspace, threadId: string, outcome: Outcome): voi
 }
 
 /** The last run, if it still works or waits for a decision. Until then there is no other one, or a
- * morning would begin with forty equal questions. */
+ * morning would begin with forty equal questions. One that still waits for its model gives way. */
 function findAtWork(w: Workspace, routineId: string): Run | undefined {
   const run = findLastRun(w, routineId);
   if (!run?.threadId || !isOpen(run)) return undefined;
-  return w.turns.of(run.threadId) || openRequests(w, run.threadId).length > 0 ? run : undefined;
+  const turn = w.turns.of(run.threadId);
+  if (turn && waitsForModel(run)) {
+    turn.breakNow(new BrokeOff('The model is busy.'));
+    return undefined;
+  }
+  return turn || openRequests(w, run.threadId).length > 0 ? run : undefined;
 }
 
 function countLeftOut(w: Workspace, run: Run): void {

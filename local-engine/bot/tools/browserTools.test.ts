@@ -212,7 +212,7 @@ test('a question of the page and a file go past the user first', async () => {
   expect(card.card?.subtitle).toBe('Sure?');
   model.replies = [{ text: 'Yes.' }];
   await respond(card, 'allow');
-  expect(site.asked.at(-1)?.path).toBe('/gone');
+  await expect.poll(() => site.asked.at(-1)?.path).toBe('/gone');
 
   const { body } = await tolva.call('POST', '/api/files?name=tea.txt', 'green');
   model.replies = [use('click', { ref: 'Choose File' }), use('upload', { file: 'tea.txt' })];

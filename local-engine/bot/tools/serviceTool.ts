@@ -24,6 +24,7 @@ import type { Giver } from '../turn/means';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
 import { ownTextIn } from './addressWish';
+import { fitDescription, fitSchema } from './fitSchema';
 import { argumentsInWords } from './inWords';
 import type { BotTool, ToolWords } from './tools';
 
@@ -36,7 +37,6 @@ export interface ServiceTool {
 }
 
 const MB = 1024 * 1024;
-const LONGEST_TEXT = 2000;
 
 /** Why a bot may not use a service at this moment, or null. */
 export function whyClosed({ w, botId }: Giver, server: Server): 'off' | 'key' | null {
@@ -73,8 +73,8 @@ export const tellCall = ({ w }: Turn, service: string, tool: string): string =>
 
 export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
   name: toolNameOf(server, tool.name),
-  description: tool.description.slice(0, LONGEST_TEXT),
-  schema: { properties: {}, ...tool.inputSchema, type: 'object' },
+  description: fitDescription(tool.description),
+  schema: fitSchema(tool.inputSchema),
 });
 
 /** Whether a call needs no yes. The word of the service alone is not enough for that. */

@@ -4,6 +4,7 @@ import { allow } from '../../homes/threads/decisions';
 import { changeThread } from '../../homes/threads/threads';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { NotesService } from '../../reach/connectors/testing/notesService';
+import { makers } from '../../reach/models/testMaker';
 import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
@@ -260,6 +261,21 @@ test('a long list of tools is searched instead of shown', async () => {
   expect(card?.title).toBe('Allow “Add note” in library?');
   expect(offered()).toContain('mcp__library__add_note');
   expect(offered().filter((name) => name.startsWith('mcp__')).length).toBeLessThan(10);
+  await large.stop();
+});
+
+test('a model that reads a lot is shown no more tools than OpenAI takes', async () => {
+  const large = await NotesService.start({ more: 140 });
+  await connect('library', large.url);
+  Object.assign(model, { rules: makers.openai, models: [{ id: 'huge', context_length: 1e6 }] });
+  const settings = { dataFolder: tolva.folder, makersUrl: model.url };
+  await tolva.stop();
+  tolva = await TestEngine.start(settings);
+  await tolva.call('PUT', '/api/config', { openai: { key: 'x' } });
+  await changeBot({ modelSelection: { instanceId: 'openai', model: 'huge' } });
+  model.replies = [{ text: 'Hello.' }];
+  expect((await tolva.ask('Hi')).text).toBe('Hello.');
+  expect(offered()).toContain('find_tools');
   await large.stop();
 });
 

@@ -13,6 +13,8 @@ import { asBotTool, describeService, type ServiceTool } from './serviceTool';
 import { type BotTool, describeTools, ownTools, type ToolWords } from './tools';
 
 const FINDS = 8;
+/** OpenAI refuses a request with more. */
+const MOST_TOOLS = 128;
 
 /** Of its own tools a bot keeps those of which the people there see what comes of it. A routine is none:
  * nobody there could find it again. */
@@ -58,7 +60,7 @@ export class Toolbox {
     // A bot works at one computer: at that of its user, if it has a place there.
     this.own = [...ready, ...(atServer.length > 0 ? atServer : lentTools(turn))];
     this.shown = entries;
-    if (sum(entries) <= room) return;
+    if (this.fits) return;
     this.shown = [];
     this.own.push(this.makeFinder());
     this.remember();
@@ -101,6 +103,10 @@ export class Toolbox {
     return sum(this.shown);
   }
 
+  private get fits(): boolean {
+    return this.size <= this.room && this.own.length + this.shown.length <= MOST_TOOLS;
+  }
+
   private makeFinder(): BotTool {
     const counts = new Map<string, number>();
     for (const { service } of this.entries) {
@@ -129,7 +135,7 @@ export class Toolbox {
   /** Takes tools into the list, the best first; what was found long ago leaves it for them. */
   private show(found: Entry[]): void {
     this.shown = [...this.shown.filter((entry) => !found.includes(entry)), ...found.toReversed()];
-    while (this.shown.length > 1 && this.size > this.room) this.shown.shift();
+    while (this.shown.length > 1 && !this.fits) this.shown.shift();
   }
 
   /** Finds again what was found or called before in this conversation. */

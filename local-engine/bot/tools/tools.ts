@@ -19,6 +19,7 @@ import { askTools } from './askTools';
 import { browserTools } from './browserTools';
 import { chatTools } from './chatTools';
 import { dataTools } from './dataTools';
+import { fitDescription } from './fitSchema';
 import { attachFileTool } from './folderFiles';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
@@ -212,6 +213,6 @@ export const describeTools = (tools: ToolWords[]): ToolSet =>
   Object.fromEntries(
     tools.map(({ name, description, schema }) => [
       name,
-      tool({ description, inputSchema: jsonSchema<Fields>(schema) }),
+      tool({ description: fitDescription(description), inputSchema: jsonSchema<Fields>(schema) }),
     ]),
   );

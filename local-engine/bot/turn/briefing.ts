@@ -11,7 +11,6 @@ import {
   keepMeasured,
   learnScale,
   type Measured,
-  measuredOf,
   noteRefusal,
   readLimits,
   readWish,
@@ -44,6 +43,8 @@ interface Asked {
   /** Whose server it is. */
   home: Workspace;
   choice: ModelSelection;
+  /** What is known of the model by its answers. */
+  measured: Measured;
   contextWindow: number;
   /** Asks the model for a summary. */
   ask: (prompt: string) => Promise<string>;
@@ -88,7 +89,7 @@ export class Briefing {
     private readonly asked: Asked,
   ) {
     this.model = thinkerOf(asked.choice);
-    this.measured = measuredOf(asked.home, asked.choice);
+    this.measured = asked.measured;
     this.thoughts = this.measured.thoughts ?? 'some';
     this.triedThoughts = new Set([this.thoughts]);
     const { contextWindow } = asked;

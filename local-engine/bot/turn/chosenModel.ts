@@ -19,9 +19,10 @@ export async function openChosen(w: Workspace, choice: ModelSelection) {
   const access = accessTo(w, provider);
   await needReachable(w, new URL(access.url).hostname);
   const contextWindow = await readWindow(access, option);
-  const patience = w.settings.patience ?? patienceWith(access.url);
+  const { name, effort } = readWishes(option, choice);
+  const patience = w.settings.patience ?? patienceWith(access.url, effort);
   return {
-    model: openModel(access, readWishes(option, choice).name, contextWindow, patience),
+    model: openModel(access, name, contextWindow, patience),
     option,
     contextWindow,
     protocol: protocolOf(access),

@@ -91,12 +91,14 @@ export class Heard {
 
   /** An answer that somebody else has ended is none. */
   private check(): void {
-    const { end, reason, text, calls } = this;
+    const { end = '', reason, text, calls } = this;
+    // Some give a reason only for an end that came too early.
+    const hasEnded = reason || ['stop', 'tool-calls', 'content-filter'].includes(end);
     if (/malformed.?function/i.test(reason)) {
       this.faults.push('Your call was not run, because it could not be read. Write it again.');
-    } else if (!reason) throw new ModelFailure('The model stopped in the middle of its answer.');
+    } else if (!hasEnded) throw new ModelFailure('The model stopped in the middle of its answer.');
     // A model that refuses in its own words has answered.
-    else if (end === 'content-filter' && reason !== 'stop') {
+    else if (end === 'content-filter' && reason && reason !== 'stop') {
       throw new ModelFailure(
         text.trim()
           ? 'The provider has held back the rest of the answer.'

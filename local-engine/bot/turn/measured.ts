@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Workspace } from '../../context';
+import type { Ability } from '../../reach/models/modelServer';
 import { readStored, store } from '../../reach/models/providers';
 import type { ModelSelection } from '../../wire';
 
@@ -10,8 +11,12 @@ export interface Measured {
   /** How much it takes, where it has refused more. */
   window?: number;
   thoughts?: TakesThoughts;
+  /** What it does not take at all. */
+  lacks?: Ability[];
   /** Until when its refusals count: it may be started anew, and take more. */
   until?: number;
+  /** The tools that it has refused, each as it was described. Another description may please it. */
+  tools?: Record<string, string>;
 }
 
 /** How a server takes back what its model has thought: not at all, where there is something, or with
@@ -26,8 +31,9 @@ const readMeasured = (w: Workspace, id: string): Record<string, Measured> =>
   readStored(w).get(id)?.measured ?? {};
 
 export function measuredOf(w: Workspace, { instanceId, model }: ModelSelection): Measured {
-  const { scale, until = 0, ...refused } = readMeasured(w, instanceId)[model] ?? { scale: 1 };
-  return until > w.clock.now() ? { scale, until, ...refused } : { scale };
+  const known = readMeasured(w, instanceId)[model] ?? { scale: 1 };
+  const { scale, tools, until = 0 } = known;
+  return until > w.clock.now() ? known : { scale, ...(tools && { tools }) };
 }
 
 /** Keeps it with the server, so that the next conversation knows it, also after a restart. */
@@ -45,7 +51,7 @@ export function keepMeasured(
 
 export function noteRefusal(
   measured: Measured,
-  refused: Pick<Measured, 'window' | 'thoughts'>,
+  refused: Pick<Measured, 'window' | 'thoughts' | 'lacks'>,
   now: number,
 ): void {
   Object.assign(measured, refused, { until: now + REFUSAL_COUNTS });

@@ -5,12 +5,11 @@ import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { isLentModel } from '../../homes/bots/lentModel';
 import { readBranch } from '../../homes/threads/history';
-import { whenToAskAgain } from '../../reach/models/askAgain';
 import { BrokeOff } from '../../reach/models/brokeOff';
 import { isKeyRefused, isTooLong, ModelFailure } from '../../reach/models/failures';
 import { readWishes } from '../../reach/models/levels';
 import type { ModelOption } from '../../reach/models/modelServer';
-import type { Protocol } from '../../reach/models/protocols';
+import { type Protocol, wishFor } from '../../reach/models/protocols';
 import { findModel } from '../../reach/models/providers';
 import { noteKey } from '../../reach/models/refusedKeys';
 import { selectionOf } from '../../reach/models/selection';
@@ -25,6 +24,7 @@ import { Circles } from './circles';
 import { countMessages } from './countMessage';
 import { Heard } from './heard';
 import { modelFor } from './means';
+import { measuredOf } from './measured';
 import { pickEffort } from './pickEffort';
 import { type Occasion, OwnPurse, type Purse, payFor } from './purse';
 import { Refused } from './refused';
@@ -33,13 +33,12 @@ import { sayFailure, sayHandover } from './sayFailure';
 import { sayOnce } from './sayOnce';
 import { countTokens } from './tokens';
 import type { Answer, Turn } from './turn';
+import { PATIENCE, WaitForModel } from './waitForModel';
 
 /** More calls than this in one answer are a bot that runs in circles. */
 const MAX_CALLS = 250;
 /** How often a model is told that its call could not be read. */
 const MAX_FAULTS = 3;
-/** How many seconds an answer may wait for a busy server: without a backup, and with one. */
-const PATIENCE = { alone: 75, withBackup: 10 };
 
 const LENT_IS_SILENT =
   'The model that is lent with this bot does not answer. Try again later, or ask its owner.';
@@ -66,8 +65,10 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
       }
       const tools = await Toolbox.open(turn, server.contextWindow);
       const known = { ...option, ...server, home: w };
-      const patience = wanted === choices.at(-1) ? PATIENCE.alone : PATIENCE.withBackup;
-      const talk = new Conversation(turn, model, choice, known, tools, purse, patience);
+      const isLast = wanted === choices.at(-1);
+      const patience = isLast ? PATIENCE.alone : PATIENCE.withBackup;
+      const wait = new WaitForModel(turn, patience, isLast && occasion.isUnattended === true);
+      const talk = new Conversation(turn, model, choice, known, tools, purse, wait);
       const answer = await talk.answer();
       noteKey(w, choice.instanceId, false);
       return answer;
@@ -85,7 +86,8 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
   throw new BrokeOff(reason);
 }
 
-const aboutThoughts = /reasoning_content|thought.?signature|`thinking`/i;
+const aboutThoughts =
+  /reasoning_content|thought.?signature|`thinking`|encrypted.?content|'reasoning'/i;
 
 /** Some models forget that the user has not seen what came of their last step. */
 const SILENT = 'You have written nothing since your last step. Answer the user now.';
@@ -99,7 +101,7 @@ interface Known extends ModelOption {
 }
 
 class Conversation {
-  private readonly refused = new Refused();
+  private readonly refused: Refused;
   private readonly circles = new Circles();
   private readonly briefing: Briefing;
 
@@ -110,14 +112,18 @@ class Conversation {
     private readonly option: Known,
     private readonly tools: Toolbox,
     private readonly purse: Purse,
-    /** For how many more seconds it may wait for a busy server. */
-    private patience: number,
+    private readonly wait: WaitForModel,
   ) {
-    this.briefing = new Briefing(turn, { ...option, choice, ask: (prompt) => this.sumUp(prompt) });
+    const measured = measuredOf(option.home, choice);
+    const ask = (prompt: string) => this.sumUp(prompt);
+    this.briefing = new Briefing(turn, { ...option, choice, measured, ask });
+    this.refused = new Refused(measured, () => turn.w.clock.now(), option.lacks);
   }
 
   async answer(): Promise<Answer> {
-    const { turn, tools, circles } = this;
+    const { turn, tools, circles, refused, option, choice } = this;
+    const { effort } = readWishes(option, choice);
+    for (const notice of refused.remind(effort, tools.describe())) sayOnce(turn, notice);
     let [done, faulty, isReminded] = [0, 0, false];
     let notes: string[] = [];
     while (done < MAX_CALLS) {
@@ -148,32 +154,22 @@ class Conversation {
   /** One request, sent again while its server is busy, and with less when that refuses something. */
   private async speak(notes: string[]): Promise<Heard> {
     const { turn, refused } = this;
-    turn.takeUpAdded();
-    for (let tries = 1; ; ) {
+    while (true) {
+      turn.takeUpAdded();
       const heard = new Heard(turn, this.tools, this.choice);
       const beside = this.beside(notes);
       const { system, messages } = await this.briefing.write(beside);
       const sent = { system, messages: refused.withoutPictures(messages), ...beside };
       try {
         await this.request(sent, heard);
+        this.wait.end();
         return heard;
       } catch (error) {
         turn.signal.throwIfAborted();
         if (await this.canTellLess(error, beside)) continue;
-        const notice = refused.learn(error, { ...sent, tools: Object.keys(sent.tools) });
+        const notice = refused.learn(error, sent);
         if (notice) sayOnce(turn, notice);
-        else {
-          const seconds = heard.text ? null : whenToAskAgain(error, tries);
-          if (seconds === null || seconds > this.patience) throw error;
-          tries += 1;
-          this.patience -= seconds;
-          const text = 'The model is busy. I ask it again in {seconds} seconds.';
-          await turn.steps.wait(
-            'wait_for_model',
-            phrase(turn.w, text, { seconds }),
-            seconds * 1000,
-          );
-        }
+        else if (heard.text || !(await this.wait.pause(error))) throw error;
       }
     }
   }
@@ -187,11 +183,11 @@ class Conversation {
       silent: tools.note,
       notes,
       eyes: {
-        seesPictures: refused.takesPictures,
-        opensPdfs: refused.takesPdfs && option.takesPdfs,
+        seesPictures: refused.takes('pictures'),
+        opensPdfs: refused.takes('pdfs') && option.takesPdfs,
         protocol: option.protocol,
       },
-      effort: refused.takesEffort ? effort : undefined,
+      effort: refused.takes('effort') ? effort : undefined,
     };
   }
 
@@ -204,7 +200,7 @@ class Conversation {
       messages,
       system,
       tools: Object.keys(tools).length > 0 ? tools : undefined,
-      providerOptions: effort ? { openaiCompatible: { reasoningEffort: effort } } : undefined,
+      providerOptions: wishFor(effort),
       abortSignal: turn.signal,
       maxRetries: 0,
       // Each failure comes through the stream as well.

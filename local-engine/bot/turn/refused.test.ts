@@ -1,5 +1,6 @@
 import { APICallError } from 'ai';
 import { expect, test } from 'vitest';
+import { describeTools } from '../tools/tools';
 import { Refused, toolsNamedIn } from './refused';
 
 const tools = ['read', 'write_file', 'mcp__notes__add'];
@@ -35,7 +36,24 @@ test.each([
   });
   const image = Buffer.from('a picture');
   const messages = [{ role: 'user' as const, content: [{ type: 'image' as const, image }] }];
-  const notice = new Refused().learn(error, { effort: 'high', tools, messages });
+  const offered = describeTools(tools.map((name) => ({ name, description: name, schema: {} })));
+  const refused = new Refused({ scale: 1 }, () => 0);
+  const notice = refused.learn(error, { effort: 'high', tools: offered, messages });
   if (words) expect(notice?.text).toMatch(words);
   else expect(notice).toBeNull();
+});
+
+test('a tool that was refused is offered again once it is described in another way', () => {
+  const measured = { scale: 1 };
+  const refused = new Refused(measured, () => 0);
+  const offer = (description: string) =>
+    describeTools(['read', 'write'].map((name) => ({ name, description, schema: {} })));
+  const responseBody = "Invalid schema for function 'write'";
+  const error = { message: '', url: '', requestBodyValues: {}, statusCode: 400, responseBody };
+  refused.learn(new APICallError(error), { effort: undefined, tools: offer('Old'), messages: [] });
+  const later = new Refused(measured, () => 0);
+  expect(Object.keys(later.withoutTools(offer('Old')))).toEqual(['read']);
+  expect(later.remind(undefined, offer('Old'))).toMatchObject([{ values: { tools: 'write' } }]);
+  expect(Object.keys(later.withoutTools(offer('New')))).toEqual(['read', 'write']);
+  expect(later.remind(undefined, offer('New'))).toEqual([]);
 });

@@ -1,12 +1,16 @@
 import { createHash } from 'node:crypto';
 import { APICallError, type ModelMessage, type ToolSet } from 'ai';
+import { asFields } from '../../base/http/input';
+import { hashOf } from '../../base/ids';
 import type { TextValues } from '../../base/words/language';
 import { isTooLong } from '../../reach/models/failures';
+import type { Ability } from '../../reach/models/modelServer';
+import { type Measured, noteRefusal } from './measured';
 
 /** What a request held that a server may refuse. */
 interface Sent {
   effort: string | undefined;
-  tools: string[];
+  tools: ToolSet;
   messages: ModelMessage[];
 }
 
@@ -14,6 +18,22 @@ interface Notice {
   text: string;
   values?: TextValues;
 }
+
+const notices: Record<Ability, Notice> = {
+  effort: {
+    text: 'This model does not know the chosen effort, so it thinks as it is used to.',
+  },
+  tools: { text: 'This model cannot use tools, so it answers without them.' },
+  pictures: { text: 'This model cannot see pictures, so it answers without them.' },
+  pdfs: {
+    text: 'The provider cannot open a PDF here, so I go by the text of these files.',
+  },
+};
+
+const sayTools = (names: string[]): Notice => ({
+  text: 'The provider does not take these tools, so I work without them: {tools}.',
+  values: { tools: names.slice(0, 5).join(', ') + (names.length > 5 ? ' …' : '') },
+});
 
 interface Picture {
   id: string;
@@ -37,6 +57,7 @@ const picturesIn = ({ content }: ModelMessage): Picture[] =>
 
 /** About what was said before, where a call without its result is at fault and no tool. */
 const aboutHistory = /tool.?(result|call.?id|use.?id)|tool_calls|role\W{1,4}tool/i;
+const aboutEffort = /\beffort\b|reasoning.?effort|thinking.?(level|budget)/i;
 const aboutTools = /\btools?\b|\bfunctions?\b|function.?declaration/i;
 const aboutPictures = /image|picture|vision|multimodal|content.?part/i;
 const aboutPdfs = /\b(pdfs?|documents?|files?)\b/i;
@@ -56,15 +77,24 @@ export function toolsNamedIn(reason: string, tools: string[]): string[] {
   return tools.filter((name) => quoted.has(name));
 }
 
+const descriptionOf = ({ description = '', inputSchema }: ToolSet[string]): string =>
+  hashOf(description + JSON.stringify(asFields(inputSchema).jsonSchema));
+
 /** What a model is asked without, because its server has refused it. Many say only then what they do
- * not take. */
+ * not take, and next time it is known. */
 export class Refused {
-  takesEffort = true;
-  takesTools = true;
-  takesPictures = true;
-  takesPdfs = true;
-  private readonly tools = new Set<string>();
   private readonly pictures = new Set<string>();
+
+  constructor(
+    private readonly measured: Measured,
+    private readonly now: () => number,
+    /** What its server does not take, as it says itself. */
+    private readonly listed: Ability[] = [],
+  ) {}
+
+  takes(ability: Ability): boolean {
+    return ![...this.listed, ...(this.measured.lacks ?? [])].includes(ability);
+  }
 
   /** Notes what an error refuses, as little as it allows, and gives the words for the user. Nothing
    * when no request without it would do better. */
@@ -73,25 +103,32 @@ export class Refused {
     const { statusCode: status = 500, message, responseBody } = error;
     if (status >= 500 || [401, 402, 429].includes(status)) return null;
     const reason = `${message} ${responseBody}`;
-    if (effort && /reasoning.?effort/i.test(reason)) {
-      this.takesEffort = false;
-      return { text: 'This model does not know the chosen effort, so it thinks as it is used to.' };
+    if (effort && aboutEffort.test(reason)) return this.leave('effort');
+    const names = Object.keys(tools);
+    if (names.length > 0 && aboutTools.test(reason) && !aboutHistory.test(reason)) {
+      return this.leaveTools(toolsNamedIn(reason, names), tools);
     }
-    if (tools.length > 0 && aboutTools.test(reason) && !aboutHistory.test(reason)) {
-      return this.leaveTools(toolsNamedIn(reason, tools));
-    }
-    if (aboutPdfs.test(reason) && messages.some(holdsPdf)) {
-      this.takesPdfs = false;
-      return { text: 'The provider cannot open a PDF here, so I go by the text of these files.' };
-    }
+    if (aboutPdfs.test(reason) && messages.some(holdsPdf)) return this.leave('pdfs');
     const latest = messages.map(picturesIn).findLast((pictures) => pictures.length > 0);
     return latest && aboutPictures.test(reason) ? this.leavePictures(reason, latest) : null;
   }
 
+  /** What the user should know of a request that leaves out what was refused before. */
+  remind(effort: string | undefined, tools: ToolSet): Notice[] {
+    const left = Object.keys(tools).filter((name) => this.isRefused(name, tools));
+    return [
+      ...(effort && !this.takes('effort') ? [notices.effort] : []),
+      ...(this.takes('tools') ? [] : [notices.tools]),
+      ...(this.takes('tools') && left.length > 0 ? [sayTools(left)] : []),
+    ];
+  }
+
   /** The tools of a request without those that were refused. */
   withoutTools(tools: ToolSet): ToolSet {
-    if (!this.takesTools) return {};
-    return Object.fromEntries(Object.entries(tools).filter(([name]) => !this.tools.has(name)));
+    if (!this.takes('tools')) return {};
+    return Object.fromEntries(
+      Object.entries(tools).filter(([name]) => !this.isRefused(name, tools)),
+    );
   }
 
   /** The conversation without the pictures that were refused. */
@@ -106,27 +143,32 @@ export class Refused {
     );
   }
 
-  private leaveTools(named: string[]): Notice {
-    if (named.length === 0) {
-      this.takesTools = false;
-      return { text: 'This model cannot use tools, so it answers without them.' };
-    }
-    for (const name of named) this.tools.add(name);
-    const tools = named.slice(0, 5).join(', ') + (named.length > 5 ? ' …' : '');
-    return {
-      text: 'The provider does not take these tools, so I work without them: {tools}.',
-      values: { tools },
-    };
+  private isRefused(name: string, tools: ToolSet): boolean {
+    const [tool, refused] = [tools[name], this.measured.tools?.[name]];
+    return tool !== undefined && refused !== undefined && refused === descriptionOf(tool);
+  }
+
+  private leave(ability: Ability): Notice {
+    const lacks = [...(this.measured.lacks ?? []), ability];
+    noteRefusal(this.measured, { lacks }, this.now());
+    return notices[ability];
+  }
+
+  private leaveTools(named: string[], tools: ToolSet): Notice {
+    if (named.length === 0) return this.leave('tools');
+    const refused = named.flatMap((name) => {
+      const tool = tools[name];
+      return tool ? [[name, descriptionOf(tool)]] : [];
+    });
+    this.measured.tools = { ...this.measured.tools, ...Object.fromEntries(refused) };
+    return sayTools(named);
   }
 
   /** The one that is refused came last: those before it were taken. */
   private leavePictures(reason: string, latest: Picture[]): Notice {
     const [largest] = latest.toSorted((one, other) => other.size - one.size);
-    if (largest && aboutPicture.test(reason)) {
-      this.pictures.add(largest.id);
-      return { text: 'The provider does not take one of the pictures, so I answer without it.' };
-    }
-    this.takesPictures = false;
-    return { text: 'This model cannot see pictures, so it answers without them.' };
+    if (!largest || !aboutPicture.test(reason)) return this.leave('pictures');
+    this.pictures.add(largest.id);
+    return { text: 'The provider does not take one of the pictures, so I answer without it.' };
   }
 }

@@ -30,6 +30,8 @@ export interface StepResult {
   done?: string;
 }
 
+const SECOND = 1000;
+
 /** What a bot does in a turn beside speaking. */
 export class Steps {
   private latest: Step | null = null;
@@ -82,10 +84,13 @@ export class Steps {
     }
   }
 
-  /** Waits for a while and shows why, under a name that the client knows how to word. */
+  /** Waits for a while and shows why, under a name that the client knows how to word. Whoever writes
+   * meanwhile ends it. */
   async wait(name: string, detail: string, ms: number): Promise<void> {
     const step = this.telling.startStep(`${name} · ${detail}`, detail);
-    await this.turn.pause(ms);
+    for (let left = ms; left > 0 && !this.turn.hasAdded; left -= SECOND) {
+      await this.turn.pause(Math.min(left, SECOND));
+    }
     this.telling.endStep(step, 'success');
   }
 

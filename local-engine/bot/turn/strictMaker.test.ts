@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { Rules } from '../../reach/models/testMaker';
+import { makers, type Rules } from '../../reach/models/testMaker';
 import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
 
@@ -51,12 +51,16 @@ interface Talk {
   shown?: number;
 }
 
-const usualRules: Rules = { window: 8000 };
+const usualRules: Rules = { ...makers.plain, window: 8000 };
 
 test.each<[string, Talk]>([
   [
     'it is busy after five steps, then breaks the line',
     { replies: [...steps, busy, { isDropped: true }, fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it is busy for a while, and has no backup',
+    { replies: [steps[0] ?? fine, busy, busy, busy, busy, busy, fine], ends: /^All is well\.$/ },
   ],
   [
     'it is busy for longer than anybody wants to wait',
@@ -186,6 +190,29 @@ test.each<[string, Talk]>([
   // A maker refuses only what nobody can know before.
   expect(model.faults.filter((fault) => !fault.startsWith('image exceeds'))).toEqual([]);
 });
+
+test.each([
+  ['one tool', "Invalid schema for function 'write_file': type is missing", /write_file/],
+  ['all tools', 'small does not support tools', /cannot use tools/],
+])(
+  'a refusal of %s is remembered over a restart, and told in each chat',
+  async (_, error, notice) => {
+    await choose('small');
+    model.replies = [refusal(error), fine];
+    expect((await tolva.ask('How is it?')).text).toMatch(notice);
+    tolva = await tolva.restart();
+    model.replies = [fine];
+    expect((await tolva.ask('And now?')).text).toBe(fine.text);
+    const path = `/api/bots/${botId}/tasks`;
+    const { task } = (await tolva.call<{ task: { threadId: string } }>('POST', path)).body;
+    const { threadId } = task;
+    model.replies = [fine];
+    await tolva.send('How is it here?', { threadId });
+    expect((await tolva.idle(threadId)).at(-1)?.text).toMatch(notice);
+    // Another one gives the new chat its name.
+    expect(model.asked.filter(({ stream }) => stream)).toHaveLength(4);
+  },
+);
 
 const choose = (name: string) =>
   tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection: { instanceId, model: name } });

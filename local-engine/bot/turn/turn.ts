@@ -177,6 +177,10 @@ export class Turn {
     this.w.db.afterCommit(() => this.added.push(message));
   }
 
+  get hasAdded(): boolean {
+    return this.added.length > 0;
+  }
+
   /** What was added until now stands before the model, whose answer will hold it. */
   takeUpAdded(): void {
     this.added.length = 0;

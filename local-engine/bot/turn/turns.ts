@@ -1,6 +1,7 @@
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { isWorkingForOther } from '../../homes/routines/jobs';
+import { goesOn } from '../../homes/routines/waitingRun';
 import { findAllowed, readBranch } from '../../homes/threads/history';
 import { noteAnswer } from '../../homes/threads/inboxRows';
 import { addMessage } from '../../homes/threads/messages';
@@ -8,7 +9,7 @@ import { enqueue } from '../../homes/threads/queue';
 import { needOwnChat } from '../../homes/threads/threads';
 import type { Frame, MessageRecord } from '../../wire';
 import { reportCap } from '../runs/reports';
-import { finishRun, resumeRun } from '../runs/routineRuns';
+import { finishRun, goOnWith, resumeRun } from '../runs/routineRuns';
 import { endDelegations } from '../tools/delegate';
 import { addVoiceNote } from '../tools/voiceNotes';
 import { cutOff } from './cutOff';
@@ -154,11 +155,12 @@ export class Turns {
         }
         if (call) addMessage(w, threadId, { ...parts, ...cutOff(JSON.parse(call)) });
         endDelegations(w, threadId, turnId);
+        const isDelayed = goesOn(w, threadId);
         // The user has said yes, and the process ended before anything was done.
         const isAllowed = ({ card }: MessageRecord) => card?.requestId === requestId;
         if (requestId && findAllowed(readBranch(w, threadId)).waiting.some(isAllowed)) {
           enqueue(w, { botId, threadId, requestId, text: '' });
-        } else {
+        } else if (!isDelayed) {
           const { id } = addMessage(w, threadId, {
             ...parts,
             text: brokeOffText(w, RESTARTED),
@@ -171,6 +173,7 @@ export class Turns {
           "UPDATE turns SET state = 'broken', partialText = NULL, call = NULL WHERE id = ?",
           turnId,
         );
+        if (isDelayed) this.begin(w, botId, threadId, goOnWith(w, threadId));
         publishBot(w, botId, threadId);
       });
     };

@@ -87,7 +87,7 @@ test.each([
   ['has no credit left', { status: 402 }, /no credit left/],
 ])('a model that %s is reported, a passing trouble is not', async (_, reply, words) => {
   await useModel();
-  const trouble = { status: 503 };
+  const trouble = { status: 500 };
   model.replies = [trouble, trouble, trouble, reply, reply];
   await tolva.ask('Hi');
   expect(await told()).toEqual([]);

@@ -1,4 +1,4 @@
-import type { Protocol } from './protocols';
+import type { Manner } from './protocols';
 
 export interface ApiProvider {
   id: string;
@@ -6,7 +6,7 @@ export interface ApiProvider {
   group: string;
   name: string;
   url: string;
-  protocol?: Protocol;
+  protocol?: Manner;
   /** Its usual model; of several that fit, the newest. */
   favourite: RegExp;
   /** The least that its present models read, where its list does not say it. */
@@ -33,7 +33,8 @@ export const apiProviders: ApiProvider[] = [
     group: 'openai',
     name: 'OpenAI',
     url: 'https://api.openai.com/v1',
-    favourite: /^gpt-\d+(\.\d+)?$/,
+    protocol: 'responses',
+    favourite: /^gpt-[\d.]+(-sol)?$/,
     contextWindow: 128_000,
   },
   {
@@ -57,7 +58,8 @@ export const apiProviders: ApiProvider[] = [
     group: 'deepseek',
     name: 'DeepSeek',
     url: 'https://api.deepseek.com/v1',
-    favourite: /^deepseek-chat$/,
+    protocol: 'deepseek',
+    favourite: /^deepseek-(chat|v[\d.]+-flash)$/,
     contextWindow: 64_000,
   },
   {
@@ -65,6 +67,7 @@ export const apiProviders: ApiProvider[] = [
     group: 'mistral',
     name: 'Mistral',
     url: 'https://api.mistral.ai/v1',
+    protocol: 'mistral',
     favourite: /^mistral-(medium|large)-latest$/,
   },
   {
@@ -92,3 +95,12 @@ export const apiProviders: ApiProvider[] = [
     models: ['MiniMax-M2'],
   },
 ];
+
+const GEMINI = 'generativelanguage.googleapis.com';
+
+/** The usual models at an address that a user has entered. */
+export function favouriteAt(url: string): RegExp | undefined {
+  const { hostname } = new URL(url);
+  if (hostname === GEMINI) return /^gemini-[\d.]+-flash$/;
+  return apiProviders.find((maker) => new URL(maker.url).hostname === hostname)?.favourite;
+}

@@ -10,8 +10,17 @@ const levelsOf = (url: string, id: string, efforts?: string[]) => {
 
 it.each([
   [openAi, 'gpt-5-mini', 3],
+  [openAi, 'gpt-6.1-sol', 5],
+  [openAi, 'gpt-10', 5],
   [openAi, 'o3', 3],
   [openAi, 'gpt-4o', undefined],
+  [hub, 'anthropic/claude-opus-6', 5],
+  [hub, 'anthropic/claude-3-5-sonnet-20241022', 'nitro floor'],
+  [openAi, 'claude-sonnet-4-20250514', undefined],
+  [openAi, 'gemini-4-argon', 3],
+  [openAi, 'deepseek-v4-pro', 3],
+  [openAi, 'deepseek-flash', 3],
+  [openAi, 'deepseek-v3.2', undefined],
   [openAi, 'gpt-5-chat-latest', undefined],
   [hub, 'openai/gpt-oss-120b', 3],
   [hub, 'meta/llama-4', 'nitro floor'],
@@ -21,8 +30,14 @@ it.each([
 });
 
 it('believes the list of a server before the name of a model', () => {
-  expect(levelsOf(hub, 'new/thinker', readEfforts(['tools', 'reasoning_effort']))).toBe(3);
-  expect(readEfforts(['tools'])).toBeUndefined();
+  const efforts = readEfforts({ supported_parameters: ['tools', 'reasoning_effort'] });
+  expect(levelsOf(hub, 'new/thinker', efforts)).toBe(3);
+  expect(readEfforts({ supported_parameters: ['tools'] })).toBeUndefined();
+  const [yes, no] = [{ supported: true }, { supported: false }];
+  const effort = { ...yes, low: yes, medium: yes, high: yes, max: yes, xhigh: no };
+  const listed = readEfforts({ capabilities: { effort } });
+  expect(listed).toEqual(['low', 'medium', 'high', 'max']);
+  expect(levelsOf(openAi, 'claude-haiku-9', readEfforts({ capabilities: { effort: no } }))).toBe(0);
 });
 
 it('asks for a variant by the name of the model, and for nothing that it does not offer', () => {

@@ -2,7 +2,7 @@ import { generateText, jsonSchema, streamText, tool } from 'ai';
 import { afterEach, expect, test } from 'vitest';
 import { findSoftware } from './localWindow';
 import { type Access, listModels, openModel, readWindow } from './modelServer';
-import { protocolOf } from './protocols';
+import { type Manner, protocolOf, wishFor } from './protocols';
 import { type Asked, TestServer } from './testServer';
 
 let server: TestServer;
@@ -214,4 +214,57 @@ test('half of a character, left by a cut, is not sent', async () => {
   const prompt = 'Whole 🍵, half 🍵'.slice(0, -1);
   await streamText({ model: openModel({ url: server.url }, 'm', 9000), prompt }).consumeStream();
   expect(server.asked.at(-1)?.body.messages).toMatchObject([{ content: 'Whole 🍵, half \ufffd' }]);
+});
+
+test('the lists of makers say what their models take', async () => {
+  const [yes, no] = [{ supported: true }, { supported: false }];
+  const hub = { architecture: { input_modalities: ['text'] } };
+  const mistral = { completion_chat: true, function_calling: false, vision: true };
+  const claude = { image_input: yes, pdf_input: no, effort: { ...yes, low: yes, high: yes } };
+  server = await TestServer.start(() => ({
+    data: [
+      { id: 'hub', ...hub },
+      { id: 'mistral', capabilities: mistral },
+      { id: 'ocr', capabilities: { completion_chat: false } },
+      { id: 'claude', capabilities: claude },
+      { id: 'silent' },
+    ],
+  }));
+  const models = await listModels({ url: server.url });
+  expect(models.map(({ id, lacks, efforts }) => [id, lacks, efforts])).toEqual([
+    ['hub', ['pictures'], undefined],
+    ['mistral', ['tools'], undefined],
+    ['claude', ['pdfs'], ['low', 'high']],
+    ['silent', undefined, undefined],
+  ]);
+});
+
+test.each<[Manner, string, object]>([
+  ['openai', 'any', { reasoning_effort: 'high' }],
+  ['deepseek', 'deepseek-v4-pro', { reasoning_effort: 'high' }],
+  ['anthropic', 'claude-sonnet-5-5', { output_config: { effort: 'high' } }],
+  ['google', 'gemini-4-argon', { generationConfig: { thinkingConfig: { thinkingLevel: 'high' } } }],
+  [
+    'google',
+    'gemini-2.5-flash',
+    { generationConfig: { thinkingConfig: { thinkingBudget: 24_576 } } },
+  ],
+  [
+    'responses',
+    'gpt-6.1-sol',
+    // Nothing is kept there, and the thoughts come back.
+    { reasoning: { effort: 'high' }, store: false, include: ['reasoning.encrypted_content'] },
+  ],
+])('%s is told in its own words how hard %s shall think', async (protocol, name, words) => {
+  server = await TestServer.start(() => 400);
+  const model = openModel({ url: server.url, key: 'k', protocol }, name, 9000);
+  const providerOptions = wishFor('high');
+  await streamText({
+    model,
+    prompt: 'Hi',
+    providerOptions,
+    maxRetries: 0,
+    onError: () => {},
+  }).consumeStream();
+  expect(server.asked[0]?.body).toMatchObject(words);
 });

@@ -1,19 +1,24 @@
 import { extractReasoningMiddleware, type LanguageModel, wrapLanguageModel } from 'ai';
 import type { ModelOption as KnownModel } from '../../../src/engine/records/providerTypes';
-import { asFields, isRecord } from '../../base/http/input';
+import { asFields, type Fields, isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import { readEfforts } from './levels';
 import { localWindow, type Software } from './localWindow';
 import { askOllama } from './ollama';
 import { type Patience, withPatience } from './patience';
 import { type Price, readPrice } from './prices';
-import { type Protocol, protocolOf, protocols } from './protocols';
+import { inOwnWords, type Manner, speakWith } from './protocols';
 import { unmarkedThought } from './unmarkedThought';
 import { wholeCharacters } from './wholeCharacters';
+
+/** What a model may take beside words. */
+export type Ability = 'effort' | 'tools' | 'pictures' | 'pdfs';
 
 export interface ModelOption extends KnownModel {
   /** What its server says that it costs. */
   price?: Price;
+  /** What it does not take, as its server says. */
+  lacks?: Ability[];
 }
 
 /** How a server is reached. It exists only for the length of one call. */
@@ -21,7 +26,7 @@ export interface Access {
   url: string;
   key?: string | undefined;
   headers?: Record<string, string>;
-  protocol?: Protocol | undefined;
+  protocol?: Manner | undefined;
   software?: Software | undefined;
   /** By what it is asked; absent for the usual way. */
   fetch?: typeof fetch;
@@ -34,11 +39,10 @@ const speechless =
 /** Servers list what they have; some of it cannot hold a conversation. */
 export const canTalk = (model: string): boolean => !speechless.test(model);
 
-const baseOf = (access: Access) =>
-  protocols[protocolOf(access)].base(access.url.replace(/\/+$/, ''));
+const baseOf = (access: Access) => speakWith(access).base(access.url.replace(/\/+$/, ''));
 
 const headersOf = (access: Access): Record<string, string> => ({
-  ...(access.key && protocols[protocolOf(access)].sign(access.key)),
+  ...(access.key && speakWith(access).sign(access.key)),
   ...access.headers,
 });
 
@@ -57,6 +61,21 @@ const sizes = [
   'inputTokenLimit',
 ];
 
+/** What the lists of OpenRouter, Mistral and Anthropic say that a model does not take. Only a plain no
+ * counts: a model would lose its tools for a word that is missing. */
+function readLacks({ architecture, capabilities }: Fields): Ability[] {
+  const { input_modalities: senses } = asFields(architecture);
+  const { function_calling, vision, image_input, pdf_input } = asFields(capabilities);
+  const isOff = (one: unknown) => one === false || asFields(one).supported === false;
+  const isBlind = Array.isArray(senses) && !senses.includes('image');
+  const lacks: [Ability, boolean][] = [
+    ['tools', isOff(function_calling)],
+    ['pictures', isBlind || isOff(vision) || isOff(image_input)],
+    ['pdfs', isOff(pdf_input)],
+  ];
+  return lacks.flatMap(([ability, isLacking]) => (isLacking ? ability : []));
+}
+
 /** Reads an entry of any of the lists that servers keep. */
 function readModel(value: unknown): ModelOption[] {
   if (!isRecord(value)) return [];
@@ -64,12 +83,14 @@ function readModel(value: unknown): ModelOption[] {
   const id = value.id ?? (typeof name === 'string' ? name.replace(/^models\//, '') : undefined);
   if (typeof id !== 'string' || id === '') return [];
   if (Array.isArray(uses) && !uses.includes('generateContent')) return [];
+  if (asFields(value.capabilities).completion_chat === false) return [];
   const label = [title, name].find((text) => typeof text === 'string' && text !== '');
   const contextWindow = sizes
     .map((size) => value[size])
     .find((size) => typeof size === 'number' && size > 0);
-  const efforts = readEfforts(value.supported_parameters);
+  const efforts = readEfforts(value);
   const price = readPrice(value.pricing);
+  const lacks = readLacks(value);
   return [
     {
       id,
@@ -77,6 +98,7 @@ function readModel(value: unknown): ModelOption[] {
       ...(typeof contextWindow === 'number' && { contextWindow }),
       ...(efforts && { efforts }),
       ...(price && { price }),
+      ...(lacks.length > 0 && { lacks }),
     },
   ];
 }
@@ -116,7 +138,7 @@ async function ask(access: Access, path: string, within: number): Promise<Respon
 
 /** Asks a server for its models, the newest first. One that answers, but keeps no list, has none. */
 export async function listModels(access: Access, within = ANSWER_WITHIN): Promise<ModelOption[]> {
-  const answer = await ask(access, protocols[protocolOf(access)].list, within);
+  const answer = await ask(access, speakWith(access).list, within);
   const body: unknown = await answer.json().catch(() => null);
   const { data, models: named } = asFields(body);
   const list: unknown[] = [data, named].find(Array.isArray) ?? [];
@@ -139,11 +161,11 @@ export function openModel(
   contextWindow: number,
   patience?: Patience,
 ): LanguageModel {
-  const { open, middleware } = protocols[protocolOf(access)];
+  const spoken = speakWith(access);
   const { url, key = '', software } = access;
   const send = fetchAt(access);
   const ask = software === 'ollama' ? askOllama(url, contextWindow, send) : send;
-  const model = open(
+  const model = spoken.open(
     {
       baseURL: baseOf(access),
       key,
@@ -155,7 +177,7 @@ export function openModel(
   return wrapLanguageModel({
     model,
     middleware: [
-      ...(middleware ? [middleware] : []),
+      inOwnWords(spoken),
       wholeCharacters,
       unmarkedThought,
       extractReasoningMiddleware({ tagName: 'think' }),

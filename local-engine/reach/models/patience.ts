@@ -14,8 +14,13 @@ const usual: Patience = { first: 120_000, between: 180_000 };
  * from there in one piece. */
 const atHome: Patience = { first: 240_000, between: 240_000 };
 
-export const patienceWith = (url: string): Patience =>
-  isLocalOrPrivateHost(new URL(url).hostname) ? atHome : usual;
+/** Who wants a model to think hard must let it. After five minutes the connection gives up by itself. */
+const hardThought: Patience = { first: 290_000, between: 290_000 };
+
+export function patienceWith(url: string, effort?: string): Patience {
+  if (['high', 'xhigh', 'max'].includes(effort ?? '')) return hardThought;
+  return isLocalOrPrivateHost(new URL(url).hostname) ? atHome : usual;
+}
 
 const wantsStream = (address: Parameters<typeof fetch>[0], body: unknown): boolean =>
   String(address).includes(':streamGenerateContent') ||

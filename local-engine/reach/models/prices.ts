@@ -1,7 +1,9 @@
 import { isRecord } from '../../base/http/input';
+import type { Tokens } from './countedTokens';
 
-/** In dollars for a million tokens: sent, sent again and still known to the provider, and written. */
-export type Price = [input: number, cachedInput: number, output: number];
+/** In dollars for a million tokens: sent, sent again and still known to the provider, written, and, where
+ * it is not the usual share, sent and noted by the provider. */
+export type Price = [input: number, cachedInput: number, output: number, keptInput?: number];
 
 /** Public list prices as they stood in October 2026. Where a price changes with the hour or is lowered
  * for a while, the higher one stands here. A model that is missing costs an unknown amount, not
@@ -64,6 +66,7 @@ const prices: Record<string, Price> = {
 
   'deepseek-v4-pro': [1.32, 0.044, 3.96],
   'deepseek-v4-flash': [0.3, 0.006, 1.2],
+  'deepseek-flash': [0.3, 0.006, 1.2],
 
   'mistral-medium': [1.5, 0.15, 7.5],
   'mistral-small': [0.1, 0.1, 0.3],
@@ -73,12 +76,16 @@ const prices: Record<string, Price> = {
   'llama-3.1-8b-instant': [0.05, 0.05, 0.08],
 };
 
-export interface Tokens {
-  /** Everything that was sent, also what the provider knew already. */
-  input: number;
-  cachedInput: number;
-  output: number;
-}
+/** Where makers note what they were sent, they charge a quarter more for it. */
+const KEPT = 1.25;
+
+/** Some charge all tokens of a long request so many times as high: the sent ones, and the written. */
+const longRequests: { models: RegExp; from: number; sent: number; written: number }[] = [
+  { models: /^gpt-(5\.[4-6](-sol|-terra|-luna)?|6.*)$/, from: 272_000, sent: 2, written: 1.5 },
+  { models: /^claude-sonnet-4-5$|^gemini-(2\.5|3\.1)-pro/, from: 200_000, sent: 2, written: 1.5 },
+  { models: /^grok-4\./, from: 200_000, sent: 2, written: 2 },
+  { models: /^claude-haiku-5-5$/, from: 100_000, sent: 5, written: 5 },
+];
 
 /** The name without its maker before it and the day of its release behind it. */
 const plainName = (model: string): string =>
@@ -92,26 +99,33 @@ const MILLION = 1_000_000;
 /** The price in a server's list of models, which names dollars for a single token. */
 export function readPrice(pricing: unknown): Price | undefined {
   if (!isRecord(pricing)) return undefined;
-  const { prompt = pricing.input, completion = pricing.output, input_cache_read: again } = pricing;
+  const { prompt = pricing.input, completion = pricing.output } = pricing;
+  const { input_cache_read: again, input_cache_write: kept } = pricing;
   // A number there is the price of a million at some servers, and below zero it depends.
   const dollars = (value: unknown) =>
     typeof value === 'string' && value !== '' ? Number(value) * MILLION : -1;
   const [sent, written] = [dollars(prompt), dollars(completion)];
   if (!(sent >= 0 && written >= 0)) return undefined;
-  const sentAgain = dollars(again);
-  return [sent, sentAgain >= 0 ? sentAgain : sent, written];
+  const [sentAgain, sentAndKept] = [dollars(again), dollars(kept)];
+  const price = [sent, sentAgain >= 0 ? sentAgain : sent, written] as const;
+  return sentAndKept > 0 ? [...price, sentAndKept] : [...price];
 }
 
 /** What a request costs in dollars, by the price that its server lists or else by the public one;
  * null when neither is known. */
 export function costOf(
   model: string,
-  { input, cachedInput, output }: Tokens,
+  { input, cachedInput, keptInput = 0, output }: Tokens,
   listed?: Price,
 ): number | null {
   const name = plainName(model);
   const price = listed ?? (Object.hasOwn(prices, name) ? prices[name] : undefined);
   if (!price) return null;
-  const [sent, sentAgain, written] = price;
-  return ((input - cachedInput) * sent + cachedInput * sentAgain + output * written) / MILLION;
+  const [sent, sentAgain, written, sentAndKept = sent * KEPT] = price;
+  const long = longRequests.find(
+    ({ models, from }) => !listed && input > from && models.test(name),
+  );
+  const inputCost =
+    (input - cachedInput - keptInput) * sent + cachedInput * sentAgain + keptInput * sentAndKept;
+  return (inputCost * (long?.sent ?? 1) + output * written * (long?.written ?? 1)) / MILLION;
 }

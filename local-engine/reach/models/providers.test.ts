@@ -94,6 +94,28 @@ test('a secret header is kept, replaced and forgotten, and never shown', async (
   expect(await sent()).not.toHaveProperty('x-two');
 });
 
+test.each([
+  ['openai', 'openai', ['gpt-5.5', 'gpt-6-astra', 'gpt-6.1-sol', 'gpt-6-sol'], 'gpt-6.1-sol'],
+  ['openai', 'openai', ['gpt-5-mini', 'gpt-5.5', 'gpt-10'], 'gpt-10'],
+  [
+    'claudeApi',
+    'anthropic',
+    ['claude-opus-5-5', 'claude-sonnet-4-6', 'claude-sonnet-5'],
+    'claude-sonnet-5',
+  ],
+  ['deepseek', 'deepseek', ['deepseek-v4-pro', 'deepseek-v4-flash'], 'deepseek-v4-flash'],
+])(
+  'of the usual family of %s the newest answers whoever has not chosen',
+  async (id, group, names, usual) => {
+    const maker = await TestServer.start(() => ({ data: names.map((name) => ({ id: name })) }));
+    servers.push(maker);
+    await tolva.remove();
+    tolva = await TestEngine.start({ makersUrl: maker.url });
+    await tolva.call('PUT', '/api/config', { [group]: { key: 'good' } });
+    expect((await find(id)).models.default).toBe(usual);
+  },
+);
+
 test('a server has a name and the models that its owner wants, never without the default', async () => {
   const id = await add(await serve());
   await change(id, { displayName: 'Cellar' });
@@ -206,4 +228,20 @@ test('keys that stand together in one field are locked away like any other', asy
   expect(body.opencodeGo).toEqual({ providerKeys: ['TWO_KEY'] });
   const stored = tolva.engine.db.all('SELECT config FROM accounts');
   expect(JSON.stringify([stored, body])).not.toContain('secret-');
+});
+
+test('a maker is asked for its models again after a day, when somebody looks at them', async () => {
+  const models = [{ id: 'gpt-6' }];
+  const maker = await TestServer.start(() => ({ data: models }));
+  servers.push(maker);
+  await tolva.remove();
+  tolva = await TestEngine.start({ makersUrl: maker.url });
+  await tolva.call('PUT', '/api/config', { openai: { key: 'good' } });
+  await list('?fresh=1');
+  models.push({ id: 'gpt-7' });
+  await list('?fresh=1');
+  expect((await find('openai')).models.default).toBe('gpt-6');
+  tolva.engine.clock.advance(25 * 3600_000);
+  await list('?fresh=1');
+  expect((await find('openai')).models.default).toBe('gpt-7');
 });

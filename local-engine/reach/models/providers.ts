@@ -8,12 +8,12 @@ import type { ModelSelection } from '../../wire';
 import { fetchFor } from '../neighbours';
 import { readAllowance } from '../starter/allowance';
 import { isStarter, starterInstance } from '../starter/instance';
-import { apiProviders } from './apiProviders';
-import { withLevels } from './levels';
+import { apiProviders, favouriteAt } from './apiProviders';
+import { versionOf, withLevels } from './levels';
 import type { Software } from './localWindow';
 import { type Access, canTalk, type ModelOption } from './modelServer';
 import { practiceInstance } from './practice';
-import type { Protocol } from './protocols';
+import type { Manner } from './protocols';
 
 export interface Header {
   name: string;
@@ -33,6 +33,8 @@ interface Stored {
   software?: Software;
   /** What kept it from answering when it was last asked. */
   problem?: string;
+  /** When it last told its models. */
+  listedAt?: number;
   /** It has refused to answer with this key, whatever its list of models says. */
   isRefused?: boolean;
   /** The user has disconnected it. Its name and address stay for the bots that have chosen it. */
@@ -52,8 +54,8 @@ export interface Provider extends Stored {
   kind: 'own' | 'local' | 'maker';
   hasKey: boolean;
   models: ModelOption[];
-  protocol?: Protocol;
-  favourite?: RegExp;
+  protocol?: Manner;
+  favourite?: RegExp | undefined;
   /** Where a key is tried, if the list of models is open to everybody. */
   keyPath?: string;
 }
@@ -108,18 +110,20 @@ export function listProviders(w: Workspace): Provider[] {
   const own = [...stored].flatMap(([id, one]): Provider[] => {
     const { name, url, models = [], isDisconnected } = one;
     if (!name || !url || (isDisconnected && !isChosen(w, id))) return [];
-    return [{ ...one, id, name, url, models, kind: 'own', hasKey: hasKey(id) }];
+    const favourite = favouriteAt(url);
+    return [{ ...one, id, name, url, models, favourite, kind: 'own', hasKey: hasKey(id) }];
   });
   const local = (ownsComputer(w) ? w.localServers.found : [])
     .filter(({ id, url }) => !stored.get(id)?.isHidden && !own.some((one) => one.url === url))
     .map((one): Provider => ({ ...one, kind: 'local', hasKey: false }));
   const makers = apiProviders.map(({ models: known = [], contextWindow, ...maker }): Provider => {
-    const { models = [], problem, isRefused } = stored.get(maker.id) ?? {};
+    const { models = [], problem, isRefused, listedAt } = stored.get(maker.id) ?? {};
     const listed = models.length > 0 ? models : known.map((id) => ({ id, label: id }));
     return {
       ...maker,
       ...(problem && { problem }),
       ...(isRefused && { isRefused }),
+      ...(listedAt && { listedAt }),
       url: w.settings.makersUrl ?? maker.url,
       models: listed.map((model) => ({ ...(contextWindow && { contextWindow }), ...model })),
       kind: 'maker',
@@ -168,8 +172,10 @@ const modelsOf = ({ url, models, chosen }: Provider): ModelOption[] =>
 /** The model that a bot gets when it is moved there. */
 export function defaultModelOf(provider: Provider): string {
   const options = modelsOf(provider);
-  const favourite = options.find(({ id }) => provider.favourite?.test(id));
-  return (favourite ?? options[0])?.id ?? '';
+  const [newest] = options
+    .filter(({ id }) => provider.favourite?.test(id))
+    .toSorted((one, other) => versionOf(other.id) - versionOf(one.id));
+  return (newest ?? options[0])?.id ?? '';
 }
 
 export const refusedKeyText = ({ kind }: Provider): string =>

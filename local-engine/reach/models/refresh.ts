@@ -40,7 +40,9 @@ export async function refreshProvider(w: Workspace, id: string, within?: number)
         ? await askOwnServer(access, within)
         : { models: await listModels(access, within) };
     // It may have been removed meanwhile.
-    if (findProvider(w, id).url === provider.url) store(w, id, { ...answer, problem: undefined });
+    if (findProvider(w, id).url !== provider.url) return;
+    const listedAt = provider.kind === 'maker' ? w.clock.now() : undefined;
+    store(w, id, { ...answer, problem: undefined, listedAt });
   } catch (error) {
     if (error instanceof Refusal) {
       store(w, id, { problem: isAboutKey(error) ? refusedKeyText(provider) : error.message });
@@ -71,11 +73,15 @@ export async function checkProvider(w: Workspace, id: string): Promise<void> {
 }
 
 const HASTE = 3000;
+const DAY = 24 * 3600_000;
 
-/** Asks again whatever may have changed since: the user's own servers, and those that failed. */
+/** Asks again whatever may have changed since: the user's own servers, those that failed, and once a day
+ * the makers, who bring new models. */
 export async function refreshAll(w: Workspace): Promise<void> {
-  const asked = listProviders(w).filter(({ kind, hasKey, problem, isDisconnected }) =>
-    kind === 'own' ? !isDisconnected : hasKey && problem !== undefined,
+  const isOld = ({ problem, listedAt = 0 }: Provider) =>
+    problem !== undefined || w.clock.now() - listedAt > DAY;
+  const asked = listProviders(w).filter((one) =>
+    one.kind === 'own' ? !one.isDisconnected : one.hasKey && isOld(one),
   );
   await Promise.all([
     w.localServers.look(true),

@@ -1,8 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { TestListener } from '../../base/http/testListener';
-import { countAsked, countReally, findFault, type Rules } from './testMaker';
+import { countAsked, countReally, findFault, makers, type Rules } from './testMaker';
+import { protocolAt } from './testProtocols';
+import type { Counted, TestProtocol } from './testWire';
 
-interface Call {
+export interface Call {
   name: string;
   /** The arguments as they travel. */
   arguments: string;
@@ -46,7 +48,7 @@ export interface Asked {
   stream?: boolean;
 }
 
-/** A server that speaks the chat protocol and says what a test has written for it. */
+/** A server that speaks the protocols of all makers and says what a test has written for it. */
 export class TestModel extends TestListener {
   readonly asked: Asked[] = [];
   readonly keys: (string | undefined)[] = [];
@@ -73,94 +75,96 @@ export class TestModel extends TestListener {
   }
 
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    this.keys.push(request.headers.authorization);
-    if (request.url?.endsWith('/models')) {
+    const { url = '', headers } = request;
+    const key = headers.authorization ?? headers['x-api-key'] ?? headers['x-goog-api-key'];
+    this.keys.push(String(key));
+    if (/\/models(\?.*)?$/.test(url)) {
       response.setHeader('content-type', 'application/json');
       response.end(JSON.stringify({ object: 'list', data: this.models }));
       return;
     }
-    if (!request.url?.endsWith('/chat/completions')) {
+    const protocol = protocolAt(url);
+    if (!protocol) {
       response.writeHead(404).end();
       return;
     }
-    let body = '';
-    for await (const piece of request) body += piece;
-    const asked: Asked & { max_tokens?: number } = JSON.parse(body);
-    const isRefused = this.key !== null && request.headers.authorization !== `Bearer ${this.key}`;
+    let text = '';
+    for await (const piece of request) text += piece;
+    const body = JSON.parse(text);
+    const isRefused = this.key !== null && key !== `Bearer ${this.key}`;
+    const most =
+      body.max_tokens ?? body.max_output_tokens ?? body.generationConfig?.maxOutputTokens;
     // Who wants a single word only tries the key.
-    if (isRefused || asked.max_tokens === 1) {
+    if (isRefused || most === 1) {
       response.statusCode = isRefused ? 401 : 200;
-      answer(response, { text: 'Yes' });
+      answer(response, protocol.answer('Yes', usual));
       return;
     }
+    // Google's protocol names the model in the address.
+    const [, named] = /models\/([^:]+):/.exec(url) ?? [];
+    const asked = protocol.read({ model: named, ...body });
     this.asked.push(asked);
-    const fault = findFault(asked, this.rules ?? {});
+    const usualRules = url.endsWith('/chat/completions') ? makers.plain : {};
+    const fault = findFault(asked, this.rules ?? usualRules, url, text);
     if (fault && !this.rules)
       throw new Error(`${fault}\n${JSON.stringify(asked.messages, null, 1)}`);
     if (fault) this.faults.push(fault);
-    const written: Reply = fault
+    const reply: Reply = fault
       ? { status: 400, error: fault }
       : (this.replies.shift() ?? this.think(asked));
-    const reply = this.rules ? { usage: countUsage(asked, written), ...written } : written;
     await reply.after;
     if (reply.isSilent && !reply.text) return;
     if (reply.isDropped) {
       response.destroy();
       return;
     }
+    const counted = this.rules ? this.count(asked, reply) : { ...usual, read: reply.read ?? 100 };
     if (reply.status) {
       const headers = { 'content-type': 'application/json', ...reply.headers };
       response.writeHead(reply.status, headers);
       response.end(JSON.stringify({ error: { message: reply.error ?? 'refused' } }));
-    } else if (asked.stream) stream(response, reply);
-    else answer(response, reply);
+    } else if (asked.stream || url.includes(':stream')) stream(response, protocol, reply, counted);
+    else answer(response, protocol.answer(reply.text ?? '', counted));
+  }
+
+  /** Counts as a maker does. It knows again what the request before began with. */
+  private count(asked: Asked, { text = '', thought = '', calls = [] }: Reply): Counted {
+    const before = this.asked.at(-2);
+    const isSame = (one: Asked['messages'][number], index: number) =>
+      JSON.stringify(one) === JSON.stringify(before?.messages[index]);
+    const changed = asked.messages.findIndex((one, index) => !isSame(one, index));
+    const known = changed < 0 ? asked.messages : asked.messages.slice(0, changed);
+    return {
+      read: countAsked(asked),
+      known: known.length > 0 ? countAsked({ ...asked, messages: known }) : 0,
+      written: countReally(text + thought + JSON.stringify(calls)),
+    };
   }
 }
 
 /** One answer takes 120 tokens, unless its test says otherwise. */
-const usualFor = (read = 100) => ({
-  prompt_tokens: read,
-  completion_tokens: 20,
-  total_tokens: read + 20,
-});
+const usual: Counted = { read: 100, known: 0, written: 20 };
 
-function countUsage(asked: Asked, { text = '', thought = '', calls = [] }: Reply): object {
-  const [prompt, completion] = [
-    countAsked(asked),
-    countReally(text + thought + JSON.stringify(calls)),
-  ];
-  const total = prompt + completion;
-  return { prompt_tokens: prompt, completion_tokens: completion, total_tokens: total };
-}
-
-function answer(response: ServerResponse, { text = '' }: Reply): void {
-  const message = { role: 'assistant', content: text };
+function answer(response: ServerResponse, body: object): void {
   response.setHeader('content-type', 'application/json');
-  response.end(JSON.stringify({ choices: [{ index: 0, message, finish_reason: 'stop' }] }));
+  response.end(JSON.stringify(body));
 }
 
 function stream(
   response: ServerResponse,
-  { text = '', thought, calls = [], finish, isCut, isSilent, read, usage = usualFor(read) }: Reply,
+  protocol: TestProtocol,
+  reply: Reply,
+  counted: Counted,
 ): void {
-  const send = (delta: object, finish: string | null = null) => {
-    const choices = [{ index: 0, delta, finish_reason: finish }];
-    response.write(`data: ${JSON.stringify({ id: 'one', model: 'small', choices })}\n\n`);
-  };
+  const { words, end } = protocol.stream(reply, counted);
+  const send = (part: object) => response.write(`data: ${JSON.stringify(part)}\n\n`);
   response.writeHead(200, { 'content-type': 'text/event-stream' });
-  if (thought) send({ reasoning_content: thought });
-  for (const piece of text.match(/.{1,7}/gsu) ?? []) send({ content: piece });
-  if (isSilent) return;
-  if (isCut) {
+  words.forEach(send);
+  if (reply.isSilent) return;
+  if (reply.isCut) {
     response.write('\n', () => setTimeout(() => response.destroy(), 50));
     return;
   }
-  calls.forEach(({ name, arguments: text }, index) => {
-    const call = { index, id: `call-${name}-${index}`, type: 'function' };
-    send({ tool_calls: [{ ...call, function: { name, arguments: '' } }] });
-    send({ tool_calls: [{ index, function: { arguments: text } }] });
-  });
-  send({}, finish ?? (calls.length > 0 ? 'tool_calls' : 'stop'));
-  if (usage) response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`);
+  end.forEach(send);
   response.end('data: [DONE]\n\n');
 }

@@ -5,7 +5,7 @@ import { listBots } from '../../homes/bots/bots';
 import { parseDay, startOfDay, startOfMonth } from '../../homes/routines/days';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
-import { costOf } from './prices';
+import { costOf, readPrice } from './prices';
 import { TestModel } from './testModel';
 import { noteUsage, SHOWCASE_BOOKS } from './usage';
 
@@ -33,6 +33,21 @@ test.each([
   ['constructor', null],
 ])('knows what a million tokens each way of %s cost', (name, cost) => {
   expect(costOf(name, { input: 1e6, cachedInput: 250_000, output: 1e6 })).toBe(cost);
+});
+
+test('what a maker notes costs more, and so does a long request', () => {
+  const tokens = { input: 100_000, cachedInput: 20_000, keptInput: 70_000, output: 1000 };
+  const sonnet = (10_000 * 2 + 20_000 * 0.1 + 70_000 * 2.5 + 1000 * 10) / 1e6;
+  expect(costOf('claude-sonnet-5-5', tokens)).toBeCloseTo(sonnet);
+  const listed = readPrice({
+    prompt: '0.000002',
+    completion: '0.00001',
+    input_cache_write: '0.000004',
+  });
+  const hub = (30_000 * 2 + 70_000 * 4 + 1000 * 10) / 1e6;
+  expect(costOf('anthropic/claude-sonnet-5-5', tokens, listed)).toBeCloseTo(hub);
+  const long = { input: 300_000, cachedInput: 0, output: 1000 };
+  expect(costOf('gpt-6-sol', long)).toBeCloseTo((300_000 * 2 * 2 + 1000 * 10 * 1.5) / 1e6);
 });
 
 test('a day is that of the clock on the wall, also when it has 23 hours', () => {

@@ -3,7 +3,8 @@ import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { listBots } from '../../homes/bots/bots';
 import type { ModelSelection } from '../../wire';
-import { costOf, type Tokens } from './prices';
+import { readTokens, type Tokens } from './countedTokens';
+import { costOf } from './prices';
 import { listProviders } from './providers';
 
 interface Spender {
@@ -33,14 +34,10 @@ export function noteUsage(
   usage: Partial<LanguageModelUsage>,
   guess?: Pick<Tokens, 'input' | 'output'>,
 ): { isUnpriced: boolean } {
-  const { inputTokens, outputTokens, inputTokenDetails, raw } = usage;
-  const isCounted = Boolean(inputTokens || outputTokens);
-  const counted = { input: inputTokens ?? 0, output: outputTokens ?? 0 };
-  const { input, output } = isCounted ? counted : (guess ?? counted);
-  const cachedInput = Math.min(inputTokenDetails?.cacheReadTokens ?? 0, input);
-  const tokens = { input, cachedInput, output };
+  const tokens = readTokens(usage) ?? { input: 0, output: 0, ...guess, cachedInput: 0 };
+  const { input, cachedInput, output } = tokens;
   const { isBilled, cost: listed } = priceOf(spender.w, choice, tokens);
-  const charged = typeof raw?.cost === 'number' ? raw.cost : listed;
+  const charged = typeof usage.raw?.cost === 'number' ? usage.raw.cost : listed;
   const cost = isBilled && input + output > 0 ? charged : null;
   const { instanceId, model } = choice;
   store(spender, { instanceId, model, input, output, cachedInput, cost, isBilled });

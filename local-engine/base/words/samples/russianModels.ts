@@ -8,6 +8,8 @@ export const russianModels: Record<string, string> = {
   'The model is busy.': 'Модель занята.',
   'The model is busy. I ask it again in {seconds} seconds.':
     'Модель занята. Спрошу её снова через {seconds} с.',
+  'The model is busy. I ask it again in {minutes} minutes.':
+    'Модель занята. Спрошу её снова через {minutes} мин.',
   'This model does not know the chosen effort, so it thinks as it is used to.':
     'Эта модель не знает выбранного усилия, поэтому думает как обычно.',
   'This model cannot use tools, so it answers without them.':

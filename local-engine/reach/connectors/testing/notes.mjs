@@ -10,6 +10,24 @@ const reading = { readOnlyHint: true };
 const picture =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
 
+/** As services have them that were written for one model. */
+const loose = {
+  type: 'object',
+  properties: {
+    by: { enum: ['day', 1, null] },
+    only: { type: 'array' },
+    next: { $ref: '#/$defs/order' },
+  },
+  required: ['by', 'gone'],
+  anyOf: [{ required: ['by'] }, { required: ['next'] }],
+  $defs: {
+    order: {
+      type: 'object',
+      properties: { by: { format: 'uri' }, next: { $ref: '#/$defs/order' } },
+    },
+  },
+};
+
 const tools = {
   read_notes: [reading, schema(), (notes) => text(notes.join('\n') || 'No notes.')],
   add_note: [
@@ -64,8 +82,8 @@ export function notesServer(notes, more = 0) {
       ),
       ...Array.from({ length: more }, (_, index) => ({
         name: `filler_${index}`,
-        description: 'Says something long about nothing. '.repeat(20),
-        inputSchema: schema(),
+        description: 'Says something long about nothing. '.repeat(40),
+        inputSchema: loose,
       })),
     ],
   }));
