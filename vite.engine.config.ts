@@ -16,6 +16,7 @@ export default defineConfig({
     rollupOptions: {
       input: {
         'main.js': 'local-engine/main.ts',
+        'foreignReader.js': 'local-engine/foreignReader.ts',
         // Servers that people have connected start it by this name, also after an update.
         'tolva-openapi-mcp-runner.mjs': 'local-engine/reach/mint/runner.ts',
       },

@@ -67,6 +67,7 @@ export default defineConfig({
           environment: 'node',
           isolate: false,
           include: ['local-engine/**/*.test.ts', 'scripts/**/*.test.ts'],
+          globalSetup: 'local-engine/testReader.ts',
           setupFiles: [patience],
           ...timeouts,
           expect: { poll: { timeout: 20_000 } },

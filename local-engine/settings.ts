@@ -14,6 +14,8 @@ export interface Settings {
   clientFolder: string;
   /** The program that reads from services without an MCP server of their own. */
   runnerPath: string;
+  /** The program that reads what strangers have written. */
+  readerPath: string;
   /** Further names under which the app may be asked for, besides 127.0.0.1 and localhost. */
   hosts: string[];
   /** The origins of the pages that phone apps show; these open streams here. */
@@ -134,6 +136,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     dataFolder: env.TOLVA_DATA || join(folder, '..', '..', 'data'),
     clientFolder: env.TOLVA_CLIENT || join(folder, '..', 'client'),
     runnerPath: join(folder, 'tolva-openapi-mcp-runner.mjs'),
+    readerPath: join(folder, 'foreignReader.js'),
     hosts: readList(env.TOLVA_HOSTS),
     phonePages: readList(env.TOLVA_PHONE_PAGES),
     needsSignIn: env.TOLVA_SIGN_IN === '1',

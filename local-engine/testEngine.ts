@@ -8,6 +8,7 @@ import type { Run } from './homes/routines/routines';
 import { openEngine } from './openEngine';
 import { listen } from './server';
 import type { Settings } from './settings';
+import { readerPath } from './testReader';
 import type { MessageRecord } from './wire';
 
 type Json = Record<string, unknown>;
@@ -42,6 +43,7 @@ export class TestEngine {
       port: 0,
       clientFolder: folder,
       runnerPath: join(folder, 'runner.mjs'),
+      readerPath,
       hosts: [],
       needsSignIn: false,
       isOpen: true,

@@ -1,3 +1,4 @@
+import { parseItem } from '../../src/engine/migration/jsonItems';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
 import { readThread } from '../../src/engine/migration/readDocument';
 import {
@@ -7,7 +8,6 @@ import {
 } from '../../src/engine/migration/redaction';
 import { inSteps } from '../base/database/inSteps';
 import type { Workspace } from '../context';
-import { parseChat } from './receiveImport';
 import { type ChatOwner, storeChat } from './storeChats';
 
 /** Messages that come over stand before all others, so that a search finds new ones first. No
@@ -29,7 +29,7 @@ function* storeAll(
   const first = w.db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages');
   let seq = Math.min(first?.seq ?? 0, 0) - ROOM;
   for (const { owner, agentId, chat } of chats) {
-    const value = parseChat(chat);
+    const value = parseItem(chat);
     yield;
     const thread = readThread(redactImportSecrets(value, 'history', secrets), agentId);
     yield;

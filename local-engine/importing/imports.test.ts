@@ -110,6 +110,15 @@ it('makes bots that know what the old assistant knew, and finds its chats again'
   expect(await threads('')).toBe(listed);
 });
 
+it('takes in a chat with half an emoji, and knows it again', async () => {
+  const said = [{ id: 'h1', text: 'Tea HALF' }];
+  const whole = JSON.stringify(await exportOf([chat('c0', 'Tea HALF', said)], ''));
+  const document = JSON.parse(whole.replaceAll('HALF', '\\ud83d'));
+  expect((await bring(document)).body.archive).toMatchObject({ added: 1 });
+  const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document });
+  expect(body).toMatchObject({ updated: 0, unchanged: 1 });
+});
+
 it('lets its bot look things up in the old chats', async () => {
   const said = Array.from({ length: 90 }, (_, at) => ({
     id: `v${at}`,

@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { clearAround, clearDocument } from '../../src/engine/migration/clearDocument';
 import type { MigrationDocument } from '../../src/engine/migration/document';
-import { ItemCutter } from '../../src/engine/migration/jsonItems';
+import { ItemCutter, parseItem } from '../../src/engine/migration/jsonItems';
 import { readMigrationDocument, readThread } from '../../src/engine/migration/readDocument';
 import { asFields, type Fields } from '../base/http/input';
 import { BadInput, Refusal } from '../base/http/refusal';
@@ -9,6 +9,8 @@ import { BadInput, Refusal } from '../base/http/refusal';
 const MB = 1024 * 1024;
 /** What an archive of 128 MB can grow to: each text stands in its document twice. */
 const LARGEST = 1024 * MB;
+/** Nobody else is answered while one is read. */
+const LARGEST_CHAT = 50 * MB;
 
 interface Parts {
   fields: Fields;
@@ -20,8 +22,6 @@ export interface Received extends Parts {
   /** Cleared of secrets once more. In place of its chats it has their numbers. */
   document: MigrationDocument;
 }
-
-export const parseChat = (chat: Uint8Array): unknown => JSON.parse(new TextDecoder().decode(chat));
 
 function parseJson(parse: () => unknown): unknown {
   try {
@@ -42,7 +42,12 @@ export async function receiveParts(c: Context, takesChats = true): Promise<Parts
     const found = cutter.write(piece);
     if (!takesChats) continue;
     // A damaged chat must show before the first bot is made.
-    for (const chat of found) parseJson(() => parseChat(chat));
+    for (const chat of found) {
+      if (chat.length > LARGEST_CHAT) {
+        throw new Refusal(413, 'too_large', 'A chat of this import is too large.');
+      }
+      parseJson(() => parseItem(chat));
+    }
     chats.push(...found);
   }
   return { fields: asFields(parseJson(() => cutter.end())), chats };
@@ -63,7 +68,7 @@ export function withChats({ document, chats }: Received): MigrationDocument {
     ...agent,
     archive_threads: (agent.archive_threads as unknown[]).flatMap((number) => {
       const chat = chats[Number(number)];
-      return (chat && readThread(parseChat(chat), agent.source_agent_id)) ?? [];
+      return (chat && readThread(parseItem(chat), agent.source_agent_id)) ?? [];
     }),
   }));
   return clearDocument({ ...document, agents });

@@ -12,7 +12,7 @@ const LONGEST_LINE = 20_000;
 /** As much as a device remembers of a card. */
 const REMEMBERED = 600;
 
-const inOneLine = (text: string) => text.replace(/\s*\n\s*/g, ' ').trim();
+const inOneLine = (text: string) => text.replace(/(?<!\s)\s*\n\s*/g, ' ').trim();
 const headOf = ({ title }: PassportCard) => `- **${inOneLine(title)}**`;
 
 function lineOf(card: PassportCard): string {

@@ -3,7 +3,7 @@ import type { InboxItem } from './records/workspaceTypes';
 
 // The length is limited, because a text of brackets alone would otherwise be read again from each.
 const linkInText =
-  /(?<=^|[\s(<"'])(?:tolva:\/\/c9\/|[^\s)\]>"']{0,500}?(?:[?#&]c9=|\/c9\/approve\/)(?=cmi_[0-9a-f]{32}))[^\s)\]>"']*/gi;
+  /(?<=^|[\s(<"'])(?:tolva:\/\/c9\/|[^\s()\]<>"']{0,500}?(?:[?#&]c9=|\/c9\/approve\/)(?=cmi_[0-9a-f]{32}))[^\s)\]>"']*/gi;
 
 /** The action that an item of the inbox asks to confirm; null for any other item. */
 export function c9IntentFromInboxItem(

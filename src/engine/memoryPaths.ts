@@ -15,7 +15,7 @@ export function topicPathFromName(title: string): string | null {
     .toLowerCase()
     .replace(/\.md$/, '')
     .replace(/[^a-z0-9а-яё_-]+/g, '-')
-    .replace(/^-+|-+$/g, '')
+    .replace(/^-+|(?<!-)-+$/g, '')
     .slice(0, 60);
   const path = `memory/${slug}.md`;
   return /^[a-z0-9][a-z0-9_-]*$/.test(slug) && isMemoryPath(path) ? path : null;

@@ -5,13 +5,13 @@ export const plainWords = (text: string): string =>
   text
     .replace(fileMarker, '$1')
     // The line that opens a piece of code names only its language.
-    .replace(/^[ >]*(?:`{3,}|~{3,})[^\n`]*$/gm, '')
+    .replace(/^[ >]*(?:`{3,}|~{3})[^\n`]*$/gm, '')
     // Of a page only what it says is left.
     .replace(/<(style|script)\b[\s\S]*?(<\/\1>|$)|<!?\/?[a-z]\w*\b(?!:)[^<>]*>?/gi, ' ')
     // Of a table only its cells are left.
-    .replace(/^[ |:-]*\|[ |:-]*$|^ *\| *| *\| *$/gm, '')
-    .replace(/ *\| */g, ' · ')
-    .replace(/!?\[([^\]\n]{0,300})\]\([^)\s]{0,2048}\)/g, '$1')
+    .replace(/^(?=[ :-]*\|)[ |:-]*$|^ *\| *|(?<! ) *\| *$/gm, '')
+    .replace(/(?<! ) *\| */g, ' · ')
+    .replace(/!?\[([^\]\n]{0,300})\]\([^)[\s]{0,2048}\)/g, '$1')
     .replace(/[*`~]+/g, '')
     .replace(/[#_>[\]\s]+/g, ' ')
     .trim();

@@ -25,7 +25,7 @@ const failureWord =
 const signInWord =
   /log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|signed out|authentication|unauthori[sz]ed/i;
 
-const failedTurn = /\[digest\].*turn failed/i;
+const failedTurn = /\[digest\].{0,1000}turn failed/i;
 const noticeStart = /^(?:\[digest\]|error:|notice:)/i;
 
 /** A used-up quota of a model provider; the Starter allowance and a sponsor's stop are others. */

@@ -24,10 +24,12 @@ export function findMatch(text: string, words: string[]): boolean {
 /** The words without the signs that only shape them; the cells of a table stand in a row. */
 const withoutMarkdown = (text: string): string =>
   text
-    .replace(/^\s*\|[\s|:-]*$/gm, '')
-    .replace(/^\s*\|(.*)\|\s*$/gm, (_, row: string) => row.replace(/\s*\|\s*/g, ' · '))
-    .replace(/^\s*(?:#{1,6}|>|[*-])\s+/gm, '')
-    .replace(/(\*\*|__|`)(?=\S)([^\n]*?\S)\1/g, '$2');
+    .replace(/^[^\S\n]*\|(?:[^\S\n]|[|:-])*$/gm, '')
+    .replace(/^[^\S\n]*\|(.*)\|[^\S\n]*$/gm, (_, row: string) =>
+      row.replace(/(?<!\s)\s*\|\s*/g, ' · '),
+    )
+    .replace(/^[^\S\n]*(?:#{1,6}|>|[*-])\s+/gm, '')
+    .replace(/(\*\*|__|`)(?=\S)([^\n]{0,500}?\S)\1/g, '$2');
 
 const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
 const asHtml = (text: string) => text.replace(/[&<>]/g, (sign) => escapes[sign] ?? sign);

@@ -30,7 +30,7 @@ const readAttribute = (tag: string, name: string) => {
 };
 
 /** Stands in a message's text in place of each file. */
-export const fileMarker = /⟦📎 ([^\n⟧]+)⟧/gu;
+export const fileMarker = /⟦📎 ([^\n⟧]{1,200})⟧/gu;
 
 /** The path of a stored file ends in the engine's own id, so the name goes first. */
 function attachmentMarker(block: string): string {

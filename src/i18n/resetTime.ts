@@ -24,7 +24,7 @@ export function extractResetTime(value: unknown): string | null {
   const span = duration.exec(value)?.[1];
   if (span) {
     return span
-      .replace(/[\s,]*(?:\band\s+)?$/i, '')
+      .replace(/(?<![\s,])[\s,]*(?:\band\s+)?$/i, '')
       .replace(/(?<=\d)(?=[a-z])|(?<=[a-z])(?=\d)/gi, ' ')
       .replace(/\s+/g, ' ');
   }

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import Libsql from 'libsql';
+import { wellFormedJson } from '../../../src/engine/wellFormedJson';
 import type { Refusal } from '../http/refusal';
 import { runApart } from './runApart';
 import { passingTrouble } from './trouble';
@@ -25,6 +26,22 @@ export interface Patience {
 }
 
 const usualPatience: Patience = { lockMs: 2000, retryMs: 1000 };
+
+const isJson = (text: string): boolean => {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+/** The driver ends the process when SQL reads half a character out of JSON. It mends all other texts
+ * by itself. */
+function asStored(value: Value): Value {
+  const mended = typeof value === 'string' ? wellFormedJson(value) : value;
+  return mended !== value && isJson(String(value)) ? mended : value;
+}
 
 /** SQLite with prepared statements kept, transactions that may nest, and effects that wait for
  * the commit. A commit is on the disk before it returns. */
@@ -55,7 +72,7 @@ export class Database {
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.prepare(sql).all(values) as Row[];
+    return this.prepare(sql).all(values.map(asStored)) as Row[];
   }
 
   first<Row>(sql: string, ...values: Value[]): Row | undefined {
@@ -64,7 +81,7 @@ export class Database {
 
   /** Gives the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
-    const change = () => this.write(() => this.prepare(sql).run(values).changes);
+    const change = () => this.write(() => this.prepare(sql).run(values.map(asStored)).changes);
     // A statement that meets a lock stays open and lets no later transaction end. BEGIN does not.
     return /^\s*(INSERT|UPDATE|DELETE)/.test(sql) ? this.transaction(change) : change();
   }

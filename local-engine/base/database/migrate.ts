@@ -1,5 +1,6 @@
 import { StartFailure } from '../startFailure';
 import type { Database } from './database';
+import { mendTexts } from './mendTexts';
 import { versions } from './schema';
 
 export const versionOf = (db: Database): number =>
@@ -26,6 +27,7 @@ export function migrate(db: Database, { steps = versions, beforehand }: Migratio
   try {
     db.transaction(() => {
       for (const step of steps.slice(version)) db.exec(step);
+      if (version > 0) mendTexts(db);
       const [lost] = db.all<{ table: string; parent: string }>('PRAGMA foreign_key_check');
       if (lost) throw new Error(`Rows of ${lost.table} would lose their ${lost.parent}.`);
       db.exec(`PRAGMA user_version = ${steps.length}`);

@@ -819,4 +819,7 @@ export const versions = [
     PRIMARY KEY (tokenHash, accountId)
   );
   `,
+  `
+  -- Earlier versions have stored half characters. Each update mends what it finds of them.
+  `,
 ];

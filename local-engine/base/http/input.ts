@@ -1,4 +1,5 @@
 import type { Context } from 'hono';
+import { wellFormedJson } from '../../../src/engine/wellFormedJson';
 import { BadInput, Refusal } from './refusal';
 
 export type Fields = Record<string, unknown>;
@@ -142,7 +143,7 @@ export async function readInput(c: Context, max = MB): Promise<Input> {
   if (text.trim() === '') return new Input({});
   let value: unknown;
   try {
-    value = JSON.parse(text);
+    value = JSON.parse(wellFormedJson(text));
   } catch {
     throw new BadInput('body', 'is not JSON');
   }

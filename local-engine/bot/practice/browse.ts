@@ -10,7 +10,7 @@ import type { Script } from '../turn/turn';
 const opens =
   /(?<!\p{L})(?:open|visit|browser?|go to|look at|откр\p{L}*|зайди|перейди|посмотри|браузер\p{L}*)(?!\p{L})/iu;
 const address =
-  /https?:\/\/[^\s<>"«»“”`]+|(?<![\w@.-])(?:localhost|(?:[\p{L}\d-]+\.)+(?:\p{L}{2,}|\d+))(?::\d+)?(?:[/?#][^\s<>"«»“”`]*)?/iu;
+  /https?:\/\/[^\s<>"«»“”`]+|(?<![\p{L}\w@.-])(?:localhost|(?:[\p{L}\d-]+\.)+(?:\p{L}{2,}|\d+))(?::\d+)?(?:[/?#][^\s<>"«»“”`]*)?/iu;
 /** A name alone, without a site before it, is a file of the conversation. */
 const fileName = /^[^/:]+\.(?:csv|docx?|html?|jpe?g|json|md|pdf|png|txt|xlsx?|zip)$/i;
 
@@ -58,7 +58,7 @@ export const browse =
 
 /** What ends a sentence is no part of an address. Nor is a bracket that it has not opened. */
 function withoutSentenceEnd(found: string): string {
-  const typed = found.replace(/[.,;:!?*'’]+$/, '');
+  const typed = found.replace(/(?<![.,;:!?*'’])[.,;:!?*'’]+$/, '');
   const isClosed = /^[^(]*\)$|^[^[]*\]$/.test(typed);
   return isClosed ? withoutSentenceEnd(typed.slice(0, -1)) : typed;
 }

@@ -104,30 +104,34 @@ const nothingLeft =
 const onlyWords =
   'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.';
 
+/** Nobody wishes for anything in more characters than these. What shall be remembered may be longer. */
+const LONGEST_WISH = 2000;
+
 /** Answers a message by the words in it. */
 export const practiceAnswer =
   (text: string): Script =>
   async (turn) => {
     const due = remind(turn, withoutTags(text));
     if (due) return due;
-    const atServer = serverScript(turn, text);
+    const wished = text.length <= LONGEST_WISH ? text : '';
+    const atServer = serverScript(turn, wished);
     if (atServer) return inLanguage(turn.w, await atServer(turn));
-    const browsing = browseScript(text);
+    const browsing = browseScript(wished);
     if (browsing) return browsing(turn);
     const sending = folderScript(turn, withoutTags(text));
     if (sending) return sending(turn);
     const known =
-      handoverScript(text) ??
+      handoverScript(wished) ??
       rememberScript(text) ??
-      tidyScript(withoutTags(text)) ??
-      findWish(text);
+      tidyScript(withoutTags(wished)) ??
+      findWish(wished);
     if (known) return inLanguage(turn.w, await known(turn));
     if (wantsTheRest.test(text)) {
       return turn.w.turns.takeLeftOver(turn.threadId) ?? { text: phrase(turn.w, nothingLeft) };
     }
-    const move = moveScript(turn, withoutTags(text));
+    const move = moveScript(turn, withoutTags(wished));
     if (move) return inLanguage(turn.w, await move(turn));
-    const wish = readRoutineWish(withoutTags(text), turn.w.clock.now());
+    const wish = readRoutineWish(withoutTags(wished), turn.w.clock.now());
     if (wish) return inLanguage(turn.w, await offerRoutine(turn, wish));
     const asked = wordsIn(withoutTags(text));
     if (!usesQuickModel(turn)) {

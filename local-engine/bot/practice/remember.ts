@@ -25,6 +25,9 @@ const wishes: [pattern: RegExp, read: (first: string, second: string) => MemoryW
   [/^(?:пожалуйста, )?запомни(?:те)?(?:,? что|:)?\s+(.+)$/is, (fact) => ({ fact })],
 ];
 
+/** With its meaning. */
+const LONGEST_TERM = 2000;
+
 const asksWhatIsKnown =
   /^(?:what do you (?:remember|know)(?: about me)?|что ты (?:помнишь|знаешь)(?: обо мне)?)\s*\??$/i;
 
@@ -57,7 +60,7 @@ async function change(turn: Turn, wish: MemoryWish): Promise<Answer> {
 export function rememberScript(message: string): Script | null {
   const text = withoutTags(message).trim();
   if (asksWhatIsKnown.test(text)) return tellNotes;
-  for (const pattern of forAll) {
+  for (const pattern of text.length <= LONGEST_TERM ? forAll : []) {
     const [, name = '', detail = ''] = pattern.exec(text) ?? [];
     if (name)
       return async (turn) => askFor(turn, '', proposeFact(turn, { kind: 'term', name, detail }));

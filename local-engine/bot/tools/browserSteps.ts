@@ -58,7 +58,7 @@ async function workWith(
 function inShort(error: unknown): unknown {
   if (!(error instanceof Error) || error.name !== 'TimeoutError') return error;
   const [reason = 'the page does not react'] =
-    /[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/.exec(
+    /^[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/m.exec(
       error.message,
     ) ?? [];
   return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page anew.`);
@@ -110,7 +110,7 @@ export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult>
         const held = browserRight(turn.w, turn.botId) === 'act' ? IS_HELD : IS_REFUSED;
         const isHeld = open.holding.of(threadId).length > 0 && held;
         const answer = isHeld || (!wasTaken && step.answer);
-        said.push(answer || (await tellPage(open, stop, step.part ?? 1)));
+        said.push(answer || (await tellPage(turn.w, open, stop, step.part ?? 1)));
         browser.threads.note(threadId, open.active);
         const { files, late } = await browser.downloads.takeFresh(SAVES_WITHIN);
         for (const { name } of files) said.push(`The user now has the file ${name}.`);

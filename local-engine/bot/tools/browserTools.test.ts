@@ -220,7 +220,7 @@ test('a question of the page and a file go past the user first', async () => {
   expect(wish.card?.title).toContain('Give the file “tea.txt”');
   model.replies = [{ text: 'Done.' }];
   await respond(wish, 'allow');
-  expect(site.asked.at(-1)?.path).toBe('/file?tea.txt');
+  await expect.poll(() => site.asked.at(-1)?.path).toBe('/file?tea.txt');
 });
 
 test('a file in place of a page comes to the user, and the next page has nothing to do with it', async () => {

@@ -1,15 +1,13 @@
-import { readFileSync } from 'node:fs';
 import { textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
 import {
   describeData,
   exportData,
   isQuestion,
-  keepTable,
+  keepFile,
   runSql,
   saveResult,
 } from '../../homes/data/botData';
-import { readFile } from '../../homes/data/readFigures';
 import type { Cell, Rows } from '../../homes/data/runJob';
 import { attachmentOf, findFileByPath, type StoredFile } from '../../homes/files/files';
 import { filesOfThread } from '../../homes/threads/attachments';
@@ -54,11 +52,12 @@ async function loadFile(
   name: string,
   isReplacing: boolean,
 ): Promise<number> {
-  const figures =
-    file.bytes <= LARGEST ? readFile(readFileSync(w.files.pathOf(file.id), 'utf8')) : null;
-  if (!figures) throw new Error(`${file.name} holds no table: CSV, TSV or a JSON list is needed.`);
-  await keepTable(w, botId, { ...figures, name }, isReplacing, id);
-  return figures.rows.length;
+  const count =
+    file.bytes <= LARGEST ? await keepFile(w, botId, { file, name }, isReplacing, id) : null;
+  if (count === null) {
+    throw new Error(`${file.name} holds no table: CSV, TSV or a JSON list is needed.`);
+  }
+  return count;
 }
 
 export const dataTools: OwnTool[] = [

@@ -1,3 +1,4 @@
+import type { Workspace } from '../../context';
 import type { OpenBrowser } from '../../reach/browser/openBrowser';
 import { readPage } from '../../reach/browser/readPage';
 
@@ -6,6 +7,7 @@ const PART = 12_000;
 
 /** Tells a model what the browser shows. Its text is material and cannot pass for anything else. */
 export async function tellPage(
+  w: Workspace,
   { active, tabs }: OpenBrowser,
   signal: AbortSignal,
   part: number,
@@ -13,7 +15,7 @@ export async function tellPage(
   if (active.dialog) {
     return `The page asks: “${active.dialog.message()}”. Nothing else can be done in it until you answer with agent_browser_dialog.`;
   }
-  const text = (await readPage(active, signal)).replace(/<\/page/gi, '<\\/page');
+  const text = (await readPage(w, active, signal)).replace(/<\/page/gi, '<\\/page');
   const parts = Math.max(1, Math.ceil(text.length / PART));
   const shown = Math.min(Math.max(part, 1), parts);
   const others = tabs.filter((tab) => tab !== active).map(({ id, title }) => `${id} “${title}”`);

@@ -20,6 +20,9 @@ interface Called {
  * them. Mistral takes none but those with nine letters and digits. */
 const newCallId = (): string => newId().replaceAll('-', '').slice(0, 9);
 
+/** Characters. No model may write half of it at once. */
+const LONGEST = 2_000_000;
+
 /** What a model answers to one request. It holds what has come so far, also when the rest never does. */
 export class Heard {
   text = '';
@@ -50,6 +53,9 @@ export class Heard {
       if (part.type === 'error') throw part.error;
       this.thoughts.hear(part);
       this.take(part);
+      if (this.written.length > LONGEST) {
+        throw new ModelFailure('The model wrote without an end, so I stopped it.');
+      }
     }
     this.thoughts.keepWith(this.calls, this.choice);
     this.check();

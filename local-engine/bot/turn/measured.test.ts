@@ -41,8 +41,32 @@ test.each([
   ['Russian', 'Положи то, что сказал человек, на место самого старого сообщения. '.repeat(20), 321],
   ['ids', '0f8c3a1e-7b42-4d19-9c56-2e8d7a4b1f03\n'.repeat(20), 660],
   ['Chinese', '我们需要在下周之前完成所有的任务。'.repeat(20), 220],
+  ['a table', '2026-01-17;1184.40;902113;Berlin\n'.repeat(20), 340],
+  ['a table in Markdown', '| Rent | 1,184.40 € |\n|------|------------|\n'.repeat(20), 320],
+  ['JSON', '{"id":4711,"name":"Ada","tags":["new"],"at":"2026-01-17"},'.repeat(20), 461],
+  ['code', '    if (row.length > 0) rows.push(row.map((cell) => cell.trim()));\n'.repeat(20), 400],
+  ['a number without end', '7'.repeat(3000), 1000],
+  ['a line', '-'.repeat(6400), 100],
+  ['signs', '{}[]()'.repeat(1000), 3000],
 ])('%s is counted well enough', (_, text, tokens) => {
   expect(countTokens(text) / tokens).toBeGreaterThan(0.7);
   expect(countTokens(text) / tokens).toBeLessThan(1.5);
-  expect(countTokens(cutToTokens(text, 100))).toBeLessThan(110);
+  expect(countTokens(cutToTokens(text, 90))).toBeLessThan(100);
+});
+
+test('what is cut off ends with a whole character, wherever the text is dense', () => {
+  const text = `${'Tea and cake. '.repeat(2000)}${'😀'.repeat(2000)}`;
+  for (const most of [500, 10_001, 10_002, 10_003]) {
+    const shown = cutToTokens(text, most);
+    expect(shown.isWellFormed()).toBe(true);
+    expect(countTokens(shown)).toBeLessThanOrEqual(most + 1);
+    expect(countTokens(shown)).toBeGreaterThan(most * 0.95);
+  }
+});
+
+test('a text of one character is counted as fast as any other', () => {
+  const start = performance.now();
+  for (const sign of [' ', '7', '-', 'a', 'я', '{}']) countTokens(sign.repeat(200_000));
+  // Minutes, if the run were counted anew from each of its characters.
+  expect(performance.now() - start).toBeLessThan(5000);
 });

@@ -175,6 +175,13 @@ test.each<[Reply, RegExp]>([
   if (reply.text) expect((await tolva.messages()).at(-2)?.text).toBe(reply.text);
 });
 
+test('a server that sends more than any model writes is broken off', async () => {
+  const reply = { calls: [{ name: 'bash', arguments: 'all of it '.repeat(1_200_000) }] };
+  model.replies = [reply, { text: 'Here I am.' }];
+  expect((await tolva.ask('Anything')).text).toMatch(/sent more at once than an answer can hold/);
+  expect((await tolva.ask('And now?')).text).toBe('Here I am.');
+});
+
 test('a thought that ends without a beginning is no part of the answer', async () => {
   model.replies = [
     { text: 'They greet me, so I greet them.</think>\n\nHello! A `</think>` ends it.' },

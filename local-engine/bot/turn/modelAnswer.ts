@@ -30,6 +30,7 @@ import { type Occasion, OwnPurse, type Purse, payFor } from './purse';
 import { Refused } from './refused';
 import { runCalls } from './runCalls';
 import { sayFailure, sayHandover } from './sayFailure';
+import { sayLeftOut } from './sayLeftOut';
 import { sayOnce } from './sayOnce';
 import { countTokens } from './tokens';
 import type { Answer, Turn } from './turn';
@@ -159,6 +160,7 @@ class Conversation {
       const heard = new Heard(turn, this.tools, this.choice);
       const beside = this.beside(notes);
       const { system, messages } = await this.briefing.write(beside);
+      sayLeftOut(turn);
       const sent = { system, messages: refused.withoutPictures(messages), ...beside };
       try {
         await this.request(sent, heard);

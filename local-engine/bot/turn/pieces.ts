@@ -20,7 +20,7 @@ export function cutIntoPieces(text: string): string[] {
 /** Whether an answer may end here without tearing a paragraph or a block of code apart. */
 export function isBetweenParagraphs(text: string): boolean {
   if (!text.endsWith('\n\n')) return false;
-  const fences = text.match(/^\s*```/gm)?.length ?? 0;
+  const fences = text.match(/^[^\S\n]*```/gm)?.length ?? 0;
   return fences % 2 === 0;
 }
 

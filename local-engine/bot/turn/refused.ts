@@ -73,12 +73,15 @@ export function toolsNamedIn(reason: string, tools: string[]): string[] {
   if (listed) return [listed];
   const [, most] = /tools.*maximum length (\d+)/is.exec(reason) ?? [];
   if (most) return tools.slice(Number(most));
-  const quoted = new Set(reason.match(/[\w-]+(?=\\?['"`’”])/g));
+  const quoted = new Set(reason.match(/(?<![\w-])[\w-]+(?=\\?['"`’”])/g));
   return tools.filter((name) => quoted.has(name));
 }
 
 const descriptionOf = ({ description = '', inputSchema }: ToolSet[string]): string =>
   hashOf(description + JSON.stringify(asFields(inputSchema).jsonSchema));
+
+/** Some servers repeat the whole request behind it. */
+const LONGEST_REASON = 10_000;
 
 /** What a model is asked without, because its server has refused it. Many say only then what they do
  * not take, and next time it is known. */
@@ -102,7 +105,7 @@ export class Refused {
     if (!APICallError.isInstance(error) || isTooLong(error)) return null;
     const { statusCode: status = 500, message, responseBody } = error;
     if (status >= 500 || [401, 402, 429].includes(status)) return null;
-    const reason = `${message} ${responseBody}`;
+    const reason = `${message} ${responseBody}`.slice(0, LONGEST_REASON);
     if (effort && aboutEffort.test(reason)) return this.leave('effort');
     const names = Object.keys(tools);
     if (names.length > 0 && aboutTools.test(reason) && !aboutHistory.test(reason)) {

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { UserContent } from 'ai';
 import type { Workspace } from '../../context';
 import { findFileByPath, type StoredFile } from '../../homes/files/files';
-import { isPdf, readFileText } from '../../homes/files/fileText';
+import { isPdf, isTooHeavy, readFileText } from '../../homes/files/fileText';
 import { showPicture } from '../../homes/files/showPicture';
 import type { Protocol } from '../../reach/models/protocols';
 import type { AttachmentRecord, TextPart } from '../../wire';
@@ -82,6 +82,9 @@ export async function showFile(
   const whole = await showWhole(w, file, wish);
   if (whole) return whole;
   const text = await readFileText(w, file);
+  if (text === null && isTooHeavy(file)) {
+    return say(`[The file ${name} takes too long to read: it was left out, and the user knows]`);
+  }
   if (text === null) {
     const what = file.mime.startsWith('image/') ? 'a picture that you cannot see' : 'without text';
     return say(`[The file ${name}, ${what}: tell the user that you cannot read it]`);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { writeZip } from '../../../src/migration/testing/writeZip';
 import { makePdf } from '../../homes/files/testPdf';
 import { type Asked, type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
@@ -314,4 +315,16 @@ test('of many pictures from tools the oldest leave several at a time', async () 
   expect([await leftOut(5), await leftOut(1), await leftOut(2), await leftOut(1)]).toEqual([
     0, 3, 3, 6,
   ]);
+});
+
+test('a file that takes too much is left out: the user reads why, and the thread goes on', async () => {
+  const letter = `<w:p><w:r><w:t>${'a'.repeat(25_000_000)}</w:t></w:r></w:p>`;
+  const content = writeZip([{ name: 'word/document.xml', content: letter }]);
+  const tag = await attach('plan.docx', 'application/octet-stream', content);
+  model.replies = [{ text: 'What is it about?' }, { text: 'Yes.' }];
+  expect((await tolva.ask(`Is this good? ${tag}`)).text).toBe(
+    '*The file plan.docx takes too long to read, so I answer without it.*\n\nWhat is it about?',
+  );
+  expect(told()).toMatch(/plan\.docx takes too long to read/);
+  expect((await tolva.ask('Never mind')).text).toBe('Yes.');
 });

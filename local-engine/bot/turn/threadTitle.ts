@@ -36,7 +36,7 @@ export function nameByFirstMessage(w: Workspace, threadId: string, text: string)
 
 /** The title as a model gives it, without what it likes to put around it. */
 export function readTitle(answer: string): string {
-  const [line = ''] = answer.trim().split('\n');
+  const [line = ''] = answer.trim().slice(0, 1000).split('\n');
   const title = line
     .replace(/^(title|заголовок|название)\s*:\s*/i, '')
     .replace(/^["'“„«*#\s]+|["'”“»*.\s]+$/g, '');

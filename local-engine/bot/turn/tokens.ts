@@ -1,25 +1,46 @@
-const isLetter = (code: number) => (code | 32) >= 97 && (code | 32) <= 122;
+const isSmall = (code: number) => code >= 97 && code <= 122;
+const isLarge = (code: number) => code >= 65 && code <= 90;
 const isDigit = (code: number) => code >= 48 && code <= 57;
+const isBreak = (code: number) => code === 10 || code === 13 || code === 9;
+const isSign = (code: number) =>
+  code > 32 && code < 127 && !isSmall(code) && !isLarge(code) && !isDigit(code);
+
+function endOf(text: string, start: number, fits: (code: number) => boolean, most = text.length) {
+  let end = start;
+  while (end < most && fits(text.charCodeAt(end))) end += 1;
+  return end;
+}
+
+/** Of these, lines are drawn, and makers know long pieces of them. */
+const RULERS = '-=*#_ ';
 
 /** How far a run of characters of one kind goes, and how many tokens it is worth. */
 function readRun(text: string, start: number): [end: number, tokens: number] {
   const code = text.charCodeAt(start);
-  let end = start + 1;
-  const go = (fits: (code: number) => boolean) => {
-    while (end < text.length && fits(text.charCodeAt(end))) end += 1;
-    return end - start;
-  };
-  // A word is mostly one piece; what changes between small and large letters is no word.
-  if (isLetter(code)) {
-    const isSmall = code >= 97;
-    const length = go((next) => isLetter(next) && (next >= 97 || !isSmall));
-    return [end, Math.ceil(length / 7)];
-  }
-  if (isDigit(code)) return [end, Math.max(0.5, go(isDigit) / 3)];
-  if (code === 32) return [end, go((next) => next === 32) > 1 ? 1 : 0];
-  if (code < 128) return [end, go((next) => next < 128 && next === code) > 8 ? 2 : 0.55];
   // Chinese, Japanese and Korean take a piece for each character, other alphabets one for three.
-  return [end, code >= 0x2e80 ? 0.9 : 0.33];
+  if (code > 127) {
+    const isPair = (text.codePointAt(start) ?? 0) > 0xffff;
+    return isPair ? [start + 2, 1.5] : [start + 1, code >= 0x2e80 ? 0.9 : 0.33];
+  }
+  const same = endOf(text, start + 1, (next) => next === code);
+  if (same - start > 8 && !isDigit(code)) {
+    return [same, 1 + (same - start) / (RULERS.includes(text.charAt(start)) ? 64 : 10)];
+  }
+  // A word is mostly one piece, whether or not it begins with a capital letter.
+  if (isSmall(code) || isLarge(code)) {
+    const end = endOf(text, endOf(text, start, isLarge), isSmall);
+    return [end, 1 + Math.max(0, end - start - 5) / 10];
+  }
+  if (isDigit(code)) {
+    const end = endOf(text, start, isDigit);
+    return [end, Math.ceil((end - start) / 3)];
+  }
+  // A blank belongs to the word behind it.
+  if (code === 32) return [same, same - start > 1 ? 0.5 : 0];
+  if (isBreak(code)) return [endOf(text, start, isBreak), 0.5];
+  // A few signs stand together in one piece. Behind them a line may be drawn.
+  const end = endOf(text, start + 1, isSign, Math.min(start + 4, text.length));
+  return [end, 0.9 + (end - start - 1) * 0.3];
 }
 
 /** How many tokens a text takes, as most models count. */
@@ -35,6 +56,13 @@ export function countTokens(text: string): number {
 
 /** The beginning of a text that takes at most so many tokens. */
 export function cutToTokens(text: string, most: number): string {
-  const size = countTokens(text);
-  return size <= most ? text : text.slice(0, Math.floor((text.length * most) / size));
+  let room = most;
+  for (let at = 0; at < text.length; ) {
+    const [end, worth] = readRun(text, at);
+    // No character is cut in half.
+    if (worth > room) return text.slice(0, at + Math.floor(((end - at - 1) * room) / worth));
+    room -= worth;
+    at = end;
+  }
+  return text;
 }

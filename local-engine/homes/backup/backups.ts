@@ -4,16 +4,19 @@ import { join } from 'node:path';
 import { passingTrouble } from '../../base/database/trouble';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
+import { readApart } from '../../base/readApart';
 import { phrase } from '../../base/words/language';
 import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
-import { needArchive, readArchive, writeArchive } from './archive';
-import { checkSnapshot } from './checkSnapshot';
+import { damagedBackup, needArchive, readArchive, writeArchive } from './archive';
+import type { Contents, Report } from './checkSnapshot';
 import { renewIds } from './renewIds';
 import { restoreSnapshot, takeSnapshot } from './snapshot';
 
 const HOUR = 3600_000;
 const largest = 8 * 1024 * 1024 * 1024;
+/** A workspace of many years takes its time. */
+const CHECKED_WITHIN = 15 * 60_000;
 
 interface Job {
   accountId: string;
@@ -34,6 +37,16 @@ const idsOfFiles = (w: Workspace): string[] =>
   w.db
     .all<{ id: string }>('SELECT id FROM files WHERE accountId = ?', w.accountId)
     .map(({ id }) => id);
+
+/** Whoever made it may mean harm. */
+async function checkApart({ settings }: Workspace, folder: string): Promise<Contents> {
+  const reading = { as: 'backup', content: folder, within: CHECKED_WITHIN } as const;
+  const report = await readApart(settings.readerPath, reading).catch(() => '{}');
+  const { contents, refusal }: Report = JSON.parse(report);
+  if (refusal) throw new Refusal(refusal.status, refusal.code, refusal.message);
+  if (!contents) throw damagedBackup();
+  return contents;
+}
 
 /** Archives of whole workspaces. They stay for an hour, and never longer than the engine runs. */
 export class Backups {
@@ -118,7 +131,7 @@ export class Backups {
     const folder = mkdtempSync(join(this.folder, 'opened-'));
     try {
       await readArchive(this.pathOf(id), password, folder);
-      const contents = checkSnapshot(folder);
+      const contents = await checkApart(w, folder);
       if (upload.opened) await rm(upload.opened, { recursive: true, force: true });
       upload.opened = folder;
       return contents;

@@ -1,6 +1,8 @@
 import { Database } from '../../base/database/database';
+import { holdsOnlyTexts, mendTexts } from '../../base/database/mendTexts';
 import { migrate, versionOf } from '../../base/database/migrate';
 import { versions } from '../../base/database/schema';
+import { passingTrouble } from '../../base/database/trouble';
 import { hideInArgs } from '../../base/hidden';
 import { Refusal } from '../../base/http/refusal';
 import { isOwnId } from '../../base/ids';
@@ -108,9 +110,17 @@ function endLentWishes(copy: Database): void {
     DELETE FROM requests WHERE kind = 'owner';`);
 }
 
+export interface Contents {
+  bots: number;
+  threads: number;
+  messages: number;
+  /** Those that the backup would start on this computer. */
+  programs: Program[];
+}
+
 /** Makes a snapshot of any earlier version one of this version, and says what it holds. Whoever made
  * it may mean harm. */
-export function checkSnapshot(folder: string) {
+export function checkSnapshot(folder: string): Contents {
   const copy = new Database(databaseIn(folder));
   try {
     copy.exec('PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON');
@@ -119,15 +129,36 @@ export function checkSnapshot(folder: string) {
       throw damagedBackup();
     }
     migrate(copy);
+    copy.transaction(() => mendTexts(copy));
+    if (!holdsOnlyTexts(copy)) throw damagedBackup();
     needOwnRows(copy);
     copy.transaction(() => endLentWishes(copy));
     const programs = switchOffPrograms(copy, folder);
-    const counts = copy.first<{ bots: number; threads: number; messages: number }>(
+    const counts = copy.first<Omit<Contents, 'programs'>>(
       `SELECT (SELECT COUNT(*) FROM bots) AS bots, (SELECT COUNT(*) FROM threads) AS threads,
         (SELECT COUNT(*) FROM messages) AS messages`,
     );
-    return { ...counts, programs };
+    return { ...(counts as Omit<Contents, 'programs'>), programs };
   } finally {
     copy.close();
   }
+}
+
+export interface Report {
+  contents?: Contents;
+  refusal?: { status: number; code: string; message: string };
+}
+
+/** The same for another process. */
+export function reportSnapshot(folder: string): string {
+  let report: Report;
+  try {
+    report = { contents: checkSnapshot(folder) };
+  } catch (error) {
+    const refusal = error instanceof Refusal ? error : passingTrouble(error);
+    if (!refusal) throw error;
+    const { status, code, message } = refusal;
+    report = { refusal: { status, code, message } };
+  }
+  return JSON.stringify(report);
 }

@@ -66,6 +66,11 @@ test.each([
     'a trigger of its own',
     'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END',
   ],
+  [
+    'a text that ends the process that reads it',
+    "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)",
+  ],
+  ['a record that only looks like one', "UPDATE bots SET record = '{a: 1}'"],
   ['a view in the place of a table', 'DROP TABLE usage; CREATE VIEW usage AS SELECT 1 AS seq'],
 ])('refuses a backup with %s, and changes nothing', async (_, harm) => {
   const id = await bring(w, harm);
@@ -80,6 +85,16 @@ test.each([
 test('a backup of a newer version says so', async () => {
   const id = await bring(w, 'PRAGMA user_version = 9999');
   await expect(w.backups.preview(w, id, password)).rejects.toMatchObject({ code: 'newer_backup' });
+});
+
+test('a backup with half an emoji in a name comes back with a mended one', async () => {
+  const id = await bring(
+    w,
+    `UPDATE bots SET record = json_set(record, '$.name', json('"Tea \\ud83d"'))`,
+  );
+  await w.backups.preview(w, id, password);
+  await w.backups.restore(w, id);
+  expect(listBots(w)[0]?.settings.name).toBe('Tea \ufffd');
 });
 
 test('programs stand in the preview and come back switched off', async () => {

@@ -2,12 +2,23 @@ import { createReadStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
+import { readApart } from '../../base/readApart';
 import type { Workspace } from '../../context';
-import { addFile, findFileByPath, listUnsentFiles, removeFile } from '../files/files';
+import {
+  addFile,
+  findFileByPath,
+  listUnsentFiles,
+  removeFile,
+  type StoredFile,
+} from '../files/files';
 import { type DataTarget, listEarlier, quote, RESULT, tablesPath, withTables } from './botTables';
 import { checkSql, hasLost, SqlRefusal } from './checkSql';
+import { type LaidOut, typedColumns } from './layOutTable';
 import type { Figures } from './readFigures';
-import { JobFailure, type Rows, type Step } from './runJob';
+import { type Cell, type Column, JobFailure, type Rows, type Step } from './runJob';
+
+/** Millions of cells take their time. */
+const READ_WITHIN = 120_000;
 
 /** What a screen is told when a job fails. */
 async function asRefusal<Result>(work: Promise<Result>): Promise<Result> {
@@ -94,11 +105,17 @@ export function runSql(w: Workspace, botId: string, sql: string, limit: number, 
   });
 }
 
-/** Makes a table of figures. One of that name is only replaced when that is wanted. */
-export function keepTable(
+interface NewTable {
+  name: string;
+  columns: Column[];
+  /** Themselves, or the file in which they lie. */
+  rows: Cell[][] | string;
+}
+
+function makeTable(
   w: Workspace,
   botId: string,
-  { name, columns, rows }: Figures & { name: string },
+  { name, columns, rows }: NewTable,
   isReplacing: boolean,
   turnId?: string,
 ): Promise<unknown> {
@@ -107,12 +124,7 @@ export function keepTable(
   }
   const table = quote(name);
   const places = columns.map(() => '?').join(', ');
-  const kindOf = (index: number) => {
-    const values = rows.map((row) => row[index]).filter((value) => value !== null);
-    if (values.some((value) => typeof value !== 'number')) return 'TEXT';
-    return values.every(Number.isInteger) ? 'INTEGER' : 'REAL';
-  };
-  const fields = columns.map((column, index) => `${quote(column)} ${kindOf(index)}`).join(', ');
+  const fields = columns.map((column) => `${quote(column.name)} ${column.type}`).join(', ');
   return withTables(w, botId, (tables) =>
     tables.change(
       [
@@ -123,6 +135,36 @@ export function keepTable(
       () => (isReplacing ? turnId : undefined),
     ),
   );
+}
+
+/** Makes a table of figures. One of that name is only replaced when that is wanted. */
+export const keepTable = (
+  w: Workspace,
+  botId: string,
+  table: Figures & { name: string },
+  isReplacing: boolean,
+): Promise<unknown> => makeTable(w, botId, { ...table, columns: typedColumns(table) }, isReplacing);
+
+/** The same of a file, however long it is; gives the number of rows, or null when it holds no table. */
+export async function keepFile(
+  w: Workspace,
+  botId: string,
+  { file, name }: { file: StoredFile; name: string },
+  isReplacing: boolean,
+  turnId?: string,
+): Promise<number | null> {
+  const rows = `${w.files.pathOf(newId())}.part`;
+  try {
+    const content = JSON.stringify({ from: w.files.pathOf(file.id), to: rows });
+    const reading = { as: 'table', content, within: READ_WITHIN } as const;
+    const found = await readApart(w.settings.readerPath, reading);
+    if (!found) return null;
+    const { columns, count }: LaidOut = JSON.parse(found);
+    await makeTable(w, botId, { name, columns, rows }, isReplacing, turnId);
+    return count;
+  } finally {
+    await rm(rows, { force: true });
+  }
 }
 
 /** Saves what a question finds, as it is now. One with the same title makes room for it. */

@@ -1,5 +1,5 @@
 const tokens =
-  /'(?:[^']|'')*'|"(?:[^"]|"")*"|`(?:[^`]|``)*`|\[[^\]]*\]|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|;|\w+|\S/g;
+  /'(?:[^']|'')*'|"(?:[^"]|"")*"|`(?:[^`]|``)*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|;|\w+|\S/g;
 
 const beginnings = /^(select|with|values|insert|replace|update|delete|create|drop|alter)$/i;
 const creations = /^(temp|temporary|table|view|index|unique)$/i;

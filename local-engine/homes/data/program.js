@@ -1,6 +1,13 @@
 // Works on the tables of one bot in a process of its own. Whatever a question costs, the engine goes
 // on, and the question ends with its time, also when the engine is gone.
-const { copyFileSync, constants, fsyncSync, openSync, closeSync } = require('node:fs');
+const {
+  copyFileSync,
+  constants,
+  fsyncSync,
+  openSync,
+  closeSync,
+  readFileSync,
+} = require('node:fs');
 const { createInterface } = require('node:readline');
 const { Worker } = require('node:worker_threads');
 
@@ -39,12 +46,13 @@ function readRows(statement, values = [], limit = Number.POSITIVE_INFINITY) {
 }
 
 const works = {
-  /** One statement, or the same one with many rows of values. */
+  /** One statement, or the same one with many rows of values, which may lie in a file. */
   run(db, { sql, values, many, limit }) {
     const statement = db.prepare(sql);
     if (many) {
-      for (const row of many) statement.run(...row);
-      return { changes: many.length };
+      const rows = typeof many === 'string' ? JSON.parse(readFileSync(many, 'utf8')) : many;
+      for (const row of rows) statement.run(...row);
+      return { changes: rows.length };
     }
     if (!statement.reader) return { changes: statement.run(...(values ?? [])).changes };
     const columns = statement.columns().map(({ name, type }) => ({ name, type: type ?? '' }));

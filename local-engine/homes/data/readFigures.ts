@@ -82,17 +82,20 @@ export function readFile(text: string): Figures | null {
 
 /** The last table written in Markdown. */
 export function readMarkdownTable(text: string): Figures | null {
-  const table = text.match(/(?:^\s*\|.*\|\s*$\n?){3,}/gm)?.at(-1);
+  const tables: string[][] = [[]];
+  for (const line of text.split('\n')) {
+    const row = line.trim();
+    if (row.length > 1 && row.startsWith('|') && row.endsWith('|')) tables.at(-1)?.push(row);
+    else if (tables.at(-1)?.length) tables.push([]);
+  }
+  // A head, the line below it, and at least one row.
+  const table = tables.findLast((rows) => rows.length > 2);
   if (!table) return null;
-  const lines = table
-    .trim()
-    .split('\n')
-    .map((line) =>
-      line
-        .trim()
-        .slice(1, -1)
-        .split(/(?<!\\)\|/)
-        .map((cell) => cell.replace(/\*\*|\\(?=\|)/g, '').trim()),
-    );
-  return readLines([lines[0] ?? [], ...lines.slice(2)]);
+  const [head = [], , ...rows] = table.map((row) =>
+    row
+      .slice(1, -1)
+      .split(/(?<!\\)\|/)
+      .map((cell) => cell.replace(/\*\*|\\(?=\|)/g, '').trim()),
+  );
+  return readLines([head, ...rows]);
 }

@@ -1,10 +1,9 @@
 import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
 import { isZipBytes } from '../../../src/engine/migration/zip';
+import { readApart } from '../../base/readApart';
 import type { Workspace } from '../../context';
 import type { StoredFile } from './files';
-import { readOffice } from './office/readOffice';
-import { readPdf } from './pdfText';
 
 const MB = 1024 * 1024;
 const LARGEST = 50 * MB;
@@ -12,6 +11,10 @@ const LARGEST = 50 * MB;
 const KEPT = 20 * MB;
 
 const known = new Map<string, string | null>();
+/** The ids of those that could not be read within the limits. */
+const tooHeavy = new Set<string>();
+
+export const isTooHeavy = ({ id }: StoredFile): boolean => tooHeavy.has(id);
 
 export const isPdf = ({ mime, name }: Pick<StoredFile, 'mime' | 'name'>): boolean =>
   mime === 'application/pdf' || /\.pdf$/i.test(name);
@@ -32,8 +35,15 @@ async function read(w: Workspace, file: StoredFile): Promise<string | null> {
   if (file.bytes > LARGEST || (file.mime.startsWith('image/') && !isDrawing)) return null;
   const content = await readFile(w.files.pathOf(file.id)).catch(() => null);
   if (!content) return null;
-  if (isPdf(file)) return readPdf(content);
-  if (isZipBytes(content)) return readOffice(content);
+  const as = isPdf(file) ? 'pdf' : isZipBytes(content) && 'office';
+  if (as) {
+    try {
+      return (await readApart(w.settings.readerPath, { as, content })) || null;
+    } catch {
+      tooHeavy.add(file.id);
+      return null;
+    }
+  }
   const isText = file.mime.startsWith('text/') || (isUtf8(content) && !content.includes(0));
   return isText ? content.toString('utf8') : null;
 }

@@ -1,6 +1,6 @@
 const listMark = /^\s*(?:[-*•]|\d+[.)])\s+/;
 /** On which day a fact was noted. */
-const dayMark = /\s+\((\d{4}-\d\d-\d\d)\)\s*$/;
+const dayMark = /(?<!\s)\s+\((\d{4}-\d\d-\d\d)\)\s*$/;
 
 const unmarked = (line: string): string => line.replace(listMark, '');
 

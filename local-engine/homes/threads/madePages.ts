@@ -8,8 +8,8 @@ export interface MadePage {
   html: string;
 }
 
-const fence = /^```html[^\n]*\n([\s\S]*?)^```/gim;
-const title = /<(title|h1)\b[^>]*>([^<]+)/i;
+const fence = /^```html[^\r\n]*\r?\n([\s\S]*?)^```/gim;
+const title = /<(title|h1)\b[^<>]*>([^<]+)/i;
 
 /** The pages that a bot made in a message. */
 export function madePages({ role, html, text }: MessageRecord): MadePage[] {

@@ -6,6 +6,7 @@ import {
   type MigrationAgent,
   type MigrationDocument,
 } from '../../../src/engine/migration/document';
+import { parseItem } from '../../../src/engine/migration/jsonItems';
 import { readMigrationDocument, readThread } from '../../../src/engine/migration/readDocument';
 import { createRedactionCounter } from '../../../src/engine/migration/redaction';
 import { buildTeamGraph } from '../../../src/engine/migration/teamGraph';
@@ -13,7 +14,6 @@ import { type Fields, type Input, recordsIn, textIn } from '../../base/http/inpu
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { findImported } from '../importedAgents';
-import { parseChat } from '../receiveImport';
 import { sealNote } from './sealedNote';
 import {
   countSourceChats,
@@ -111,7 +111,7 @@ export async function previewMove(
     chats += countSourceChats(bot, plan.hasDays);
     if (isShort) continue;
     for (const chat of await readSourceChats(w, source, bot, plan.hasDays)) {
-      const thread = readThread(parseChat(chat), bot.id);
+      const thread = readThread(parseItem(chat), bot.id);
       if (thread) agent.archive_threads.push(thread);
     }
   }

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import type { Workspace } from '../../context';
 import { readPdfPage } from './readPdfPage';
 import type { Tab } from './tab';
 import { type PageNode, writePage } from './writePage';
@@ -33,9 +34,9 @@ async function hideSecrets(page: Page, parts: (PageNode | string)[]): Promise<vo
 }
 
 /** What a page says, with a reference for everything that can be used in it. */
-export async function readPage({ page }: Tab, signal: AbortSignal): Promise<string> {
+export async function readPage(w: Workspace, { page }: Tab, signal: AbortSignal): Promise<string> {
   const options = { mode: 'ai', timeout: ANSWERS_WITHIN, signal } as const;
   const parts = (await page.ariaSnapshotJSON(options)) as unknown as PageNode[];
   await hideSecrets(page, parts);
-  return writePage(parts) || ((await readPdfPage(page, signal)) ?? '');
+  return writePage(parts) || ((await readPdfPage(w, page, signal)) ?? '');
 }

@@ -11,7 +11,8 @@ export function readJson(text: string): unknown {
 }
 
 /** A part of a form that is sent with files. */
-const formPart = / name="([^"]*)"[^\n]*\r?\n(?:[^\r\n]+\r?\n)*\r?\n([^\r]*)/g;
+const formPart =
+  /^content-disposition:[^\n]*? name="([^"\n]*)"[^\n]*\n(?:[^\r\n]+\r?\n){0,9}\r?\n([^\r]*)/gim;
 
 function fieldsOf(body: string): Fields {
   const json = readJson(body);

@@ -69,7 +69,8 @@ function readsByName(body: string): boolean | null {
   const calls = [readJson(body)].flat().filter(isRecord);
   const names = calls.map(({ query, operationName, jsonrpc, method }) => {
     if (typeof query === 'string' && query.includes('{')) {
-      return /(^|[\s}])mutation\b[^{]*\{/.test(query) ? 'mutation' : '';
+      const mutation = query.search(/(?<![^\s}])mutation\b/);
+      return mutation >= 0 && mutation < query.lastIndexOf('{') ? 'mutation' : '';
     }
     if (typeof operationName === 'string') return operationName;
     return jsonrpc && typeof method === 'string' ? method : null;

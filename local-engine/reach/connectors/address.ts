@@ -1,5 +1,5 @@
 import type { Workspace } from '../../context';
-import { ServerFailure } from './failure';
+import { ServerFailure, tooMuch } from './failure';
 import { joinScopes } from './flow';
 import type { Link } from './link';
 import { outsideFetch } from './outside';
@@ -16,7 +16,12 @@ const withToken = (init: RequestInit | undefined, token: string): RequestInit =>
 /** Reaches a server by its address, with the user's headers or the sign-in. */
 export async function reachAddress(w: Workspace, name: string, setup: AddressSetup): Promise<Link> {
   const headers = openValues(w, setup.headers);
-  const ask = outsideFetch(w);
+  let ended: ServerFailure | undefined;
+  // Whoever waits for the answer hears of its end only when the whole connection ends.
+  const ask = outsideFetch(w, () => {
+    ended = tooMuch();
+    void transport.close();
+  });
   const send: typeof fetch = async (address, init) => {
     const token = readToken(w, name);
     const answer = await ask(address, token ? withToken(init, token) : init);
@@ -26,13 +31,15 @@ export async function reachAddress(w: Workspace, name: string, setup: AddressSet
     await answer.body?.cancel();
     return ask(address, withToken(init, renewed));
   };
+  const transport = await openTransport(setup.type, new URL(setup.url), {
+    fetch: send,
+    requestInit: { headers },
+  });
   return {
-    transport: await openTransport(setup.type, new URL(setup.url), {
-      fetch: send,
-      requestInit: { headers },
-    }),
+    transport,
     secrets: () => [...secretsAmong(setup.headers, headers), readToken(w, name) ?? []].flat(),
     hasKey: Object.keys(headers).length > 0,
+    whyEnded: () => ended,
   };
 }
 

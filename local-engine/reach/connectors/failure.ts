@@ -17,6 +17,10 @@ export class ServerFailure extends Error {
   }
 }
 
+/** What the service was asked to do may be done all the same. */
+export const tooMuch = (): ServerFailure =>
+  new ServerFailure('The service sent more at once than Tolva can take in.', 'refused');
+
 /** Numbers of the protocol for a connection that closed and for an answer that never came. */
 const CLOSED = -32000;
 const TIMED_OUT = -32001;
@@ -48,8 +52,8 @@ function explainStatus(status: number, message: string, hasKey: boolean): Server
 interface Way {
   /** Whether the user has given a key for the server. */
   hasKey: boolean;
-  /** Why a program has ended. */
-  whyEnded?: () => ServerFailure;
+  /** Why the other side has ended the connection. */
+  whyEnded?: () => ServerFailure | undefined;
 }
 
 export function explainFailure(error: unknown, { hasKey, whyEnded }: Way): ServerFailure {

@@ -8,6 +8,6 @@ export interface Link {
   secrets: () => string[];
   /** Whether the user has given a key for it. */
   hasKey: boolean;
-  /** Why a program has ended. */
-  whyEnded?: () => ServerFailure;
+  /** Why the other side has ended it. */
+  whyEnded: () => ServerFailure | undefined;
 }

@@ -1,8 +1,9 @@
 import { siteOf } from '../../base/http/guard';
 import type { Workspace } from '../../context';
 import type { Settings } from '../../settings';
+import { LARGEST_FILES, LONGEST_TEXT, limited } from '../limited';
 import { fetchFor, mayReach } from '../neighbours';
-import { ServerFailure } from './failure';
+import { ServerFailure, tooMuch } from './failure';
 
 /** Whether an address leads to this engine. By any other name than these it refuses to answer. */
 export function isOwnAddress({ hosts, port }: Settings, address: string | URL): boolean {
@@ -13,7 +14,7 @@ export function isOwnAddress({ hosts, port }: Settings, address: string | URL): 
 
 /** Whether a text names an address of this engine, as the request of a tool that opens pages may. */
 export function namesOwnAddress(settings: Settings, text: string): boolean {
-  const addresses = text.match(/(?:https?:\/\/)?[\w.-]+(?::\d+)?(?![\w.:-])/gi) ?? [];
+  const addresses = text.match(/(?<![\w.-])(?:https?:\/\/)?[\w.-]+(?::\d+)?(?![\w.:-])/gi) ?? [];
   return addresses
     .map((address) => (/^https?:/i.test(address) ? address : `http://${address}`))
     .some((address) => URL.canParse(address) && isOwnAddress(settings, address));
@@ -22,12 +23,17 @@ export function namesOwnAddress(settings: Settings, text: string): boolean {
 /** Asks another computer or another program of this one, but never the engine: there a server would
  * be the owner. Redirects come back here, one by one. */
 export const outsideFetch =
-  (w: Workspace): typeof fetch =>
+  (w: Workspace, whenTooMuch = () => {}): typeof fetch =>
   async (address, init) => {
     const url = address instanceof Request ? address.url : address;
     if (isOwnAddress(w.settings, url)) throw new ServerFailure('No server may ask Tolva itself.');
     if (!(await mayReach(w, new URL(url).hostname))) {
       throw new ServerFailure('This address lies in the network of the computer’s owner.');
     }
-    return fetchFor(w)(address, { ...init, redirect: 'manual' });
+    const answer = await fetchFor(w)(address, { ...init, redirect: 'manual' });
+    const fail = () => {
+      whenTooMuch();
+      return tooMuch();
+    };
+    return limited(answer, { text: LONGEST_TEXT, files: LARGEST_FILES, fail });
   };

@@ -96,3 +96,14 @@ test('a program that ends at once says why', async () => {
   const { body } = await tolva.call('POST', '/api/mcp/servers/notes/test', {});
   expect(body).toMatchObject({ ok: false, error: 'The program ended: No key was given.' });
 });
+
+test('a program that sends without end is broken off, and the user reads why', async () => {
+  const code = `process.stdin.once('data', () => {
+    const more = () => process.stdout.write('all of it '.repeat(100_000), more);
+    more();
+  })`;
+  const server = { name: 'notes', command: process.execPath, args: ['-e', code] };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  const { body } = await tolva.call('POST', '/api/mcp/servers/notes/test', {});
+  expect(body).toMatchObject({ ok: false, error: expect.stringContaining('more at once') });
+});

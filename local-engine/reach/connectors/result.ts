@@ -1,4 +1,6 @@
 import type { CallToolResult, ContentBlock } from '@modelcontextprotocol/sdk/types.js';
+import { LONGEST_TEXT } from '../limited';
+import { tooMuch } from './failure';
 
 export interface ResultFile {
   name: string;
@@ -53,7 +55,9 @@ export function readResult(
   // Servers that send both say the same in both.
   const hasText = content.some(({ type }) => type === 'text');
   const structured = structuredContent && !hasText ? [JSON.stringify(structuredContent)] : [];
-  const text = clean([...parts.map((part) => part.text), ...structured].join('\n\n'));
+  const said = [...parts.map((part) => part.text), ...structured].join('\n\n');
+  if (said.length > LONGEST_TEXT) throw tooMuch();
+  const text = clean(said);
   const files = parts.flatMap((part) => part.files);
   return { text: text || 'Done.', files };
 }

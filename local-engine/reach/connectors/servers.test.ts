@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
+import { callTool } from './ask';
 import { namesOwnAddress } from './outside';
 import { findServer } from './servers';
 import { NotesService } from './testing/notesService';
@@ -147,4 +148,16 @@ test('arguments come back hidden and are kept as they were', async () => {
   });
   expect(readDisk()).not.toMatch(/sunflower-77|meadow-1234|clover-55/);
   expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('no program') });
+});
+
+test('a server that sends too much at once is broken off, and says so', async () => {
+  service = await NotesService.start();
+  service.notes.push('All of it. '.repeat(1_200_000));
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  await create({ name: 'notes', type: 'http', url: service.url });
+  const read = () => callTool(w, 'notes', { tool: 'read_notes', input: {}, signal });
+  const { signal } = new AbortController();
+  await expect(read()).rejects.toThrow('more at once than Tolva can take in');
+  service.notes.splice(0, 1, 'Roses');
+  expect((await read()).text).toBe('Roses');
 });

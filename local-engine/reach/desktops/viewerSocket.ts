@@ -45,7 +45,7 @@ export async function offerSeat(c: Context<ApiEnv>, { path, ...seat }: Seat): Pr
 
 /** The socket itself. Its ticket comes as a subprotocol, so that no address or log ever holds it. */
 export const viewerSocket: MiddlewareHandler<ApiEnv> = (c, next) => {
-  const offered = (c.req.header('sec-websocket-protocol') ?? '').split(/\s*,\s*/);
+  const offered = (c.req.header('sec-websocket-protocol') ?? '').split(/(?<!\s)\s*,\s*/);
   const ticket = offered.find((one) => one.startsWith(TICKET))?.slice(TICKET.length) ?? '';
   const { desktops, accountId, settings } = c.var.workspace;
   const isSocket = c.req.header('upgrade')?.toLowerCase() === 'websocket';

@@ -90,6 +90,13 @@ test('a bot reads the letters, and changes nothing about them', async () => {
   expect(await openLetter(w, 'anna@example.org/7')).toBe(
     'From: Otto <otto@example.org>\nSubject: The beans\n\nThey are grün.',
   );
+  mail.written = {
+    type: 'HTML',
+    words: '<p>It&#39;s <a href=3D"https://shop.example/pay?id=3D7">your bill</a>.</p>',
+  };
+  expect(await openLetter(w, 'anna@example.org/7')).toMatch(
+    /\n\nIt's your bill \(https:\/\/shop\.example\/pay\?id=7\)\.$/,
+  );
   await expect(openLetter(w, 'otto@example.org/7')).rejects.toThrow(/No such mailbox/);
   expect(mail.heard.join()).not.toMatch(/ SELECT | STORE /);
 });

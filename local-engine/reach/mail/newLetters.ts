@@ -28,7 +28,7 @@ export async function lookForLetters(w: Workspace, known: KnownLetters = {}): Pr
           const range = { uid: `${last.next}:${place.next - 1}` };
           const uids = (await inbox.search(range, { uid: true })) || [];
           for (const uid of uids.slice(-MOST_LETTERS)) {
-            const letter = await readLetter(inbox, String(uid));
+            const letter = await readLetter(w, inbox, String(uid));
             if (letter) letters.push(`${address}/${uid}\n${letter.slice(0, LONGEST_LETTER)}`);
           }
         }

@@ -1,4 +1,5 @@
 import type { ImapFlow, MessageAddressObject, MessageStructureObject } from 'imapflow';
+import { readApart } from '../../base/readApart';
 import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { listMailAccounts, openMailPassword } from '../../homes/safe/mailAccounts';
@@ -7,6 +8,7 @@ import { openImap } from './openImap';
 
 const MAX_LISTED = 20;
 const MAX_TEXT = 200_000;
+const UNREADABLE = '[This letter is built so that it cannot be read. Tell the user so.]';
 
 /** The mailboxes that can be read; others are only played. */
 export const listMailboxes = (w: Workspace) =>
@@ -74,20 +76,12 @@ function findText(part: MessageStructureObject): MessageStructureObject | undefi
   return texts.find((one) => one?.type === 'text/plain') ?? texts[0];
 }
 
-const withoutTags = (html: string): string =>
-  html
-    .replace(/<(style|script|head)\b[\s\S]*?<\/\1>/gi, '')
-    .replace(/<(br|\/p|\/div|\/tr|\/h\d)\b[^>]*>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
-    .replace(/&nbsp;/g, ' ')
-    .replace(/&lt;/g, '<')
-    .replace(/&gt;/g, '>')
-    .replace(/&amp;/g, '&')
-    .replace(/\s*\n\s*/g, '\n')
-    .trim();
-
 /** Who wrote a letter, about what, and its text. */
-export async function readLetter(inbox: ImapFlow, uid: string): Promise<string | undefined> {
+export async function readLetter(
+  { settings }: Workspace,
+  inbox: ImapFlow,
+  uid: string,
+): Promise<string | undefined> {
   const asked = { envelope: true, bodyStructure: true };
   const letter = await inbox.fetchOne(uid, asked, { uid: true });
   if (!letter) return undefined;
@@ -99,15 +93,17 @@ export async function readLetter(inbox: ImapFlow, uid: string): Promise<string |
   const { content } = await inbox.download(uid, part.part ?? '1', limits);
   const pieces: Buffer[] = [];
   for await (const piece of content ?? []) pieces.push(piece as Buffer);
-  const body = Buffer.concat(pieces).toString('utf8');
-  return head + (part.type === 'text/html' ? withoutTags(body) : body);
+  const body = Buffer.concat(pieces);
+  if (part.type !== 'text/html') return head + body.toString('utf8');
+  const reading = { as: 'letter', content: body } as const;
+  return head + (await readApart(settings.readerPath, reading).catch(() => UNREADABLE));
 }
 
 /** A letter by the name that the list gives it. */
 export async function openLetter(w: Workspace, name: string): Promise<string> {
   const [, address, uid = ''] = /^(.+)\/(\d+)$/.exec(name) ?? [];
   const [text] = await inEachInbox(w, address ?? name, async (inbox) => {
-    const letter = await readLetter(inbox, uid);
+    const letter = await readLetter(w, inbox, uid);
     return letter === undefined ? [] : [letter];
   });
   if (text === undefined) throw new Error('There is no such letter any more.');

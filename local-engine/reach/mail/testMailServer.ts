@@ -9,27 +9,32 @@ const letter = [
   'Content-Type: text/plain; charset=utf-8',
   'Content-Transfer-Encoding: quoted-printable',
 ];
-const words = 'They are gr=C3=BCn.';
+interface Written {
+  type: 'PLAIN' | 'HTML';
+  /** As they travel. */
+  words: string;
+}
 const envelope =
   '("Wed, 23 Dec 2026 10:00:00 +0000" "The beans" (("Otto" NIL "otto" "example.org")) NIL NIL NIL NIL NIL NIL "<1@example.org>")';
-const structure = `("TEXT" "PLAIN" ("CHARSET" "utf-8") NIL NIL "QUOTED-PRINTABLE" ${words.length} 1)`;
+const structureOf = ({ type, words }: Written) =>
+  `("TEXT" "${type}" ("CHARSET" "utf-8") NIL NIL "QUOTED-PRINTABLE" ${words.length} 1)`;
 const literal = (text: string) => `{${text.length}}\r\n${text}`;
 
 const FIRST_UID = 7;
 
 /** A letter of the inbox, as far as it is asked for. */
-function fetchLetter(asked: string): string {
+function fetchLetter(asked: string, written: Written): string {
   const uid = Number(/FETCH (\d+)/.exec(asked)?.[1] ?? FIRST_UID);
   const head = `${letter.join('\r\n')}\r\n\r\n`;
   const items = [
     `UID ${uid}`,
     /\bFLAGS/.test(asked) && 'FLAGS ()',
     /ENVELOPE/.test(asked) && `ENVELOPE ${envelope}`,
-    /BODYSTRUCTURE/.test(asked) && `BODYSTRUCTURE ${structure}`,
+    /BODYSTRUCTURE/.test(asked) && `BODYSTRUCTURE ${structureOf(written)}`,
     /\[HEADER\]/.test(asked) && `BODY[HEADER] ${literal(head)}`,
     /\[1\.MIME\]/.test(asked) && `BODY[1.MIME] ${literal(head)}`,
     /\[(1|TEXT)\]/.test(asked) &&
-      `BODY${/\[(1|TEXT)\]/.exec(asked)?.[0]}${/<0/.test(asked) ? '<0>' : ''} ${literal(words)}`,
+      `BODY${/\[(1|TEXT)\]/.exec(asked)?.[0]}${/<0/.test(asked) ? '<0>' : ''} ${literal(written.words)}`,
   ];
   return `* ${uid - FIRST_UID + 1} FETCH (${items.filter(Boolean).join(' ')})`;
 }
@@ -43,7 +48,7 @@ function search(asked: string, count: number): string {
 }
 
 const imapTalk =
-  (password: string, count: () => number): Talk =>
+  (password: string, count: () => number, written: () => Written): Talk =>
   (line, socket) => {
     const [tag = '*', command = ''] = line.split(' ');
     const done = `${tag} OK done`;
@@ -58,7 +63,7 @@ const imapTalk =
         return `* ${count()} EXISTS\r\n* OK [UIDVALIDITY 1]\r\n* OK [UIDNEXT ${FIRST_UID + count()}]\r\n${tag} OK [READ-ONLY] done`;
       case 'UID':
         if (/ SEARCH /.test(line)) return `${search(line, count())}\r\n${done}`;
-        return `${fetchLetter(line)}\r\n${done}`;
+        return `${fetchLetter(line, written())}\r\n${done}`;
       case 'LOGOUT':
         socket.end(`* BYE\r\n${done}\r\n`);
         return undefined;
@@ -92,6 +97,8 @@ export class TestMailServer {
   readonly heard: string[] = [];
   /** How many letters the inbox holds. */
   letters = 1;
+  /** What each of them says. */
+  written: Written = { type: 'PLAIN', words: 'They are gr=C3=BCn.' };
   private readonly sockets = new Set<Socket>();
   private readonly imap: Server;
   private readonly smtp: Server;
@@ -99,7 +106,11 @@ export class TestMailServer {
   constructor(password: string) {
     this.imap = this.serve(
       '* OK ready',
-      imapTalk(password, () => this.letters),
+      imapTalk(
+        password,
+        () => this.letters,
+        () => this.written,
+      ),
     );
     this.smtp = this.serve('220 ready', smtpTalk(password));
   }

@@ -1,5 +1,6 @@
 import { asFields, type Fields, isRecord, recordsIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
+import { LARGEST_FILES, LONGEST_TEXT, limited } from '../limited';
 
 interface Request {
   headers?: Record<string, string>;
@@ -57,7 +58,11 @@ export async function askService(
     throw new Refusal(400, 'server_unreachable', text);
   }
   if (!answer.ok) throw await explain(answer);
-  return answer;
+  return limited(answer, {
+    text: LONGEST_TEXT,
+    files: LARGEST_FILES,
+    fail: () => new Refusal(400, 'server_failed', 'The server sent more than it was asked for.'),
+  });
 }
 
 /** The records of a list in the answer; none where the service sends something else. */

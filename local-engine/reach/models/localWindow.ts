@@ -2,6 +2,7 @@ import { asFields, recordsIn } from '../../base/http/input';
 import type { Access, ModelOption } from './modelServer';
 import { ownAddress } from './ollama';
 import { protocolOf } from './protocols';
+import { withinReason } from './withinReason';
 
 /** Programs that say more through calls of their own than through the common protocol. */
 export type Software = 'ollama' | 'lmstudio';
@@ -20,7 +21,7 @@ async function ask(access: Access, path: string, body?: object): Promise<Fields>
       signal: AbortSignal.timeout(ANSWER_WITHIN),
       redirect: 'error',
     });
-    const value: unknown = answer.ok ? await answer.json() : null;
+    const value: unknown = answer.ok ? await withinReason(answer).json() : null;
     return asFields(value);
   } catch {
     return {};

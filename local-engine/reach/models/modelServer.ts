@@ -10,6 +10,7 @@ import { type Price, readPrice } from './prices';
 import { inOwnWords, type Manner, speakWith } from './protocols';
 import { unmarkedThought } from './unmarkedThought';
 import { wholeCharacters } from './wholeCharacters';
+import { withinReason } from './withinReason';
 
 /** What a model may take beside words. */
 export type Ability = 'effort' | 'tools' | 'pictures' | 'pdfs';
@@ -49,8 +50,8 @@ const headersOf = (access: Access): Record<string, string> => ({
 /** A redirect could carry the key to somebody else. */
 const fetchAt =
   ({ fetch: send = fetch }: Access): typeof fetch =>
-  (address, init) =>
-    send(address, { ...init, redirect: 'error' });
+  async (address, init) =>
+    withinReason(await send(address, { ...init, redirect: 'error' }));
 
 const sizes = [
   'context_length',

@@ -1,3 +1,5 @@
+import { wellFormedJson } from '../wellFormedJson';
+
 const [QUOTE, BACKSLASH, COLON, COMMA] = [0x22, 0x5c, 0x3a, 0x2c];
 const [OBJECT, OBJECT_END, LIST, LIST_END] = [0x7b, 0x7d, 0x5b, 0x5d];
 const longestName = 64;
@@ -53,7 +55,7 @@ export class ItemCutter {
   }
 
   end(): unknown {
-    return JSON.parse(decode(joinBytes([...this.rest, ...this.item])));
+    return parseItem(joinBytes([...this.rest, ...this.item]));
   }
 
   private readText(byte: number): void {
@@ -89,7 +91,8 @@ export function joinBytes(pieces: Uint8Array[]): Uint8Array {
   return whole;
 }
 
-const decode = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);
+export const parseItem = (bytes: Uint8Array): unknown =>
+  JSON.parse(wellFormedJson(new TextDecoder().decode(bytes)));
 
 /** The objects of a list in a JSON text, each read when it is asked for. Other text than JSON fails
  * at the latest after its last item. */
@@ -99,7 +102,7 @@ export async function* readItems(
 ): AsyncGenerator<unknown> {
   const cutter = new ItemCutter(lists);
   for await (const piece of pieces) {
-    for (const item of cutter.write(piece)) yield JSON.parse(decode(item));
+    for (const item of cutter.write(piece)) yield parseItem(item);
   }
   cutter.end();
 }

@@ -75,7 +75,7 @@ export function splitMemoryItems(text: string): string[] {
   // What stands after a list at the edge of the page does not belong to its last item.
   const found =
     listed.length > 1
-      ? listed.flatMap((item) => paragraphs(item, /\n{2,}(?=\S)/))
+      ? listed.flatMap((item) => paragraphs(item, /(?<!\n)\n{2,}(?=\S)/))
       : paragraphs(plain, /\n{2,}/);
   const statements = found.filter((item) => !heading.test(item));
   const items = statements.length > 0 ? statements : found;

@@ -62,7 +62,7 @@ export const sandboxLibraries: Library[] = [
 
 // Lists end at the next bracket, so that a page of a million opened comments is read only once.
 const listComment = /<!--\s*(?:tolva-libs\s*:|tolva:libs\s*=)([^<>]*?)-->/gi;
-const metaTag = /<meta\s[^<>]*>/gi;
+const metaTag = /<meta\s[^<>]{0,2000}>/gi;
 const listInMeta =
   /\sname\s*=\s*["']?tolva-libs["']?\s(?:.*?\s)?content\s*=\s*(?:"([^"]*)"|'([^']*)')/is;
 

@@ -406,6 +406,8 @@ flowchart LR
   'The service refused the request ({status}).': 'Сервис отклонил запрос ({status}).',
   'The service did not answer in time.': 'Сервис не ответил вовремя.',
   'The service closed the connection.': 'Сервис закрыл соединение.',
+  'The service sent more at once than Tolva can take in.':
+    'Сервис прислал за один раз больше, чем Tolva может принять.',
   'The service says: {reason}': 'Сервис сообщает: {reason}',
   'Nothing answers at the address of this service.': 'По адресу сервиса никто не отвечает.',
   'The service answered in a form that Tolva does not know.':

@@ -18,6 +18,12 @@ export const russianModels: Record<string, string> = {
     'Провайдер не принимает эти инструменты, поэтому работаю без них: {tools}.',
   'The provider does not take one of the pictures, so I answer without it.':
     'Провайдер не принимает одну из картинок, поэтому отвечаю без неё.',
+  'The server sent more at once than an answer can hold.':
+    'Сервер прислал за один раз больше, чем вмещает ответ.',
+  'The model wrote without an end, so I stopped it.':
+    'Модель писала без конца, поэтому я остановил её.',
+  'The file {name} takes too long to read, so I answer without it.':
+    'Файл {name} читается слишком долго, поэтому я отвечаю без него.',
   'The provider cannot open a PDF here, so I go by the text of these files.':
     'Провайдер не может открыть один из PDF, поэтому я опираюсь на текст этих файлов.',
   'This model cannot see pictures, so it answers without them.':

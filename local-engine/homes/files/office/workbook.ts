@@ -11,6 +11,9 @@ export interface Book {
   isFrom1904: boolean;
 }
 
+/** No program that makes sheets writes longer ones. */
+const LONGEST = { cell: 32_767, format: 255 };
+
 export function readTexts(xml: string): string[] {
   const texts: string[] = [];
   let [isText, isSpoken] = [false, false];
@@ -19,7 +22,7 @@ export function readTexts(xml: string): string[] {
     else if (name === 't') isText = !isEnd;
     // How to pronounce a word stands beside it.
     else if (name === 'rPh') isSpoken = !isEnd;
-    else if (isText && !isSpoken) texts.push(texts.pop() + text);
+    else if (isText && !isSpoken) texts.push((texts.pop() + text).slice(0, LONGEST.cell));
   }
   return texts;
 }
@@ -30,6 +33,7 @@ const isKnownMoment = (id: number): boolean =>
 
 /** Letters in quotes, behind a backslash and in brackets are no part of a day. */
 const showsMoment = (format: string): boolean =>
+  format.length <= LONGEST.format &&
   !/\[[hms]+\]/i.test(format) &&
   /[dmyhs]/i.test(format.replace(/"[^"]*"|\\.|\[[^\]]*\]|[_*]./g, ''));
 

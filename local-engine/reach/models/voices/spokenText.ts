@@ -6,16 +6,16 @@ const MOST = 4000;
 export function toSpokenText(markdown: string): string {
   const words = markdown
     .replace(/^(```|~~~)[\s\S]*?(^\1[`~]*\s*$|$(?![\s\S]))/gm, '')
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
-    .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
+    .replace(/!\[[^[\]]*\]\([^)[]*\)/g, '')
+    .replace(/\[([^[\]]+)\]\([^)[]*\)/g, '$1')
     .replace(/https?:\/\/\S+/g, '')
-    .replace(/^\s*(#{1,6}|>|[-*+]( \[[ xX]\])?)\s+/gm, '')
+    .replace(/^[^\S\n]*(#{1,6}|>|[-*+]( \[[ xX]\])?)\s+/gm, '')
     .replace(/^[\s|:-]+$/gm, '')
     .replace(/\|/g, ' ')
     .replace(/(\*\*|__|~~|`)/g, '')
-    .replace(/(^|\s)[*_](\S.*?)[*_](?=\W|$)/gm, '$1$2')
+    .replace(/(^|\s)[*_](\S.{0,300}?)[*_](?=\W|$)/gm, '$1$2')
     .replace(/[ \t]+/g, ' ')
-    .replace(/\s*\n\s*/g, '\n')
+    .replace(/(?<!\s)\s*\n\s*/g, '\n')
     .trim();
   if (words.length <= MOST) return words;
   const start = words.slice(0, MOST);

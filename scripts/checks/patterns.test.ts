@@ -1,0 +1,118 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseAst } from 'rolldown/parseAst';
+import { expect, test } from 'vitest';
+
+const root = join(import.meta.dirname, '..', '..');
+
+/** These read only what is short: addresses, names, a line of a setting, the wish of a message. */
+const short = [
+  'local-engine/bot/practice/routineWish.ts',
+  'local-engine/bot/practice/serverWish.ts',
+  'local-engine/bot/practice/tidyWish.ts',
+  'local-engine/bot/tools/fitSchema.ts',
+  'local-engine/bot/turn/sayFailure.ts',
+  'local-engine/bot/turn/threadTitle.ts',
+  'local-engine/homes/files/office/workbook.ts',
+  'local-engine/people/inviteByCommand.ts',
+  'local-engine/reach/browser/bindingWords.ts',
+  'local-engine/reach/computers/openSsh.ts',
+  'local-engine/reach/connectors/sendMutation.ts',
+  'local-engine/reach/models/helperRunners.ts',
+  'local-engine/reach/models/modelServer.ts',
+  'local-engine/reach/models/ollama.ts',
+  'local-engine/reach/models/painters.ts',
+  'local-engine/reach/models/voices/openai.ts',
+  'local-engine/reach/models/voices/system.ts',
+  'local-engine/reach/voice/liveService.ts',
+  'local-engine/reach/voice/speechServices.ts',
+  'local-engine/routes/email.ts',
+  'local-engine/sharing/closedFiles.ts',
+  'src/engine/client/addresses.ts',
+  'src/engine/migration/text.ts',
+  'src/i18n/messageText.ts',
+];
+
+const repeated = [
+  ...[' ', '\t', '\n', '\r\n', '\n\t', '-', '/', '.', '=', '!', '*', '_', '#', '<', '>', '|', '`'],
+  ...[
+    '~',
+    '"',
+    "'",
+    '(',
+    '[',
+    '{',
+    '\\',
+    '&',
+    ':',
+    ',',
+    '?',
+    '»',
+    '–',
+    'a',
+    'A',
+    '0',
+    'ф',
+    'a ',
+    'a.',
+  ],
+  ...[
+    'a-',
+    '@a.',
+    '0 ',
+    '[a](',
+    '![](',
+    '<a ',
+    '<h1>',
+    '<!--',
+    'a="',
+    '```\n',
+    '| a ',
+    '|\n',
+    '\n- ',
+  ],
+];
+/** The short ones come first: some patterns would take hours over a long one. */
+const texts = [1500, 12_000].flatMap((length) =>
+  repeated.flatMap((piece) => {
+    const text = piece.repeat(length / piece.length);
+    return [text, `x${text}\0`, `${text}x\n`];
+  }),
+);
+/** Milliseconds. A pattern that reads on from each character of the long text takes twice as many. */
+const MOST = 40;
+
+/** A busy machine says nothing about a pattern, so it may try again. */
+const isSlow = (pattern: RegExp, text: string): boolean =>
+  [1, 2, 3].every(() => {
+    const start = performance.now();
+    text.replace(pattern, '');
+    return performance.now() - start > MOST;
+  });
+
+interface Node {
+  [key: string]: unknown;
+}
+
+function patternsIn(node: unknown): RegExp[] {
+  if (typeof node !== 'object' || node === null) return [];
+  const { regex, ...parts } = node as Node & { regex?: { pattern: string; flags: string } };
+  const own = regex ? [new RegExp(regex.pattern, regex.flags)] : [];
+  return [...own, ...Object.values(parts).flatMap(patternsIn)];
+}
+
+test('no pattern stands still over a long text that a stranger has written', () => {
+  const slow: string[] = [];
+  for (const folder of ['local-engine', 'src/engine', 'src/i18n']) {
+    for (const name of readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })) {
+      const file = `${folder}/${name.replaceAll('\\', '/')}`;
+      const isRead = /\.ts$/.test(file) && !/\.test\.ts$|\/testing\/|\/test[A-Z]/.test(file);
+      if (!isRead || short.includes(file)) continue;
+      const code = parseAst(readFileSync(join(root, file), 'utf8'), { lang: 'ts' });
+      for (const pattern of patternsIn(code)) {
+        if (texts.some((text) => isSlow(pattern, text))) slow.push(`${file} ${pattern}`);
+      }
+    }
+  }
+  expect(slow).toEqual([]);
+});
