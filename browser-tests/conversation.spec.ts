@@ -278,8 +278,14 @@ test.describe('on a small phone', () => {
     expect(wide).toEqual([]);
 
     await field(page).tap();
-    await page.setViewportSize({ width: 360, height: 340 });
+    await page.setViewportSize({ width: 360, height: 330 });
     await field(page).fill('One line\nafter another\n'.repeat(8));
+    await page.getByLabel('Attach files').setInputFiles({
+      name: 'notes.txt',
+      mimeType: 'text/plain',
+      buffer: Buffer.from('something to send'),
+    });
+    await expect(page.locator('.composer-chip')).toBeVisible();
     await expect(field(page)).toBeInViewport({ ratio: 1 });
     await expect(page.getByRole('button', { name: 'Send message' })).toBeInViewport({ ratio: 1 });
   });

@@ -19,6 +19,12 @@ test('a visitor finds a bot, tries it, and keeps the conversation after the sign
 }) => {
   const page = await (await browser.newContext()).newPage();
   await page.goto(`${engine.url.replace('127.0.0.1', GUEST_HOST)}/bots`);
+  // Each of the suggested tasks finds a bot.
+  for (const task of ['Find a hotel and flight', 'Check stock levels', 'Sort my email']) {
+    await page.getByRole('button', { name: task }).click();
+    await expect(page.getByLabel('Search by task')).toHaveValue(task);
+    await expect(page.getByRole('heading', { name: 'Best matches for your task' })).toBeVisible();
+  }
   await page.getByRole('button', { name: 'Review a contract' }).click();
   await expect(page.getByRole('heading', { name: 'Best matches for your task' })).toBeVisible();
   await expectAccessible(page, '.r19-public');

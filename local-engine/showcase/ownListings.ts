@@ -80,6 +80,25 @@ const texts: Record<string, Pick<OwnListing, 'category' | 'texts'>> = {
       },
     },
   },
+  'spend-saas-auditor': {
+    category: 'finance',
+    texts: {
+      en: {
+        title: 'Subscriptions & Spend Auditor',
+        tagline: 'Finds in your lists what costs too much and what runs out soon.',
+        useCase: 'Check stock levels',
+        request: 'Coffee 12 kg, cups 300, milk 20 l. We sell about 90 cups a day',
+        answer: 'What runs out first, how much to order and by when, with the calculation',
+      },
+      ru: {
+        title: 'Аудитор подписок и расходов',
+        tagline: 'Находит в ваших списках, что стоит лишних денег и что скоро кончится.',
+        useCase: 'Проверить остатки на складе',
+        request: 'Кофе 12 кг, стаканы 300, молоко 20 л. В день уходит около 90 чашек',
+        answer: 'Что кончится первым, сколько заказать и к какому дню, с расчётом',
+      },
+    },
+  },
   'growth-content-studio': {
     category: 'marketing',
     texts: {

@@ -27,11 +27,18 @@ export function useIsEmptyThread(): boolean {
   return isEmpty && !hasWaiting;
 }
 
+/** The field may have the focus already: its light shows what the press meant. */
+function startWriting(): void {
+  focusComposer();
+  const light = ['0 0 0 6px var(--chat-accent-line)', '0 0 0 3px var(--chat-accent-soft)'];
+  document.querySelector('.composer')?.animate?.({ boxShadow: light }, 900);
+}
+
 function StartWriting() {
   const { t } = useI18n();
   // Nobody writes any more to a bot that was lent for a time.
   const isReadOnly = useStore(useChat().view, (state) => state.isReadOnly);
-  return isReadOnly ? null : <Button onClick={focusComposer}>{t('Начать сообщение')}</Button>;
+  return isReadOnly ? null : <Button onClick={startWriting}>{t('Начать сообщение')}</Button>;
 }
 
 function Greeting() {

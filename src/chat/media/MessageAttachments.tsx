@@ -16,10 +16,17 @@ export interface MessageAttachmentsProps {
   threadId: string;
   /** The gallery shows the pictures. */
   skipImagesR12?: boolean;
+  /** Shows a file in place of the panel beside the chat, which a window would cover. */
+  onPreview?: () => Promise<void>;
 }
 
 /** The files of a message, to look at and to save. */
-export function MessageAttachments({ message, threadId, skipImagesR12 }: MessageAttachmentsProps) {
+export function MessageAttachments({
+  message,
+  threadId,
+  skipImagesR12,
+  onPreview,
+}: MessageAttachmentsProps) {
   const { engine } = useWorkspace();
   const [running, setRunning] = useState<{ index: number; action: AttachmentAction } | null>(null);
   const [error, setError] = useState<unknown>(null);
@@ -46,6 +53,7 @@ export function MessageAttachments({ message, threadId, skipImagesR12 }: Message
 
   const preview = ({ kind, name }: Attachment, index: number) =>
     run(index, 'preview', async () => {
+      if (onPreview) return onPreview();
       const file = await previewMessageFile(engine.api, threadId, message.id, index);
       const isImage = kind === 'image';
       const shown = await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) });

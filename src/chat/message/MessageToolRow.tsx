@@ -56,15 +56,15 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
       {!isImported && <ReplyButton {...reply} onPicked={focusComposer} />}
       {message.role === 'bot' && <MessageReactions message={message} threadId={threadId} />}
       <MessageMoreMenu {...reply} onPicked={isImported ? undefined : focusComposer} />
+      {isAnswer && (
+        <BookmarkButton message={message} botId={botId} threadId={threadId} botName={author} />
+      )}
       {isAnswer && !(isNewest && isBusy) && (
         <SecondOpinionButton
           question={questionOfMessage(engine.get().selectedMessages, message.id)}
           botId={botId}
           messageId={message.id}
         />
-      )}
-      {isAnswer && (
-        <BookmarkButton message={message} botId={botId} threadId={threadId} botName={author} />
       )}
       <MessageTools
         message={message}

@@ -33,6 +33,7 @@ export function BotPill() {
         className="chat-bot-pill"
         aria-label={t('Модель и настройки: {value0}', { value0: name })}
         title={modelLabel}
+        disabled={!bot}
         onClick={() => openModelDialog(chat)}
       >
         {!bot && <BrandMark small />}

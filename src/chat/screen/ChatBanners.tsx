@@ -190,19 +190,27 @@ function LaterBanners() {
   );
 }
 
-/** Tells the feed beside the banners how much of it they cover; see the styles. */
+/**
+ * Tells the feed beside the banners how much of it they cover; see the styles. Where an open keyboard
+ * leaves no room for both, they give way to the text field.
+ */
 function keepRoom(banners: HTMLElement | null) {
   const chat = banners?.closest<HTMLElement>('.chat-screen');
   if (!banners || !chat) return;
+  const composer = chat.querySelector<HTMLElement>('.composer-wrap');
   const measure = () => {
     const feed = chat.querySelector('.chat-feed');
     const putBack = feed && keepPlace(feed);
-    chat.style.setProperty('--banner-room', `${banners.getBoundingClientRect().height}px`);
+    const { top, height } = banners.getBoundingClientRect();
+    const end = chat.getBoundingClientRect().bottom - (composer?.offsetHeight ?? 0);
+    const fits = top + height <= end;
+    banners.classList.toggle('is-away', !fits);
+    chat.style.setProperty('--banner-room', `${fits ? height : 0}px`);
     putBack?.();
   };
   measure();
   const observer = new ResizeObserver(measure);
-  observer.observe(banners);
+  for (const part of [banners, chat, composer]) if (part) observer.observe(part);
   return () => observer.disconnect();
 }
 

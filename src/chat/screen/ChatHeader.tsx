@@ -7,13 +7,24 @@ import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
+import { loadScreen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { BotPill } from './BotPill';
 import { makeRoomForName } from './makeRoomForName';
 import './ChatHeader.css';
 
-const HeaderTools = lazyNamed(() => import('./HeaderTools'), 'HeaderTools');
+/** Together with what stands among them, or each would push the others aside when it comes. */
+async function loadTools() {
+  const [tools] = await Promise.all([
+    import('./HeaderTools'),
+    loadScreen('SurfacePicker'),
+    loadScreen('ModelPill'),
+  ]);
+  return tools;
+}
+
+const HeaderTools = lazyNamed(loadTools, 'HeaderTools');
 const MobileChatHead = lazyNamed(() => import('../threads/MobileChatHead'), 'MobileChatHead');
 
 function DrawerButton() {
@@ -68,14 +79,16 @@ export function ChatHeader() {
         </button>
       )}
       <BotPill />
-      <IconButton
-        className="chat-mobile-new566"
-        data-mobile-new-chat566
-        label={t('+ Новый чат')}
-        onClick={() => tell('tolva:start-fresh')}
-      >
-        <SquarePen aria-hidden="true" />
-      </IconButton>
+      {bot && (
+        <IconButton
+          className="chat-mobile-new566"
+          data-mobile-new-chat566
+          label={t('+ Новый чат')}
+          onClick={() => tell('tolva:start-fresh')}
+        >
+          <SquarePen aria-hidden="true" />
+        </IconButton>
+      )}
       <div className="chat-heading__actions">
         <Suspense fallback={null}>
           <HeaderTools />

@@ -1,7 +1,6 @@
 import { ChevronDown, Sparkles } from 'lucide-react';
-import { Suspense, useEffect } from 'react';
+import { Suspense } from 'react';
 import { ComposerForm } from '../../composer';
-import { hear, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
@@ -18,21 +17,6 @@ import './ComposerArea.css';
 const ComposerNotes = lazyNamed(() => import('./ComposerNotes'), 'ComposerNotes');
 const ImportedChat = lazyNamed(() => import('./ImportedChat'), 'ImportedChat');
 const ContextMeter = lazyNamed(() => import('../tools/context/ContextMeter'), 'ContextMeter');
-
-/** Stands for the meter, which makes new chats, until it has loaded: the first press is kept for it. */
-function EarlyNewChat() {
-  useEffect(() => {
-    let isWanted = false;
-    const stop = hear('tolva:start-fresh', () => {
-      isWanted = true;
-    });
-    return () => {
-      stop();
-      if (isWanted) setTimeout(() => tell('tolva:start-fresh'));
-    };
-  }, []);
-  return null;
-}
 
 /** What the composer knows of model and context: the start of its bottom row. */
 function ComposerTools() {
@@ -57,8 +41,9 @@ function ComposerTools() {
         <span>{label}</span>
         <ChevronDown aria-hidden="true" />
       </button>
-      <Suspense fallback={<EarlyNewChat />}>
-        <ContextMeter />
+      <Suspense fallback={null}>
+        {/* Beside the name of the model, which would push it aside. */}
+        {label && <ContextMeter />}
         {isStarterBlocked && starter && (
           <span className="composer-starter586">
             <Screen name="StarterPill" as="background" props={{ status: starter }} />

@@ -37,9 +37,12 @@ function ConnectionPill() {
       </span>
     );
   }
-  return phase === 'connected' && isLive ? (
-    <span className="live-status-pill">
-      <Pill tone="success">{t('Синхронно')}</Pill>
+  // It keeps its place, or the tools beside it would move with each short break.
+  return phase === 'connected' ? (
+    <span className="chat-live">
+      <span className={isLive ? 'live-status-pill' : 'chat-live__room'}>
+        <Pill tone="success">{t('Синхронно')}</Pill>
+      </span>
     </span>
   ) : null;
 }

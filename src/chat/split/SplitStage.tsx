@@ -12,6 +12,7 @@ import { asRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useOnDemand } from './useOnDemand';
+import { readRatio } from './useSplitRatio';
 import { useWindowWidth } from './useWindowWidth';
 import './SplitStage.css';
 
@@ -84,8 +85,11 @@ export function SplitStage({ children }: SplitStageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [isWanted, setIsWanted] = useSplitWish();
   const [request, setRequest] = useRequest();
-  const [chat, setChat] = useState(wholeStage);
   const isSplit = useWindowWidth() >= SPLIT_MIN_VIEWPORT && isWanted;
+  // From the start the chat leaves its room to the second one, which comes later.
+  const [chat, setChat] = useState<ChatColumn>(() =>
+    isSplit ? { ...wholeStage, mode: 'split', share: 100 * readRatio() } : wholeStage,
+  );
   useEffect(() => tellState(isSplit), [isSplit]);
 
   const tellFailure = () =>

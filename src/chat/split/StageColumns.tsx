@@ -40,6 +40,7 @@ export function StageColumns(props: StageColumnsProps) {
   const viewport = useWindowWidth();
   const stageWidth = useStageWidth(stage) ?? viewport;
   const selection = useStore(engine, (state) => state.selection);
+  const isLoading = useStore(engine, (state) => state.loading);
   const [target, setTarget] = useSplitTarget(engine);
   const { canvas, dispatch, open: openCanvas } = useCanvas(engine, target);
   const [canvasWidth, setCanvasWidth] = useState<number | null>(null);
@@ -63,7 +64,7 @@ export function StageColumns(props: StageColumnsProps) {
   const layout = layOutStage({
     viewport,
     stageWidth,
-    isSplit: isSplit && target !== null,
+    isSplit: isSplit && (target !== null || isLoading),
     isCanvasOpen: canvas.open,
     isCanvasExpanded: canvas.expanded,
     ratio,

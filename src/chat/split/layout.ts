@@ -18,7 +18,7 @@ export const opinionMode = (viewport: number): 'split' | 'sheet' =>
 interface StageFacts {
   viewport: number;
   stageWidth: number;
-  /** A second chat is wanted, has room, and there is one to show. */
+  /** A second chat is wanted, has room, and there is one to show, or will be. */
   isSplit: boolean;
   isCanvasOpen: boolean;
   isCanvasExpanded: boolean;

@@ -4,7 +4,7 @@ import { EVEN_RATIO } from './layout';
 
 const ratioKey = 'tolva.split70.ratio';
 
-function readRatio(): number {
+export function readRatio(): number {
   const ratio = Number.parseFloat(deviceStorage.read(ratioKey) ?? '');
   return ratio > 0 && ratio < 1 ? ratio : EVEN_RATIO;
 }

@@ -6,6 +6,11 @@ export const isRead = (init: RequestInit) => (init.method ?? 'GET').toUpperCase(
 
 export const defaultTimeout = (init: RequestInit) => (isRead(init) ? 20_000 : 30_000);
 
+let readsUnderWay = 0;
+
+/** Whether something is on its way that the page may show. */
+export const isReading = (): boolean => readsUnderWay > 0;
+
 /**
  * Every call to the engine leaves the page here, so that each names the language of the page and
  * the clock of the user: the engine may stand elsewhere, and answers and plans by them.
@@ -20,7 +25,15 @@ export function engineFetch(path: string, init: RequestInit = {}): Promise<Respo
   new Headers(init.headers).forEach((value, name) => {
     headers.set(name, value);
   });
-  return fetch(path, { credentials: 'include', ...init, headers });
+  const answer = fetch(path, { credentials: 'include', ...init, headers });
+  if (isRead(init)) {
+    readsUnderWay += 1;
+    const end = () => {
+      readsUnderWay -= 1;
+    };
+    answer.then(end, end);
+  }
+  return answer;
 }
 
 export interface EngineAnswer {

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { tell } from '../../engine/pageEvents';
 import type { LibraryItem } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
+import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -71,7 +72,7 @@ export function FilesTab() {
   const problem = openError ?? error;
 
   return (
-    <div className="files590">
+    <AtOnce className="files590">
       <header className="files590-head">
         <h2>{t('Файлы бота')}</h2>
         <IconButton data-files590-refresh="" label={t('Обновить файлы')} onClick={refresh}>
@@ -142,6 +143,6 @@ export function FilesTab() {
       <Button size="sm" onClick={() => tell('tolva:open-workspace-files-590')}>
         {t('Все материалы бота')}
       </Button>
-    </div>
+    </AtOnce>
   );
 }

@@ -5,6 +5,7 @@ import { makeWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { SidePanel } from './SidePanel';
+import { hasRoomBeside } from './useIsDocked';
 
 const workspace = makeWorkspace();
 
@@ -53,4 +54,13 @@ it('waits while a phone shows something else in place of the chat', async () => 
   await pressEscape();
   act(() => workspace.navigation.showPane('chat'));
   expect(screen.getByRole('tablist')).toBeTruthy();
+});
+
+it.each([
+  ['one chat', 741, 1, true],
+  ['a chat of less than 380 pixels', 740, 1, false],
+  ['two chats', 1122, 2, true],
+  ['two chats in the room of one', 992, 2, false],
+])('stands beside %s: %i px for %i', (_case, width, columns, hasRoom) => {
+  expect(hasRoomBeside(width, columns)).toBe(hasRoom);
 });

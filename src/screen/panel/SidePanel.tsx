@@ -75,17 +75,18 @@ function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => vo
   useEscape(sidePanel.closeSidePanel);
   useBack(isDocked || isLeaving ? null : sidePanel.closeSidePanel);
   const open = tabs.find(({ id }) => id === current);
+  const state = `${isDocked ? '' : ' is-over'}${isLeaving ? ' is-leaving' : ''}`;
   return (
     <>
       <button
         type="button"
-        className={isLeaving ? 'side577-scrim is-leaving' : 'side577-scrim'}
+        className={`side577-scrim${state}`}
         aria-label={t('Закрыть панель')}
         tabIndex={-1}
         onClick={sidePanel.closeSidePanel}
       />
       <aside
-        className={isLeaving ? 'side577 is-leaving' : 'side577'}
+        className={`side577${state}`}
         data-side577=""
         data-side577-tab={current}
         aria-label={t('Боковая панель: экран и предпросмотр')}

@@ -1,6 +1,7 @@
 import { MonitorSmartphone } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
+import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -46,7 +47,7 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
     return <SettingsPage tab={tab} advanced={advanced || isAdvancedTab(tab)} />;
   }
   return (
-    <>
+    <AtOnce key={tab}>
       {tab === 'computers' && (
         <>
           <Screen name="MyComputersSection" />
@@ -55,6 +56,6 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
       )}
       {tab === 'import' && <Screen name="PhoneImportEntryCard" />}
       <DesktopOnlyNotice tab={tab} />
-    </>
+    </AtOnce>
   );
 }

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { AtOnce } from '../../shell/kit/AtOnce';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { findTab } from '../pages';
@@ -23,8 +24,10 @@ export function SettingsPage({ tab, advanced }: { tab: string } & SettingsPagePr
   const Page = pageOf(tab);
   if (!Page) return null;
   return (
-    <Suspense fallback={<Skeleton label={t('Загружаем…')} lines={4} />}>
-      <Page advanced={advanced} />
-    </Suspense>
+    <AtOnce key={tab}>
+      <Suspense fallback={<Skeleton label={t('Загружаем…')} />}>
+        <Page advanced={advanced} />
+      </Suspense>
+    </AtOnce>
   );
 }

@@ -12,6 +12,7 @@ import { SearchField } from './SearchField';
 import { SearchFilters } from './SearchFilters';
 import { SearchFoot } from './SearchFoot';
 import { SearchResults } from './SearchResults';
+import { snippetOf } from './SearchRow';
 import { SearchStatus } from './SearchStatus';
 import { findKeyAction } from './searchKeys';
 import { useLook } from './useLook';
@@ -31,7 +32,9 @@ export function GlobalSearchModal(props: OpeningProps) {
     forgetError();
   });
   const { engineHits, sections, showMore } = useResults(engine, look);
-  const open = (entry: SearchEntry) => void opening.open(entry, showMore);
+  // With the matches marked as they are shown: the chat looks for them.
+  const open = (entry: SearchEntry) =>
+    void opening.open({ ...entry, snippet: snippetOf(entry, look.query) }, showMore);
   const rows = rowsOf(sections);
   const activeIndex = Math.min(active, Math.max(0, rows.length - 1));
 

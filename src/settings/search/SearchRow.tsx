@@ -47,7 +47,7 @@ export function SearchResultIcon({ result }: { result: SearchEntry }) {
 }
 
 /** The engine sends the piece that was found. Of a message that is loaded here, all is known. */
-function snippetOf({ type, source, snippet }: SearchEntry, query: string): string {
+export function snippetOf({ type, source, snippet }: SearchEntry, query: string): string {
   if (type !== 'message' || source === 'fts') return snippet;
   const readings = readQuery(query);
   return markMatches(snippet, readings.find((words) => findMatch(snippet, words)) ?? []);

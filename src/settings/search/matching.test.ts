@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { findMatch, markMatches, readQuery } from '../../i18n/markMatches';
+import { markedWords } from './markedWords';
 import { matchesSearch, normalizeSearchText, searchVariants } from './matching';
 
 it('folds capitals, accents and ё, and keeps й', () => {
@@ -36,6 +37,14 @@ it.each([
 
 it('joins the fields, so that a query may go from one to the next', () => {
   expect(matchesSearch('mira research', 'Mira', null, 'Research')).toBe(true);
+});
+
+it.each([
+  ['…a <mark>black</mark> <mark>tea</mark> or <mark>tea</mark>', ['black tea', 'black']],
+  ['<mark>R&amp;D</mark> costs', ['R&D']],
+  ['nothing marked', []],
+])('of "%s" the chat looks for %j', (piece, words) => {
+  expect(markedWords(piece)).toEqual(words);
 });
 
 it('shows the piece of a text that was found, with nothing but the matches marked', () => {

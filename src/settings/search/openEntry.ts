@@ -1,12 +1,14 @@
 import type { EngineState } from '../../shell/engineState/types';
 import { neighbours } from '../../shell/screens/neighbours';
 import type { SearchEntry } from './entries';
+import { markedWords } from './markedWords';
 
 /** Shows a message that was found, also when another version of the answer is on the screen. */
 async function showMessage(engine: EngineState, entry: SearchEntry, id: string): Promise<void> {
   const { botId, threadId } = entry;
   if (!threadId) return;
-  const show = () => neighbours.showMessage(engine, { botId, threadId, id });
+  const words = markedWords(entry.snippet);
+  const show = () => neighbours.showMessage(engine, { botId, threadId, id, words });
   await show();
   const { selection, selectedMessages, selectedMessagesAllSeq65 } = engine.get();
   const isHidden =

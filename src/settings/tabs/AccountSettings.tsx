@@ -80,7 +80,7 @@ export function AccountSettings() {
             onClick={() => navigation.open('session')}
           />
         )}
-        <Screen name="TelegramLinkRow" as="background" />
+        <Screen name="TelegramLinkRow" />
         <SettingsRow
           icon={<UserRoundCog />}
           label={t('Выйти или сменить аккаунт')}

@@ -62,8 +62,8 @@ export function NodeSettings() {
   const showMainBot = useStore(navigation, (state) => state.showMainBot);
   return (
     <SettingsTab label={t('Tolva Node')}>
-      <Screen name="ComputerSetupEntry" as="background" />
-      <Screen name="WebToAppHandoffCard" as="background" />
+      <Screen name="ComputerSetupEntry" />
+      <Screen name="WebToAppHandoffCard" />
       <NodeStatus />
       <section className="settings-card">
         <header className="settings-card__head">

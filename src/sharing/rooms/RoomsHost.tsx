@@ -8,7 +8,7 @@ import { NewGroupDialog } from './dialogs/NewGroupDialog';
 import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
 import { keepRoomsOf } from './keepRoomsOf';
-import { loadRooms, useRooms } from './roomsStore';
+import { loadRooms, roomsStore, useRooms } from './roomsStore';
 
 /** How often the counts of rooms that are not open are looked at. */
 const RELOAD_MS = 30_000;
@@ -37,7 +37,8 @@ export function RoomsHost() {
   const phase = useStore(engine, (state) => state.authPhase);
   const person = useStore(engine, personName);
   const isAvailable = useRooms((state) => state.available);
-  const scope = useRooms((state) => (state.available ? state.scope : 'me'));
+  // From the start as it was left, or the bots would give way to the team under the pointer.
+  const scope = useRooms((state) => (state.available || !state.isKnown ? state.scope : 'me'));
   const isOpen = useRooms((state) => state.openRoomId !== null);
   const [request, setRequest] = useState<ViewRequest | null>(null);
 
@@ -60,6 +61,13 @@ export function RoomsHost() {
     dataset.r20aScope = scope;
     dataset.r20aRoom = isOpen ? 'open' : 'none';
   }, [scope, isOpen]);
+  useEffect(
+    () => () => {
+      // Nobody else would bring the bots back.
+      if (!roomsStore.get().available) document.documentElement.dataset.r20aScope = 'me';
+    },
+    [],
+  );
 
   useEffect(
     () =>

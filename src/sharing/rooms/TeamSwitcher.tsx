@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { RoomsScope } from '../../shell/device/shownRoom';
 import { Count } from '../../shell/kit/Count';
 import { Row } from '../../shell/kit/Row';
 import { walkTabs } from '../../shell/kit/walkTabs';
@@ -11,7 +12,6 @@ import {
   hasUnreadRooms,
   openRoom,
   openRoomsView,
-  type RoomsScope,
   roomsStore,
   setRoomsScope,
   useRooms,

@@ -1,19 +1,21 @@
-import { deviceStorage } from '../../engine/deviceStorage';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { tell } from '../../engine/pageEvents';
 import type { Room } from '../../engine/records/roomTypes';
 import { createStore } from '../../engine/store';
-import { readShownRoom, saveShownRoom } from '../../shell/device/shownRoom';
+import {
+  type RoomsScope,
+  readRoomsScope,
+  readShownRoom,
+  saveRoomsScope,
+  saveShownRoom,
+} from '../../shell/device/shownRoom';
 import { useStore } from '../../shell/kit/useStore';
-
-const ROOMS_SCOPE_KEY = 'tolva.r20a.scope';
-
-/** Whose bots and rooms the navigation shows: only the viewer's own, or those of the team. */
-export type RoomsScope = 'me' | 'team';
 
 export interface RoomsState {
   /** The engine serves rooms. */
   available: boolean;
+  /** It was asked for them, whatever came of it. */
+  isKnown: boolean;
   rooms: Room[];
   scope: RoomsScope;
   /** The room on the main stage. */
@@ -22,8 +24,9 @@ export interface RoomsState {
 
 const emptyState = (): RoomsState => ({
   available: false,
+  isKnown: false,
   rooms: [],
-  scope: deviceStorage.read(ROOMS_SCOPE_KEY) === 'team' ? 'team' : 'me',
+  scope: readRoomsScope(),
   openRoomId: readShownRoom(),
 });
 
@@ -44,7 +47,7 @@ export const hasUnreadRooms = ({ rooms }: RoomsState): boolean =>
   rooms.some(({ unreadCount }) => unreadCount > 0);
 
 export function setRoomsScope(scope: RoomsScope): void {
-  deviceStorage.write(ROOMS_SCOPE_KEY, scope);
+  saveRoomsScope(scope);
   roomsStore.set({ scope });
   if (scope === 'me') openRoom(null);
 }
@@ -102,6 +105,7 @@ async function load(): Promise<void> {
   } catch {
     // What is known stays; without any rooms their controls stay away until the next load.
   }
+  if (own === generation) roomsStore.set({ isKnown: true });
 }
 
 /** Reads the list of rooms. Whoever asks while it is being read gets the same answer. */

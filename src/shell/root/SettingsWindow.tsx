@@ -32,6 +32,9 @@ function OpenSettings({ onClose }: { onClose: () => void }) {
   const closeByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event.nativeEvent))
       return;
+    // What is pressed in a dialog above the settings comes by here too.
+    const dialog = (event.target as Element).closest('dialog, [role="dialog"]');
+    if (dialog !== event.currentTarget) return;
     // Otherwise a second Escape closes a window of the platform, whatever is asked here.
     event.preventDefault();
     onClose();

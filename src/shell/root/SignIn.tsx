@@ -35,8 +35,15 @@ export function SignIn({
 }: SignInProps) {
   const { engine, theme } = useWorkspace();
   const unreachable = useStore(engine, (state) => state.unreachable);
+  const notice = useStore(engine, (state) => state.notice);
   return (
     <div className="sign-in" data-theme={theme.resolved} inert={isCovered}>
+      {notice && (
+        // Above the page, not over it: there the code is typed.
+        <p className="sign-in__notice" role="alert">
+          {notice}
+        </p>
+      )}
       {isLanding ? (
         <Screen name="LandingPage" props={{ onConnected: engine.checkSession }} />
       ) : (
@@ -58,7 +65,7 @@ export function SignIn({
       <Suspense fallback={null}>
         <ComputerSetup />
       </Suspense>
-      <Notice />
+      {!notice && <Notice />}
       {intent?.kind === 'qr' && <Screen name="PairIntentPendingNote" props={{ intent }} />}
     </div>
   );

@@ -1,4 +1,5 @@
 import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
+import { loadWithTexts } from '../../engine/loading/firstScreen';
 import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { isR18UiOn } from '../device/useR18Ui';
@@ -25,6 +26,16 @@ export async function openLiveScreen(
   navigation.open('live');
 }
 
+/** The context meter makes new chats wherever it stands: the automations and rooms have none. */
+async function startFreshWithoutMeter(engine: EngineState): Promise<void> {
+  if (document.querySelector('.context-meter')) return;
+  const load = () => import('../../chat/tools/context/createContextActions');
+  const actions = (await loadWithTexts(load)).createContextActions(engine);
+  await actions.startFresh();
+  const { error } = actions.get();
+  if (error) engine.setNotice(error);
+}
+
 /** Answers the `tolva:` events by which other screens ask the root for work. */
 export function listenToRootEvents(engine: EngineState, navigation: Navigation): () => void {
   const showLiveScreen = () => openLiveScreen(engine, navigation);
@@ -41,6 +52,7 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
     'tolva:open-automations-590': navigation.openAutomations,
     'tolva:open-computer-590': () => sidePanel.openSidePanelComputer(),
     'tolva:open-activity-590': sidePanel.openSidePanelActivity,
+    'tolva:start-fresh': () => startFreshWithoutMeter(engine),
     'tolva:open-access': () => tell('tolva:r19', { view: 'access' }),
     'tolva:open-live-screen': showLiveScreen,
     'tolva:open-live-screen-full-577': (detail) => {

@@ -78,6 +78,8 @@ export interface MessagePlace {
   botId: string;
   threadId: string;
   id: string;
+  /** What was found in it: the first of these texts that stands there is shown. */
+  words?: readonly string[];
 }
 
 const later = () => import('./laterNeighbours');

@@ -1,10 +1,13 @@
 import { FolderOpen, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { LibraryPreview } from '../../bots/manage/profile/library/LibraryPreview';
+import { useFileActions } from '../../bots/manage/profile/library/useFileActions';
 import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
 import { holdsText } from '../../i18n/holdsText';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
+import { FormError } from '../kit/FormError';
 import { Panel } from '../kit/Panel';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
@@ -44,6 +47,7 @@ export function FilesPage() {
   const library = useStore(workspaceStore, (state) => state.library);
   const error = useStore(workspaceStore, (state) => state.libraryError);
   const [filter, setFilter] = useState('');
+  const actions = useFileActions();
   const files = library ? findFiles(library, filter) : [];
   const botId = bot?.id ?? '';
   const load = () => {
@@ -92,11 +96,19 @@ export function FilesPage() {
         )
       }
     >
+      {actions.error && <FormError>{actions.error}</FormError>}
       <div className="rows library-list">
         {files.map((file) => (
-          <LibraryFileRow key={file.id} file={file} />
+          <LibraryFileRow
+            key={file.id}
+            file={file}
+            onPreview={(shown) => actions.open(shown, 'preview')}
+          />
         ))}
       </div>
+      {actions.preview && (
+        <LibraryPreview preview={actions.preview} onClose={actions.closePreview} />
+      )}
     </Panel>
   );
 }

@@ -27,7 +27,12 @@ export function messageOfFile(file: LibraryItem, now = Date.now()): Message | nu
   };
 }
 
-export function LibraryFileRow({ file }: { file: LibraryItem }) {
+interface LibraryFileRowProps {
+  file: LibraryItem;
+  onPreview: (file: LibraryItem) => Promise<void>;
+}
+
+export function LibraryFileRow({ file, onPreview }: LibraryFileRowProps) {
   const { t } = useI18n();
   const message = useMemo(() => messageOfFile(file), [file]);
   const facts = [
@@ -49,7 +54,11 @@ export function LibraryFileRow({ file }: { file: LibraryItem }) {
         <>
           {message && file.threadId && (
             <Suspense fallback={null}>
-              <MessageAttachments message={message} threadId={file.threadId} />
+              <MessageAttachments
+                message={message}
+                threadId={file.threadId}
+                onPreview={() => onPreview(file)}
+              />
             </Suspense>
           )}
           {file.url && (

@@ -2,6 +2,7 @@ import { Import } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../kit/AppModal';
+import { AtOnce } from '../kit/AtOnce';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 import { ConnectionsPage } from './ConnectionsPage';
@@ -73,7 +74,9 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
           </button>
         </nav>
         <div className="workspace-content">
-          <CurrentPage tab={current.id} onClose={onClose} />
+          <AtOnce key={current.id}>
+            <CurrentPage tab={current.id} onClose={onClose} />
+          </AtOnce>
         </div>
       </div>
     </AppModal>

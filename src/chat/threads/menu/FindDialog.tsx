@@ -30,7 +30,7 @@ export function FindDialog({ onClose }: FindDialogProps) {
   const open = (id: string) => {
     onClose();
     // The window still covers the page in this turn.
-    setTimeout(() => void jumpToMessage(id));
+    setTimeout(() => void jumpToMessage(id, [query]));
   };
   return (
     <AppModal title={title} eyebrow={name} className="conversation-find-463" onClose={onClose}>

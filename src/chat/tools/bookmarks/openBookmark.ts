@@ -1,7 +1,7 @@
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
+import type { MessagePlace } from '../../../shell/screens/neighbours';
 import { jumpToMessage } from '../outline/jumpToMessage';
-import type { Bookmark } from './bookmarks';
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -26,7 +26,7 @@ async function waitForThread(engine: EngineState, threadId: string): Promise<voi
 /** Goes to a saved answer, in whatever thread it was given. */
 export async function openBookmark(
   engine: EngineState,
-  { botId, threadId, id }: Pick<Bookmark, 'botId' | 'threadId' | 'id'>,
+  { botId, threadId, id, words }: MessagePlace,
 ): Promise<void> {
   if (botId && threadId && !(isOpen(engine, threadId) && isShown(threadId))) {
     if (!engine.get().allBots.some((bot) => bot.id === botId)) {
@@ -38,5 +38,5 @@ export async function openBookmark(
     // The user has gone on to something else.
     if (!isOpen(engine, threadId)) return;
   }
-  await jumpToMessage(id);
+  await jumpToMessage(id, words);
 }

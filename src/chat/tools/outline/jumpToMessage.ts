@@ -1,8 +1,11 @@
 import { tell } from '../../../engine/pageEvents';
+import { findTextRanges } from '../find/findTextRanges';
 import './jumpToMessage.css';
 
 const flashClass = 'jump-flash-seq69';
 const flashMs = 1600;
+const wordsName = 'tolva-found-words';
+const wordsMs = 5000;
 const mostLooks = 30;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -45,8 +48,32 @@ function isOutOfSight(message: Element): boolean {
   return bottom <= 0 || top >= window.innerHeight;
 }
 
-/** Shows a message of the current thread, wherever it stands, and makes it flash. */
-export async function jumpToMessage(messageId: string): Promise<void> {
+/** Marks the words in the message, and shows them where they stand further down in it. */
+function showWords(message: HTMLElement, words: readonly string[]): void {
+  const found = words.flatMap((text) => findTextRanges(message, text).slice(0, 1))[0];
+  if (!found) return;
+  if (typeof Highlight !== 'undefined' && CSS.highlights) {
+    const highlight = new Highlight(found);
+    CSS.highlights.set(wordsName, highlight);
+    setTimeout(() => {
+      if (CSS.highlights.get(wordsName) === highlight) CSS.highlights.delete(wordsName);
+    }, wordsMs);
+  }
+  const scroller = findScroller(message);
+  if (!scroller) return;
+  const { top, height } = scroller.getBoundingClientRect();
+  const place = found.getBoundingClientRect().top - top;
+  if (place > height * 0.8) scroller.scrollTop += place - height / 3;
+}
+
+/**
+ * Shows a message of the current thread, wherever it stands, and makes it flash. Of a message that was
+ * found it shows the words, the first of those that stand in it.
+ */
+export async function jumpToMessage(
+  messageId: string,
+  words: readonly string[] = [],
+): Promise<void> {
   tell('tolva:reveal-message-seq62', { id: messageId });
   const message = await waitForMessage(`message-${messageId}`);
   if (!message) return;
@@ -57,4 +84,5 @@ export async function jumpToMessage(messageId: string): Promise<void> {
   // Pictures above it may have come meanwhile.
   await wait(180);
   if (isOutOfSight(message)) scrollToTop(message);
+  showWords(message, words);
 }

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { hear } from '../../../engine/pageEvents';
 import { asRecord } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { AtOnce } from '../../../shell/kit/AtOnce';
 import { Pill } from '../../../shell/kit/Pill';
 import { SearchField } from '../../../shell/kit/SearchField';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
@@ -112,43 +113,45 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
           {notice}
         </p>
       )}
-      {shown.length === 0 ? (
-        <p className="connect-apps__note">
-          {search.trim()
-            ? t('Ничего не найдено. Попробуйте другой запрос.')
-            : t('В этой категории пока ничего нет.')}
-        </p>
-      ) : (
-        <ul className="rows rows--plain">
-          {shown.map((row) => (
-            <AppRow
-              key={row.id}
-              row={row}
-              isConnecting={connectingId === row.id}
-              error={error?.id === row.id ? error.text : undefined}
-              onAction={act}
-              onTurnOff={turnOff}
-            >
-              {row.mail64 && isMailboxOpen && row.status !== 'connected' && (
-                <MailboxForm
-                  names={{
-                    password: t('mailbox.app_password'),
-                    imapPort: `${t('Порт')} IMAP`,
-                    smtpPort: `${t('Порт')} SMTP`,
-                    connect: t('Подключить'),
-                  }}
-                  fields={mailbox}
-                  setFields={setMailbox}
-                  isBusy={adding.running !== null}
-                  error={adding.error}
-                  onSubmit={addMailbox}
-                  onClose={() => setMailboxOpen(false)}
-                />
-              )}
-            </AppRow>
-          ))}
-        </ul>
-      )}
+      <AtOnce>
+        {shown.length === 0 ? (
+          <p className="connect-apps__note">
+            {search.trim()
+              ? t('Ничего не найдено. Попробуйте другой запрос.')
+              : t('В этой категории пока ничего нет.')}
+          </p>
+        ) : (
+          <ul className="rows rows--plain">
+            {shown.map((row) => (
+              <AppRow
+                key={row.id}
+                row={row}
+                isConnecting={connectingId === row.id}
+                error={error?.id === row.id ? error.text : undefined}
+                onAction={act}
+                onTurnOff={turnOff}
+              >
+                {row.mail64 && isMailboxOpen && row.status !== 'connected' && (
+                  <MailboxForm
+                    names={{
+                      password: t('mailbox.app_password'),
+                      imapPort: `${t('Порт')} IMAP`,
+                      smtpPort: `${t('Порт')} SMTP`,
+                      connect: t('Подключить'),
+                    }}
+                    fields={mailbox}
+                    setFields={setMailbox}
+                    isBusy={adding.running !== null}
+                    error={adding.error}
+                    onSubmit={addMailbox}
+                    onClose={() => setMailboxOpen(false)}
+                  />
+                )}
+              </AppRow>
+            ))}
+          </ul>
+        )}
+      </AtOnce>
       <p className="connect-apps__note">
         {t(
           'Подключение открывает защищённый мастер: OAuth и ключи — только по вашему нажатию, пароли не показываются.',

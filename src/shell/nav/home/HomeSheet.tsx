@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { setRoomsScope } from '../../../sharing/rooms/roomsStore';
 import { mediaMatches } from '../../device/probe';
 import { useMobileV4 } from '../../device/useMobileV4';
 import { mainThreadOf } from '../../engineState/threads/bots';
@@ -90,6 +91,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
   };
   const showAllBots = () => {
     changeQuery('');
+    setRoomsScope('me');
     const isStill = mediaMatches('(prefers-reduced-motion: reduce)');
     list.current?.scrollIntoView({ behavior: isStill ? 'auto' : 'smooth', block: 'start' });
     // A short list has nowhere to scroll to: its light shows what the press meant.

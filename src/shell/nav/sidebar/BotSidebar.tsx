@@ -1,7 +1,9 @@
 import { Plus, Search } from 'lucide-react';
+import { useLayoutEffect } from 'react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../device/keysHere';
+import { readRoomsScope } from '../../device/shownRoom';
 import { BrandMark } from '../../kit/BrandMark';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
@@ -62,8 +64,13 @@ function SelectedBotFolders() {
 /** The column of a wide window in which bots are found, pinned and opened. */
 export function BotSidebar() {
   const { t } = useI18n();
-  const { navigation } = useWorkspace();
+  const { engine, navigation } = useWorkspace();
   const mode = useStore(navigation, (state) => state.navigationMode);
+  useLayoutEffect(() => {
+    // The rooms come later, and take this over.
+    if (engine.get().authPhase !== 'connected') return;
+    document.documentElement.dataset.r20aScope ??= readRoomsScope();
+  }, [engine]);
   return (
     <aside
       className={`bot-sidebar bot-sidebar--${mode} r18-sb`}
@@ -71,8 +78,10 @@ export function BotSidebar() {
       aria-label={t('Боты и диалоги')}
     >
       <SidebarTop />
-      <Screen name="ShowcaseEntry" {...entry} />
-      <Screen name="TeamSwitcher" {...entry} />
+      <div className="r18-sb__ways">
+        <Screen name="ShowcaseEntry" {...entry} />
+        <Screen name="TeamSwitcher" {...entry} />
+      </div>
       <SidebarBots />
       {mode !== 'advanced' && <SelectedBotFolders />}
       <ViewRow place="sidebar" />

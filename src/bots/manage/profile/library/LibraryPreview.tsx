@@ -6,6 +6,7 @@ import { AppModal } from '../../../../shell/kit/AppModal';
 import { Button } from '../../../../shell/kit/Button';
 import { lazyNamed } from '../../../../shell/kit/lazyNamed';
 import type { Preview } from './filePreview';
+import './LibraryPreview.css';
 
 const PagePreview = lazyNamed(() => import('./PagePreview'), 'PagePreview');
 

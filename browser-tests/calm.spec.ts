@@ -1,0 +1,152 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+interface Watched extends Window {
+  moved: string[];
+}
+
+/** Notes what could be pressed and has moved so far that whoever aimed at its middle misses it. */
+function watchPressable(): void {
+  const pressable = 'a[href], button, input, select, textarea, summary, [role="tab"]';
+  const moved: string[] = [];
+  Object.assign(window, { moved });
+  const known = new Map<Element, DOMRect>();
+  const look = () => {
+    for (const element of document.querySelectorAll(pressable)) {
+      const box = element.getBoundingClientRect();
+      const isSeen = element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
+      if (!isSeen || box.width === 0 || element.matches(':disabled')) continue;
+      const before = known.get(element) ?? box;
+      known.set(element, box);
+      const [x, y] = [before.x + before.width / 2, before.y + before.height / 2];
+      if (x >= box.left && x <= box.right && y >= box.top && y <= box.bottom) continue;
+      // What a window covers cannot be pressed.
+      const hit = document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
+      if (!hit || !element.contains(hit)) continue;
+      const name = element.getAttribute('aria-label') ?? element.textContent;
+      moved.push(`${name}: ${Math.round(box.x - before.x)}, ${Math.round(box.y - before.y)}`);
+    }
+    requestAnimationFrame(look);
+  };
+  requestAnimationFrame(look);
+}
+
+/** Waits until so many frames are drawn: a second for sixty, and longer on a busy machine. */
+async function drawFor(frames: number): Promise<void> {
+  for (let drawn = 0; drawn < frames; drawn += 1) await new Promise(requestAnimationFrame);
+}
+
+async function expectStill(page: Page, place: string): Promise<void> {
+  await page.evaluate(drawFor, 45);
+  const moved = await page.evaluate(() => (window as unknown as Watched).moved.splice(0));
+  expect(moved, place).toEqual([]);
+}
+
+const tell = (page: Page, name: string, detail: object = {}) =>
+  page.evaluate(([event, data]) => dispatchEvent(new CustomEvent(event, { detail: data })), [
+    name,
+    detail,
+  ] as const);
+
+for (const [device, use] of [
+  ['a wide window', { viewport: { width: 1440, height: 900 } }],
+  ['a phone', { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true }],
+] as const) {
+  test.describe(`in ${device}`, () => {
+    test.use(use);
+
+    test('nothing moves once it can be pressed', async ({ page, engine }) => {
+      test.slow();
+      await engine.control({ do: 'populate', bots: 12, threads: 24 });
+      const headers = { origin: engine.url, 'idempotency-key': 'family' };
+      const data = { title: 'Family', trustTier: 'family_full', humans: [], bots: [] };
+      await page.request.post(`${engine.url}/api/rooms`, { headers, data });
+      const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
+      for (const { id: botId, threadId } of bots.slice(1, 5)) {
+        await engine.control({ do: 'say', botId, threadId, message: { text: 'Something new' } });
+      }
+      // What comes late on a slow line comes late here, too.
+      await engine.control({ do: 'delay', path: '/api/rooms', ms: 900, times: 1 });
+      await page.addInitScript(watchPressable);
+      await page.goto(engine.url);
+      await expect(page.locator('.chat-find590-open')).toBeAttached();
+      await expect(page.locator('.composer-voice')).toBeVisible();
+      if (device === 'a wide window') {
+        await expect(page.getByRole('tab', { name: 'Team' })).toBeVisible();
+      }
+      await expectStill(page, 'the first screen');
+
+      await tell(page, 'tolva:open-bots-home-r18');
+      await expect(page.getByRole('dialog', { name: 'Bots' })).toBeVisible();
+      await expectStill(page, 'all bots');
+      await page.keyboard.press('Escape');
+
+      for (const tab of ['node', 'groups', 'voice', 'usage', 'computers', 'devices']) {
+        await tell(page, 'tolva:open-settings', { tab });
+        await expect(page.locator('.at-once')).toBeVisible();
+        await expect(page.locator('.is-coming')).toHaveCount(0);
+        await expectStill(page, `settings, ${tab}`);
+      }
+      await page.reload();
+      await expect(page.locator('.chat-find590-open')).toBeAttached();
+      await tell(page, 'tolva:r19', { view: 'explore' });
+      await expect(page.getByRole('article').first()).toBeVisible();
+      await expectStill(page, 'the showcase');
+    });
+  });
+}
+
+test.describe('at 1280 × 800', () => {
+  test.use({ viewport: { width: 1280, height: 800 } });
+
+  test('each chat keeps its width, whatever stands beside it', async ({ page, engine }) => {
+    await page.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
+    await page.goto(engine.url);
+    await expect(page.locator('.chat-find590-open')).toBeAttached();
+    const widths = () =>
+      page
+        .locator('.chat-screen, .split-stage-seq70__pane')
+        .evaluateAll((chats) => chats.map((chat) => Math.round(chat.clientWidth)));
+    await tell(page, 'tolva:open-activity-590');
+    await expect(page.locator('.side577')).toBeVisible();
+    await expect.poll(async () => Math.min(...(await widths()))).toBeGreaterThanOrEqual(380);
+    await tell(page, 'tolva:split-toggle-seq70', { open: true });
+    await expect.poll(async () => (await widths()).length).toBe(2);
+    await expect.poll(async () => Math.min(...(await widths()))).toBeGreaterThanOrEqual(380);
+  });
+
+  test('what is asked for is seen, and closes alone', async ({ page, engine }) => {
+    await page.goto(engine.url);
+    await expect(page.locator('.chat-find590-open')).toBeAttached();
+    const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
+    const [{ id: botId = '', threadId = '' } = {}] = bots;
+    const text = 'A page:\n\n```html\n<title>Tea timer</title><script>1</script><p>Tea</p>\n```';
+    await engine.control({ do: 'say', botId, threadId, message: { text } });
+    await tell(page, 'tolva:open-workspace-files-590');
+    await page.getByRole('button', { name: /^Preview Tea timer/ }).click();
+    const preview = page.getByRole('dialog', { name: 'Tea timer' });
+    await expect(preview.getByRole('button', { name: 'Download' })).toBeInViewport();
+    await page.keyboard.press('Escape');
+    await expect(preview).toHaveCount(0);
+    await expect(page.getByRole('dialog', { name: 'Files' })).toBeVisible();
+    await page.keyboard.press('Escape');
+
+    await tell(page, 'tolva:open-automations-590');
+    await expect(page.locator('.chat-screen')).toHaveCount(0);
+    await page.keyboard.press('Control+Shift+K');
+    await expect(page.locator('.chat-bot-pill__thread')).toHaveText('New thread');
+
+    await page.evaluate(() => localStorage.setItem('tolva-r18-ui', 'classic'));
+    await page.reload();
+    await expect(page.locator('.chat-find590-open')).toBeAttached();
+    await tell(page, 'tolva:open-settings', { tab: 'account' });
+    await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
+    const dialogs = page.getByRole('dialog');
+    await expect(dialogs).toHaveCount(2);
+    await page.keyboard.press('Escape');
+    await expect(dialogs).toHaveCount(1);
+    await expect(page.locator('.settings-modal')).toBeVisible();
+  });
+});
