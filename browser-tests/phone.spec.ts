@@ -136,6 +136,31 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   expect(readable).toContain('\nfalse\n');
 });
 
+test('a phone without a server is paired by an address and a code', async ({
+  page,
+  phone,
+  phoneFiles,
+  request,
+  engine,
+}) => {
+  const owner = await signInElsewhere(engine, request);
+  await page.goto(phoneFiles);
+  const address = overlay(page).getByRole('textbox', { name: /^Verified HTTPS/ });
+  const code = overlay(page).getByPlaceholder(/^Paste pairing link/);
+  const connect = overlay(page).getByRole('button', { name: 'Connect Device' });
+  const told = overlay(page).getByRole('status');
+  await code.fill(await owner.offerCode());
+  await connect.click();
+  await expect(told).toHaveText('Enter the address of your server above, then the code.');
+  await address.fill('https://nobody.example.org');
+  await connect.click();
+  await expect(told).toContainText('https://nobody.example.org');
+  expect(phone.asked.filter((url) => url.includes('/auth/pair'))).toEqual([]);
+  await address.fill(SERVER);
+  await connect.click();
+  await expect(field(page)).toBeEnabled();
+});
+
 test('a phone that was signed out elsewhere is paired anew and keeps what was typed', async ({
   page,
   phone,

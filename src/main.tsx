@@ -4,12 +4,17 @@ import './shell/theme/base.css';
 
 const container = document.getElementById('root');
 
+/** Some browsers never answer to the first question for a database. */
+const STORAGE_WITHIN = 1000;
+
 async function start(target: HTMLElement): Promise<void> {
-  const [{ loadFirstTexts }, { bootApplication }] = await Promise.all([
+  const [{ loadFirstTexts }, { bootApplication }, { keepLatestWrites }] = await Promise.all([
     import('./i18n/loadTexts'),
     import('./shell/boot/bootApplication'),
+    import('./engine/latestWrites'),
   ]);
-  await loadFirstTexts();
+  const late = new Promise((resolve) => setTimeout(resolve, STORAGE_WITHIN));
+  await Promise.all([loadFirstTexts(), Promise.race([keepLatestWrites(), late])]);
   bootApplication(target);
 }
 

@@ -17,11 +17,14 @@ const own =
   /^(tolva\.db.*|before-update\.db|key|lock|address|outbox\.jsonl|files|backups|browsers|mint-manifests)$/;
 /** A folder in which everybody may write, such as /tmp, belongs to nobody alone. */
 const SHARED = 0o1000;
+/** How often an engine that started on a full disk looks for room to say where it runs. */
+const TELL_AGAIN_MS = 10_000;
 
 /** Keeps the folder from other people of this computer, and from a second engine. */
 export class DataFolder {
   /** A lock of the system, held through SQLite: it ends with the process, however that ends. */
   private readonly lock: Libsql.Database;
+  private telling: NodeJS.Timeout | undefined;
 
   constructor(readonly path: string) {
     mkdirSync(path, { recursive: true, mode: 0o700 });
@@ -45,10 +48,12 @@ export class DataFolder {
       writeFileSync(this.addressFile, url, { mode: 0o600 });
     } catch (error) {
       if (!passingTrouble(error)) throw error;
+      this.telling = setTimeout(() => this.tellAddress(url), TELL_AGAIN_MS).unref();
     }
   }
 
   release(): void {
+    clearTimeout(this.telling);
     rmSync(this.addressFile, { force: true });
     this.lock.exec('ROLLBACK');
     this.lock.close();

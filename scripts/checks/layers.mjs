@@ -9,8 +9,8 @@ const src = join(root, 'src');
 const engine = join(root, 'local-engine');
 const base = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
 const separate = ['mobile-bridge', 'sw'];
-/** Where programs meet on the device: the waiting messages. */
-const shared = 'composer/outbox/database';
+/** Where programs meet on the device: the waiting messages, and what is set aside for another time. */
+const shared = ['composer/outbox/database', 'engine/setAside', 'engine/deviceStorage'];
 /** The one way to the engine, and what asks for something else: files, another program. */
 const ownFetch = [
   'engine/client/engineFetch.ts',
@@ -62,7 +62,7 @@ function checkImport(file, line, target, isLazy) {
   const from = placeOf(file);
   const to = placeOf(target);
   const where = `src/${file}:${line}`;
-  if (from.layer === -1 && target === shared) return;
+  if (from.layer === -1 && shared.includes(target)) return;
   if ((from.layer === -1 || to.layer === -1) && from.area !== to.area) {
     problems.push(
       `${where} ${from.area} and ${to.area} are separate programs: copy no import across, agree on messages.`,

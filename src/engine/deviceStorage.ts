@@ -8,7 +8,9 @@ export interface DeviceStorage {
   remove(key: string): void;
 }
 
-function open(area: () => Storage): DeviceStorage {
+type Follower = (key: string, value: string | null) => void;
+
+function open(area: () => Storage, tell: Follower = () => {}): DeviceStorage {
   return {
     read(key) {
       try {
@@ -20,10 +22,11 @@ function open(area: () => Storage): DeviceStorage {
     write(key, value) {
       try {
         area().setItem(key, value);
-        return true;
       } catch {
         return false;
       }
+      tell(key, value);
+      return true;
     },
     remove(key) {
       try {
@@ -31,12 +34,23 @@ function open(area: () => Storage): DeviceStorage {
       } catch {
         // Nothing was stored that could be removed.
       }
+      tell(key, null);
     },
   };
 }
 
+let follower: Follower = () => {};
+
+/** Hears of each change of this page to the device's storage, right after it. */
+export function followDeviceWrites(next: Follower): void {
+  follower = next;
+}
+
 /** Survives the tab and the browser. */
-export const deviceStorage = open(() => window.localStorage);
+export const deviceStorage = open(
+  () => window.localStorage,
+  (key, value) => follower(key, value),
+);
 /** Lives as long as the tab. */
 export const tabStorage = open(() => window.sessionStorage);
 

@@ -10,6 +10,8 @@ interface PhoneApp {
   surface?: unknown;
   /** Where others reach the engine of this page, as soon as that is known. */
   server?: URL | null;
+  /** The page's storage holds what belongs to that server. */
+  ready?: Promise<void>;
   share?: (request: ShareRequest) => Promise<unknown>;
   /** Shows the window in which the phone is paired with a server. */
   openPairing?: () => void;

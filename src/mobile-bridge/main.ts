@@ -22,6 +22,8 @@ function bootTolvaMobileM1(native: NativePlatform): void {
     isNative: true,
     /** Where other devices reach the engine of this page, as soon as it is known. */
     server: null as URL | null,
+    /** From then on the page's storage holds what belongs to that server. */
+    ready: Promise.resolve(),
     // The page may know where it belongs. The credential, and the choice of another server, stay here.
     secureStorage: {
       backend: native.platform === 'ios' ? 'ios-keychain' : 'android-keystore',
@@ -39,7 +41,7 @@ function bootTolvaMobileM1(native: NativePlatform): void {
     i18n: { getLanguage: getActiveLanguage, setLanguage: setActiveLanguage },
   };
   const { redeem, signOut, serverOfPage } = transport;
-  void serverOfPage().then((origin) => {
+  adapters.ready = serverOfPage().then((origin) => {
     adapters.server = origin === null ? null : new URL(origin);
   });
   Object.assign(window, {

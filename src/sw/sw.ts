@@ -12,6 +12,10 @@ import {
 interface ExtendableEvent extends Event {
   waitUntil(work: Promise<unknown>): void;
 }
+interface InstallEvent extends ExtendableEvent {
+  /** Only Chromium has it. */
+  addRoutes?(rule: { condition: { requestMode: RequestMode }; source: string }): Promise<void>;
+}
 interface FetchEvent extends ExtendableEvent {
   request: Request;
   respondWith(answer: Promise<Response>): void;
@@ -28,7 +32,8 @@ interface ShellWorker {
     openWindow(url: string): Promise<unknown>;
   };
   skipWaiting(): Promise<void>;
-  addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
+  addEventListener(type: 'install', listener: (event: InstallEvent) => void): void;
+  addEventListener(type: 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
   addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void;
   addEventListener(
@@ -42,10 +47,22 @@ const place: Place = {
   scope: worker.registration?.scope ?? new URL('./', worker.location.href).href,
 };
 
-// A page that opens while the worker changes may never come. So the page that has asked for the new one
-// lets it take over, as soon as it stands itself.
+/**
+ * Chromium may ask for a page at a worker that it has just ended for a newer one, and waits for its
+ * answer for ever. So it asks the network as well, and takes what comes first.
+ */
+async function openPagesInAnyCase(event: InstallEvent): Promise<void> {
+  const condition = { requestMode: 'navigate' } as const;
+  try {
+    await event.addRoutes?.({ condition, source: 'race-network-and-fetch-handler' });
+  } catch {
+    // Earlier versions know only some of the sources.
+  }
+}
+
+// The page that has asked for the new worker lets it take over, as soon as it stands itself.
 worker.addEventListener('install', (event) => {
-  event.waitUntil(precache(place));
+  event.waitUntil(Promise.all([openPagesInAnyCase(event), precache(place)]));
 });
 
 worker.addEventListener('activate', (event) => {

@@ -6,7 +6,7 @@ import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useUnsentCount } from '../session/useUnsentCount';
 
-/** Ends this browser's session, after a question that names what would be lost with it. */
+/** Ends this browser's session, after a question that names what is not sent yet. */
 export function SignOut({ onDone }: { onDone: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -27,9 +27,12 @@ export function SignOut({ onDone }: { onDone: () => void }) {
           <strong>{t('Завершить эту сессию?')}</strong>
           {unsent > 0 && (
             <p role="status">
-              {t('Ещё не отправлено: {value0}. При выходе эти сообщения удалятся с устройства.', {
-                value0: unsent,
-              })}
+              {t(
+                'Ещё не отправлено: {value0}. Эти сообщения останутся на устройстве и уйдут, когда вы снова войдёте.',
+                {
+                  value0: unsent,
+                },
+              )}
             </p>
           )}
           <div className="account-dialog__actions">

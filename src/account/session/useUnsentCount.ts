@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { countUnsent } from '../../composer/outbox/useOutbox';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
-/** How many messages this device would lose with the session. */
+/** How many messages wait on this device, and would go on waiting without a session. */
 export function useUnsentCount(): number {
   const { engine } = useWorkspace();
   const [unsent, setUnsent] = useState(0);

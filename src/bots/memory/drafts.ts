@@ -37,6 +37,11 @@ hear('tolva:signed-out', (detail) => {
   drafts.set((all) => Object.fromEntries(Object.keys(all).map((key) => [key, undefined])));
 });
 
+// A person who comes back finds theirs again.
+window.addEventListener('storage', ({ key }) => {
+  if (key === null) drafts.set(readDrafts());
+});
+
 export const draftKey = (botId: string, path: string): string => `${botId} ${path}`;
 
 export const draftPaths = (all: Drafts, botId: string): string[] =>

@@ -1,7 +1,7 @@
 import { type ComposerState, returnToDraft, setDraft } from '../../composer';
 import { deviceStorage, deviceStorageKeys } from '../../engine/deviceStorage';
-import { hear } from '../../engine/pageEvents';
-import { asRecord } from '../../engine/records/coerce';
+import type { Session } from '../../engine/records/types';
+import { personOf } from '../../shell/engineState/session/keepApart';
 import { botOfThread } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { personName } from '../../shell/stores/person';
@@ -11,26 +11,41 @@ const writeDelayMs = 300;
 
 const lastAccountKey = 'tolva.draft-account.v1';
 
+/** Earlier drafts stand under the name that the account had, which may be an address. */
+function adoptDrafts(before: string, account: string): void {
+  const start = draftKey(before, '');
+  if (before === account) return;
+  for (const key of deviceStorageKeys()) {
+    const thread = key.slice(start.length);
+    // Addresses have dots as well, and this may be the beginning of another one.
+    if (!key.startsWith(start) || !/^[^.]+(\.files)?$/.test(thread)) continue;
+    const place = draftKey(account, '') + thread;
+    const text = deviceStorage.read(key);
+    const isFree = text !== null && deviceStorage.read(place) === null;
+    if (isFree && deviceStorage.write(place, text)) deviceStorage.remove(key);
+  }
+}
+
+function accountName(session: Session): string {
+  const person = personOf(session);
+  return person === 'owner' ? 'loopback-' : `session-${person}`;
+}
+
 /**
  * Whose drafts these are: on a shared computer each person sees only his own. While the engine is
  * away, nobody but the last person can have opened the workspace.
  */
 function accountOf(engine: EngineState): string {
-  const account = personName(engine.get());
-  if (!account) return deviceStorage.read(lastAccountKey) ?? 'anon-';
-  if (deviceStorage.read(lastAccountKey) !== account) deviceStorage.write(lastAccountKey, account);
+  const { session } = engine.get();
+  const last = deviceStorage.read(lastAccountKey);
+  if (!session) return last ?? 'anon-';
+  const account = accountName(session);
+  if (last !== account) {
+    adoptDrafts(personName({ session }) ?? account, account);
+    deviceStorage.write(lastAccountKey, account);
+  }
   return account;
 }
-
-hear('tolva:signed-out', (detail) => {
-  // After another session has taken over, they may still be the same person's.
-  if (asRecord(detail).reason !== 'signed-out') return;
-  const mine = draftKey(deviceStorage.read(lastAccountKey) ?? 'anon-', '');
-  for (const key of deviceStorageKeys()) {
-    // Addresses have dots as well.
-    if (key.slice(0, key.lastIndexOf('.') + 1) === mine) deviceStorage.remove(key);
-  }
-});
 
 /** Where this person's draft of a thread stands; nothing while the bot of the thread is unknown. */
 export function placeOfDraft(engine: EngineState, threadId: string): string | undefined {

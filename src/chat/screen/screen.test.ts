@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
 import { readable } from '../../content/markdown/text/readable';
-import { tell } from '../../engine/pageEvents';
 import { normalizeConfig } from '../../engine/records/config';
 import type { Attachment } from '../../engine/records/types';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
@@ -91,16 +90,22 @@ describe('drafts', () => {
     stop();
   });
 
-  it('go with whoever signs out, and with nobody else', async () => {
+  it('wait for whoever signs out, under a name that tells nobody who that is', async () => {
+    const ofAda = draftKey('session-Laptop.Ada', 'a/a-main');
+    window.localStorage.setItem(ofAda, '{"v":"of Ada"}');
+    window.localStorage.setItem(draftKey('session-Laptop', 'a/a-main'), '{"v":"from before"}');
     const { engine, composer, stop } = await openChat();
-    window.localStorage.setItem(draftKey('session-Laptop.Ada', 'a/a-main'), '{"v":"of Ada"}');
+    expect(composer.get().drafts['a-main']).toBe('from before');
     setDraft(composer, 'b-main', 'of somebody who leaves');
-    vi.advanceTimersByTime(300);
-    tell('tolva:signed-out', { reason: 'other-session' });
-    expect(stored()).toHaveLength(2);
     await engine.logout();
     stop();
-    expect(stored()).toEqual(['of Ada']);
+    expect(stored().sort()).toEqual(['from before', 'of Ada', 'of somebody who leaves']);
+    expect(Object.keys(localStorage).filter((key) => key.includes('Laptop'))).toEqual([ofAda]);
+
+    const back = await openChat();
+    back.engine.selectThread('b', 'b-main');
+    expect(back.composer.get().drafts['b-main']).toBe('of somebody who leaves');
+    back.stop();
   });
 
   it('do not come back once they were sent', async () => {

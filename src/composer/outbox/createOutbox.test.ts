@@ -163,7 +163,6 @@ it('shows and sends nobody the messages of another person', async () => {
   const other = openPage({ session: person('s2', 'boris') });
   await untilReady(other);
   expect(texts(other.outbox)).toEqual([]);
-  await other.outbox.forgetPerson();
   await other.outbox.flush(true);
   expect(other.arrived).toEqual([]);
   other.close();
@@ -172,15 +171,35 @@ it('shows and sends nobody the messages of another person', async () => {
   await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
 });
 
-it('leaves nothing of a person who has signed out', async () => {
-  const page = openPage(away);
+it('keeps the messages of a person who has signed out, and shows them to nobody else', async () => {
+  const page = openPage();
+  await untilReady(page);
+  page.tell(away);
   await page.outbox.enqueue(message('private'));
   page.outbox.keep(message('under way'));
-  await page.outbox.forgetPerson();
+  page.tell({ session: null });
+  await page.outbox.hideFromOthers();
+  expect(texts(page.outbox)).toEqual([]);
   page.close();
-  const next = openPage(away);
-  await untilReady(next);
-  expect(texts(next.outbox)).toEqual([]);
+
+  const other = openPage({ ...away, session: person('s2', 'boris') });
+  await untilReady(other);
+  expect(texts(other.outbox)).toEqual([]);
+  other.close();
+  const back = openPage({ session: person('s3', 'anna') });
+  await vi.waitFor(() => expect(back.arrived).toEqual(['private', 'under way']));
+});
+
+it('knows the messages that still name the account itself', async () => {
+  const store = await OutboxStore.open(device.name);
+  await store.enqueue({ ...message('from anna'), accountId: 'anna' });
+  store.close();
+  const other = openPage({ session: person('s2', 'boris') });
+  await untilReady(other);
+  expect(texts(other.outbox)).toEqual([]);
+  other.close();
+  const back = openPage();
+  await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
 });
 
 it('keeps a message until the user takes it back, but not one that is being sent', async () => {

@@ -1,10 +1,11 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import { sameJson } from '../../shell/engineState/sameJson';
+import { personOf, readPerson } from '../../shell/engineState/session/keepApart';
 import type { EngineState } from '../../shell/engineState/types';
 import { sendFailureText } from '../uploadFile';
 import { createOutboxFlusher, type FlusherOptions } from './flusher';
 import type { OutboxStore } from './OutboxStore';
-import { accountOf, isReachable, isSeenAsOffline, type Surroundings } from './outboxRules';
+import { isReachable, isSeenAsOffline, type Surroundings } from './outboxRules';
 import { createOutboxState } from './outboxState';
 import { createTransport } from './transport';
 import type { Outbox, OutboxFlushReport } from './types';
@@ -27,8 +28,8 @@ export interface OutboxOutside {
 export interface OwnedOutbox extends Outbox {
   /** The result ends what happens by itself. */
   start(): () => void;
-  /** Deletes what the person who signed out has not sent. */
-  forgetPerson(): Promise<void>;
+  /** Takes out of sight what the person who signed out has not sent. It waits until they are back. */
+  hideFromOthers(): Promise<void>;
 }
 
 export function createOutbox(
@@ -36,7 +37,8 @@ export function createOutbox(
   state = createOutboxState(outside.isBrowserOnline()),
 ): OwnedOutbox {
   const { engine, isLoopback, isBrowserOnline, now, lock } = outside;
-  let account: string | null | undefined;
+  /** While the engine is away, nobody but the last person can have opened the workspace. */
+  let account: string | null | undefined = readPerson() ?? undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStarted = false;
   let hasFailedLately = false;
@@ -61,7 +63,7 @@ export function createOutbox(
   /** Shows how things stand, and delivers as soon as that has become possible. */
   function follow(): void {
     const { session, authPhase, livePhase } = engine.get();
-    const known = session ? accountOf(session) : account;
+    const known = session ? personOf(session) : account;
     if (known !== account) {
       account = known;
       void refresh();
@@ -229,8 +231,8 @@ export function createOutbox(
       };
     },
 
-    async forgetPerson() {
-      await waiting.forgetAll();
+    async hideFromOthers() {
+      account = null;
       await refresh();
     },
   };

@@ -1,9 +1,4 @@
-import type { Session } from '../../engine/records/types';
 import type { EngineValues } from '../../shell/engineState/types';
-
-/** Whose messages these are. Each sign-in has an id of its own; its label outlasts it. */
-export const accountOf = (session: Session): string | null =>
-  session.kind === 'session' ? session.label : null;
 
 export interface Surroundings extends Pick<EngineValues, 'authPhase' | 'livePhase' | 'liveRetry'> {
   /** The engine is on this machine and needs no network. */

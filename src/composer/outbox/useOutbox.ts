@@ -13,13 +13,13 @@ import type { Outbox } from './types';
 
 let latest: LaterPart<OwnedOutbox> | null = null;
 
-function forgetPerson(detail: unknown): void {
-  // After another session has taken over, the unsent texts may still be the same person's.
+function hideFromOthers(detail: unknown): void {
+  // After another session has taken over, the unsent texts are still the same person's.
   if (asRecord(detail).reason !== 'signed-out') return;
-  void latest?.load().then((outbox) => outbox.forgetPerson().catch(() => {}));
+  void latest?.load().then((outbox) => outbox.hideFromOthers().catch(() => {}));
 }
 
-/** The messages that would be lost with this device's storage. */
+/** The messages that are nowhere but on this device. */
 export const countUnsent = async (): Promise<number> =>
   latest ? (await latest.load()).get().queuedCount : 0;
 
@@ -47,7 +47,7 @@ export function useOutbox(engine: EngineState): Outbox {
   });
   useEffect(() => {
     // Stays for the life of the page: another screen may stand in the chat's place at a sign-out.
-    if (!latest) hear('tolva:signed-out', forgetPerson);
+    if (!latest) hear('tolva:signed-out', hideFromOthers);
     latest = part;
     return startAfterFirstScreen(async () => (await part.load()).start());
   }, [part]);

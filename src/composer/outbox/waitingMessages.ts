@@ -1,4 +1,5 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
+import { personNamed } from '../../shell/engineState/session/keepApart';
 import type { OutboxStore } from './OutboxStore';
 import type { OutboxInput, OutboxItem } from './types';
 import { dropUnderWay, keepUnderWay, readUnderWay } from './underWay';
@@ -56,7 +57,9 @@ export function createWaitingMessages(options: WaitingOptions) {
 
   function isOurs({ accountId }: Pick<OutboxItem, 'accountId'>): boolean {
     const account = readAccount();
-    return accountId === undefined || account === undefined || accountId === account;
+    if (accountId === undefined || account === undefined) return true;
+    // Earlier messages name the account itself.
+    return account === accountId || account === personNamed(accountId);
   }
 
   const signed = <Input extends OutboxInput>(input: Input): Input => {
@@ -116,13 +119,6 @@ export function createWaitingMessages(options: WaitingOptions) {
           if (status === 'sending') await store.patch(id, { status: 'queued' });
         }
       }),
-
-    async forgetAll(): Promise<void> {
-      const mine = readUnderWay(storage).filter(isOurs);
-      const sendIds = mine.map((message) => message.sendId);
-      dropUnderWay(storage, sendIds);
-      for (const { id } of await list()) await use((store) => store.remove(id));
-    },
 
     closeIdle,
   };

@@ -2,7 +2,8 @@
 import 'fake-indexeddb/auto';
 import { expect, it, vi } from 'vitest';
 import { OutboxStore } from '../../composer/outbox/OutboxStore';
-import { enterWorkspace, noteChosenServer } from './workspaces';
+import { originScopeHash } from '../server/originScopeHash';
+import { enterWorkspace, isLeftBehind, noteChosenServer } from './workspaces';
 
 const desk = 'https://desk.example.org';
 const study = 'https://study.example.org';
@@ -66,4 +67,48 @@ it('ends the exchange that a closed page has begun', async () => {
   open.mockRestore();
   await enterWorkspace();
   expect(await waitingFor('Phone')).not.toContain('for the desk alone');
+});
+
+it.each([60, 100])('loses nothing where the page storage has room for %i letters', async (left) => {
+  await visit(desk);
+  localStorage.setItem('bookmarks', 'x'.repeat(1000));
+  localStorage.setItem('draft', 'for the desk');
+  const room = JSON.stringify(localStorage).length + left;
+  const setItem = Storage.prototype.setItem;
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+    this: Storage,
+    key,
+    value,
+  ) {
+    const others = JSON.stringify({ ...this, [key]: '' }).length;
+    if (others + value.length > room) throw new DOMException('', 'QuotaExceededError');
+    setItem.call(this, key, value);
+  });
+  await visit(study);
+  await visit(desk);
+  full.mockRestore();
+  expect(localStorage).toMatchObject({ bookmarks: 'x'.repeat(1000), draft: 'for the desk' });
+});
+
+it('opens what an earlier version has set aside', async () => {
+  const hash = originScopeHash('https://old.example.org');
+  const packed = JSON.stringify([[['draft', 'old']], [['edit', 'in the tab']]]);
+  localStorage.setItem(`tolva.mobile.left_workspace.v1:${hash}`, packed);
+  await visit('https://old.example.org');
+  expect(seen.draft).toBe('old');
+  expect(sessionStorage.getItem('edit')).toBe('in the tab');
+});
+
+it('notices that the page still belongs to the server before', async () => {
+  await visit(desk);
+  expect(isLeftBehind(desk)).toBe(false);
+  // The safe knows of the change, and the page was ended before its storage did.
+  expect(isLeftBehind(study)).toBe(true);
+  await enterWorkspace();
+  expect(isLeftBehind(study)).toBe(false);
+
+  // The first server of all has nothing to exchange with.
+  localStorage.clear();
+  expect(isLeftBehind(desk)).toBe(false);
+  expect(localStorage.getItem('tolva.mobile.workspace_server.v1')).toBe(desk);
 });

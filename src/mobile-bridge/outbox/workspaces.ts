@@ -1,4 +1,6 @@
 import { openOutboxDatabase } from '../../composer/outbox/database';
+import { deviceStorage } from '../../engine/deviceStorage';
+import { areas, bringBack, setAside } from '../../engine/setAside';
 import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/origin';
 import { originScopeHash } from '../server/originScopeHash';
 
@@ -8,30 +10,48 @@ const CHOSEN_KEY = 'tolva.mobile.chosen_server.v1';
 const OWNER_KEY = 'tolva.mobile.workspace_server.v1';
 /** Whose messages wait under their own names. */
 const SENDER_KEY = 'tolva.mobile.messages_server.v1';
-const LEFT_PREFIX = 'tolva.mobile.left_workspace.v1:';
+const LEFT_PREFIX = 'tolva.mobile.left:';
+/** All entries of a workspace in one, as earlier versions set it aside. */
+const PACKED_PREFIX = 'tolva.mobile.left_workspace.v1:';
 /** Language and theme go along to every server. */
 const STAYS = /^tolva(?:\.mobile\.|\.ui\.lang$|-2a-ui-theme)/;
 
 type Entries = [key: string, value: string][];
 
-export const noteChosenServer = (origin: string) => localStorage.setItem(CHOSEN_KEY, origin);
+export const noteChosenServer = (origin: string) => deviceStorage.write(CHOSEN_KEY, origin);
 
-function takeOut(storage: Storage): Entries {
-  const entries = Object.entries<string>(storage).filter(([key]) => !STAYS.test(key));
-  for (const [key] of entries) storage.removeItem(key);
-  return entries;
+const shelfOf = (server: string) => `${LEFT_PREFIX}${originScopeHash(server)}:`;
+
+function unpack(server: string): void {
+  const key = PACKED_PREFIX + originScopeHash(server);
+  const packed = localStorage.getItem(key);
+  if (packed === null) return;
+  // Unpacked it is shorter, so it finds room in its own place.
+  localStorage.removeItem(key);
+  const kept: Entries[] = JSON.parse(packed);
+  areas.forEach(({ storage }, at) => {
+    for (const [name, value] of kept[at] ?? []) storage.write(name, value);
+  });
 }
 
-function exchangeStorage(left: string, entered: string): void {
-  const areas = [localStorage, sessionStorage];
-  const taken = JSON.stringify(areas.map(takeOut));
-  localStorage.setItem(LEFT_PREFIX + originScopeHash(left), taken);
-  const key = LEFT_PREFIX + originScopeHash(entered);
-  const kept: Entries[] = JSON.parse(localStorage.getItem(key) ?? '[]');
-  localStorage.removeItem(key);
-  areas.forEach((area, at) => {
-    for (const [name, value] of kept[at] ?? []) area.setItem(name, value);
-  });
+/** False where the storage is too full to hold both: then everything stays where it is. */
+function exchangeStorage(left: string, entered: string): boolean {
+  const isAside = areas.every((area) => setAside(area, shelfOf(left), (key) => !STAYS.test(key)));
+  if (isAside) unpack(entered);
+  for (const area of areas) bringBack(area, shelfOf(isAside ? entered : left));
+  return isAside;
+}
+
+const readOwner = () => localStorage.getItem(OWNER_KEY) ?? DEFAULT_TOLVA_CLOUD_ORIGIN;
+
+/** A phone that ends the app in the middle of a change keeps its safe, and may lose what the page has
+ * stored since. Answers whether the page has to be opened anew, with what belongs to the server. */
+export function isLeftBehind(server: string | null): boolean {
+  if (server === null || localStorage.getItem(CHOSEN_KEY) === server) return false;
+  const owner = readOwner();
+  if (owner === null) deviceStorage.write(OWNER_KEY, server);
+  // Without a note of it, the next page would ask for another one again.
+  return noteChosenServer(server) && ![null, server].includes(owner);
 }
 
 /** Messages for the server that was left get an owner whom no session of another server has; those
@@ -65,11 +85,11 @@ async function exchangeMessages(left: string, entered: string): Promise<void> {
 export async function enterWorkspace(): Promise<void> {
   const entered = localStorage.getItem(CHOSEN_KEY);
   if (entered === null) return;
-  const left = localStorage.getItem(OWNER_KEY) ?? DEFAULT_TOLVA_CLOUD_ORIGIN;
+  const left = readOwner();
   const sender = localStorage.getItem(SENDER_KEY) ?? left;
   if (entered !== left) {
-    localStorage.setItem(OWNER_KEY, entered);
-    if (left !== null) exchangeStorage(left, entered);
+    const isExchanged = left === null || exchangeStorage(left, entered);
+    if (isExchanged) localStorage.setItem(OWNER_KEY, entered);
   }
   // A page that was closed in the middle leaves this to the next one.
   if (sender !== null && sender !== entered) await exchangeMessages(sender, entered);

@@ -69,7 +69,8 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
     if ((await storage.getServerOrigin()) !== (await serverOfPage())) window.location.reload();
   }
 
-  async function verify(): Promise<void> {
+  /** Answers whether the server that stands in the field is there. It is the one in use from now on. */
+  async function verify(): Promise<boolean> {
     try {
       const wanted = typed.server ?? (await storage.getServerOrigin());
       const { origin } = validateTolvaServerOrigin(wanted);
@@ -79,14 +80,25 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
       const { verifiedReachable, verifyFailed } = I18N[view.language];
       if (ok) tell('ok', `${verifiedReachable}: ${origin}`);
       else tell('err', `${verifyFailed} (${errorCode}) — ${origin}`);
+      return ok;
     } catch (error) {
       tell('err', textOf(error, 'UNREACHABLE'));
+      return false;
     }
+  }
+
+  /** A code alone is for the server whose address stands above it. */
+  async function findServerOfCode(): Promise<boolean> {
+    const address = typed.server ?? (await storage.getServerOrigin()) ?? '';
+    if (address.trim() === '') tell('err', I18N[view.language].serverMissing);
+    else if (typed.server === null || (await verify())) return true;
+    return false;
   }
 
   async function pair(): Promise<void> {
     try {
       const target = parsePairingLinkInput(typed.pairing);
+      if (target?.serverOrigin === null && !(await findServerOfCode())) return;
       const outcome = target && (await redeem(target.code, target.serverOrigin));
       if (outcome?.ok) return window.location.reload();
       tell('err', outcome ? `Pairing refused: ${outcome.error}` : 'ERR_INVALID_PAIRING_INPUT');

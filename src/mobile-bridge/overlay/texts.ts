@@ -26,6 +26,7 @@ export const I18N = {
     pairConnectBtn: 'Connect Device',
     pairWith: 'Pair to',
     pairingBusy: 'Exchanging over TLS…',
+    serverMissing: 'Enter the address of your server above, then the code.',
     pairedAs: 'Paired to',
     disconnectBtn: 'Sign Out This Device',
     securityFoot:
@@ -56,6 +57,7 @@ export const I18N = {
     pairConnectBtn: 'Подключить устройство',
     pairWith: 'Подключить к',
     pairingBusy: 'Обмен по TLS…',
+    serverMissing: 'Сначала введите выше адрес своего сервера, потом код.',
     pairedAs: 'Подключено к',
     disconnectBtn: 'Отключить это устройство',
     securityFoot:

@@ -1,5 +1,5 @@
 import type { NativePlatform } from '../native';
-import { enterWorkspace } from '../outbox/workspaces';
+import { enterWorkspace, isLeftBehind } from '../outbox/workspaces';
 import type { Overlay } from '../overlay/mountOverlay';
 import { getActiveLanguage, I18N } from '../overlay/texts';
 import { parsePairingLinkInput, scrubLocationPairingHash } from '../pairing/pairingLink';
@@ -31,7 +31,12 @@ export function installTolvaMobileTransport(
   const server = storage.getServerOrigin();
   // Without a database there are no messages that could go astray.
   const entered = enterWorkspace().catch(() => {});
-  const serverOfPage = () => entered.then(() => server);
+  const settled = Promise.all([server, entered]).then(([origin]) => {
+    if (!isLeftBehind(origin)) return origin;
+    window.location.reload();
+    return new Promise<never>(() => {});
+  });
+  const serverOfPage = () => settled;
 
   const streamAddress = createStreamAddress(native.http, storage, serverOfPage);
   const sockets = leadSocketsToServer(window.WebSocket, streamAddress);

@@ -9,7 +9,7 @@ const SENDINGS = 'tolva.r20a.send.';
 const draftKey = (roomId: string): string => DRAFTS + roomId;
 const sendKey = (roomId: string): string => SENDINGS + roomId;
 
-const drafts = createStore<Record<string, string>>({});
+const drafts = createStore<Record<string, string | undefined>>({});
 
 export const readDraft = (roomId: string): string =>
   drafts.get()[roomId] ?? tabStorage.read(draftKey(roomId)) ?? '';
@@ -44,5 +44,5 @@ export function forgetDrafts(): void {
   for (const key of tabStorageKeys()) {
     if (key.startsWith(DRAFTS) || key.startsWith(SENDINGS)) tabStorage.remove(key);
   }
-  drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, ''])));
+  drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined])));
 }

@@ -5,9 +5,13 @@ import type { Session } from '../../../engine/records/types';
 import { getSession } from '../../../engine/session';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
+import { readReasoningStore } from '../live/reasoning';
+import { readPartials } from '../live/stopped';
 import { clearOfflineContext } from '../offline/clearOfflineContext';
 import { sameJson } from '../sameJson';
+import { readFollowUps, saveFollowUps } from '../sending/followUpStorage';
 import type { AuthPhase, EngineActions } from '../types';
+import { enterPerson, isHeldForOther, leavePerson, personOf } from './keepApart';
 import { clearSessionHint, setSessionHint } from './sessionHint';
 import {
   isAuthPhaseUnsettled,
@@ -23,8 +27,8 @@ import {
 
 type SessionActions = Pick<EngineActions, 'checkSession' | 'authLost577'>;
 
-/** "signed-out": by the user, nothing may stay. "other-session": unsent texts may be the same
- * person's and stay until it is known. */
+/** "signed-out": the person has left, nothing may stay in sight. "other-session": the same person has
+ * signed in again, and unsent texts stay. */
 export type SignedOutReason = 'signed-out' | 'other-session';
 
 const endedNotice = 'Сессия закончилась. Всё, что вы написали, сохранено.';
@@ -64,10 +68,26 @@ export function createSession(context: InnerContext) {
 
   /** Nothing of one person is shown to the next, or stored again for them. */
   function forgetPerson(reason: SignedOutReason): void {
+    if (reason === 'signed-out') {
+      saveFollowUps(outside.tab, core.get().localQueue);
+      leavePerson();
+    }
     clearOfflineContext(outside.device);
     const { localQueue, selection, notice } = core.get();
     context.forgetPerson(reason === 'signed-out' ? {} : { localQueue, selection, notice });
     tell('tolva:signed-out', { reason });
+  }
+
+  /** What the person has left on this device is there again. */
+  function welcome(person: string): void {
+    if (!enterPerson(person)) return;
+    core.set({
+      reasoningStore: readReasoningStore(outside.tab),
+      localQueue: readFollowUps(outside.tab),
+      stoppedPartials: readPartials(outside.tab),
+    });
+    // So it looks when another window has changed everything.
+    window.dispatchEvent(new StorageEvent('storage'));
   }
 
   function take(session: Session): boolean {
@@ -78,8 +98,11 @@ export function createSession(context: InnerContext) {
       return leave(true);
     }
     const identity = sessionIdentity(session);
-    if (lastIdentity !== null && lastIdentity !== identity) forgetPerson('other-session');
+    const person = session.kind === 'cloud_account' ? null : personOf(session);
+    if (person !== null && isHeldForOther(person)) forgetPerson('signed-out');
+    else if (lastIdentity !== null && lastIdentity !== identity) forgetPerson('other-session');
     lastIdentity = identity;
+    if (person !== null) welcome(person);
     const state = core.get();
     if (session.kind === 'cloud_account') {
       const cloudSession = sameJson(state.cloudSession, session) ? state.cloudSession : session;

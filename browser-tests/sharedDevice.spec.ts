@@ -1,0 +1,96 @@
+import type { BrowserContext, Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast' } });
+
+const field = (page: Page) => page.locator('#tolva-composer');
+/** Beside a second chat it stands in the conversation's menu. */
+const expectBookmarks = (page: Page, count: number) =>
+  expect(page.locator('.bookmarks-chip-seq69')).toHaveAttribute(
+    'data-bookmarks-chip-seq69',
+    String(count),
+  );
+const secondField = (page: Page) =>
+  page
+    .getByRole('region', { name: 'Second chat' })
+    .getByRole('textbox', { name: 'Message this chat…' });
+
+async function signIn(context: BrowserContext, engine: TestEngine, email: string): Promise<Page> {
+  const post = (path: string, data: object) =>
+    context.request.post(`${engine.url}/api/auth/email/${path}`, { data });
+  await post('start', { email });
+  expect((await post('verify', { email, code: await engine.readMailedCode() })).ok()).toBe(true);
+  const page = context.pages()[0] ?? (await context.newPage());
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+  return page;
+}
+
+async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'More', exact: true }).first().click();
+  await page.getByRole('menuitem', { name: 'Profile' }).click();
+  await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Tolva accounts' });
+  await dialog.getByRole('button', { name: 'Sign out' }).click();
+  await dialog.getByRole('button', { name: 'Yes, log out' }).click();
+  await expect(field(page)).toHaveCount(0);
+}
+
+/** Everything that the browser holds for the page, as one text. */
+const readBrowser = (page: Page) =>
+  page.evaluate(async () => {
+    const all: unknown[] = [{ ...localStorage }, { ...sessionStorage }, document.cookie];
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await new Promise<IDBDatabase>((resolve) => {
+        const opening = indexedDB.open(name);
+        opening.onsuccess = () => resolve(opening.result);
+      });
+      for (const store of database.objectStoreNames) {
+        const reading = database.transaction(store).objectStore(store).getAll();
+        all.push(
+          await new Promise((resolve) => (reading.onsuccess = () => resolve(reading.result))),
+        );
+      }
+      database.close();
+    }
+    return JSON.stringify(all);
+  });
+
+test('what a person has kept here waits for them, and nobody else meets it', async ({
+  context,
+  engine,
+}) => {
+  let page = await signIn(context, engine, 'anna@example.org');
+  await field(page).fill('thanks');
+  await field(page).press('Enter');
+  await page.getByRole('button', { name: 'Save to bookmarks' }).last().click();
+  await expectBookmarks(page, 1);
+  await page.getByRole('button', { name: 'Split view' }).click();
+  await secondField(page).fill('Said beside it');
+  await field(page).fill('Half a thought');
+  await expect.poll(() => readBrowser(page)).toContain('Half a thought');
+  expect(await readBrowser(page)).toContain('anna');
+
+  // An expired session takes nothing along.
+  await context.request.post(`${engine.url}/api/auth/logout`);
+  await page.reload();
+  await expect(field(page)).toHaveCount(0);
+  page = await signIn(context, engine, 'anna@example.org');
+  await expect(field(page)).toHaveValue('Half a thought');
+  await expect(secondField(page)).toHaveValue('Said beside it');
+
+  await signOut(page);
+  expect(await readBrowser(page)).not.toContain('anna');
+
+  page = await signIn(context, engine, 'bea@example.org');
+  await expectBookmarks(page, 0);
+  await expect(field(page)).toHaveValue('');
+  await field(page).fill('Of somebody else');
+  await expect.poll(() => readBrowser(page)).toContain('Of somebody else');
+
+  // Her session ends, and the next person signs in without a word from her.
+  page = await signIn(context, engine, 'anna@example.org');
+  await expectBookmarks(page, 1);
+  await expect(field(page)).toHaveValue('Half a thought');
+  await expect(secondField(page)).toHaveValue('Said beside it');
+});

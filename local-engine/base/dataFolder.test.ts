@@ -1,0 +1,33 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, it, vi } from 'vitest';
+import { DataFolder } from './dataFolder';
+
+const path = mkdtempSync(join(tmpdir(), 'tolva-folder-'));
+const address = join(path, 'address');
+const url = 'http://127.0.0.1:18899';
+
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(path, { recursive: true, force: true });
+});
+
+it('says where it runs as soon as a full disk has room, and no longer once it has ended', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const folder = new DataFolder(path);
+  // The system's own file that is always full.
+  symlinkSync('/dev/full', address);
+  folder.tellAddress(url);
+  vi.advanceTimersByTime(60_000);
+  rmSync(address);
+  vi.advanceTimersByTime(60_000);
+  expect(readFileSync(address, 'utf8')).toBe(url);
+
+  rmSync(address);
+  symlinkSync('/dev/full', address);
+  folder.tellAddress(url);
+  folder.release();
+  vi.advanceTimersByTime(60_000);
+  expect(existsSync(address)).toBe(false);
+});

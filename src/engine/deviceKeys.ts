@@ -1,0 +1,99 @@
+/**
+ * Whose is it? What belongs to the device stays for everybody who uses it. What a person has written,
+ * collected or arranged here exists nowhere else: it is set aside when somebody else goes on, and
+ * comes back with its person. What belongs to a sign-in ends with it.
+ */
+const keys = {
+  device: [
+    'tolva.ui.lang',
+    'tolva-2a-ui-theme',
+    'tolva-r18-ui',
+    'tolva-mobile-v4',
+    'tolva-2b-',
+    'tolva.surfaceOverride.v1',
+    'tolva-577-side-panel-closed',
+    'tolva-676-bot-archive-open',
+    'tolva.split70.open',
+    'tolva.split70.ratio',
+    'tolva.canvas.width.seq77',
+    'tolva.r20a.scope',
+    'tolva.r20a.ribbon',
+    'tolva_tool_activity_mode',
+    'tolva.general.',
+    'tolva.dictation.language.v1',
+    'tolva.call.mode.v1',
+    'tolva-468-computer-setup-v1',
+    'tolva-473-',
+    'tolva-566-',
+    'tolva-574-passkey-offer',
+    'tolva-last-notice',
+    'tolva.newest-write',
+    'tolva.person',
+    'tolva.aside.',
+    'tolva.mobile.',
+    // Each stands under the name of its person, where nobody else looks.
+    'tolva.draft.v1.',
+    // Came before its reader had signed in, and waits for whoever does.
+    'tolva_pending_',
+    'tolva_ref_creator_id',
+    'tolva_r19_after_login',
+    'tolva_demo_claim_',
+    'tolva.tma73.launch.v1',
+    'tolva.tma73.linkcode.v1',
+  ],
+  person: [
+    'tolva-under-way-v1',
+    'tolva-follow-ups-v1',
+    'tolva.split70.draft.',
+    'tolva.split70.pane',
+    'tolva.message-edit.',
+    'tolva-memory-drafts',
+    'tolva.r20a.draft.',
+    'tolva.r20a.send.',
+    'tolva.r20a.open',
+    'tolva.bookmarks69.v1',
+    'tolva.stopped-answers',
+    'tolva.seq65.reasoning',
+    'tolva-open-thread',
+    'tolva.canvas.library.seq78.',
+    'tolva.canvas.shares.seq78.',
+    'tolva.canvas.state.seq78.',
+    'tolva.canvas.apps',
+    'tolva.canvas.app-keys',
+    'tolva.canvas.heal.seq77',
+    'tolva.canvas.pin.seq77',
+    'tolva.tma73.canvas.v1',
+    'tolva-590-folders-collapsed',
+    'tolva-r18-pinned-bots',
+    'tolva-2a-ui-pinned-bots',
+    'tolva-2a-bot-appearances-v1',
+    'tolva-r18-mascot',
+    'tolva-r18-bot-notify',
+    'tolva.seq94.notify.v1',
+    'tolva-seq60-incidents-seen',
+    'tolva-460-',
+    'tolva_iux_shared_bots_v1',
+    'tolva_r19_rented_bots',
+    'tolva_creator_loop_dismissed',
+    'tolva_seq73_sponsor_name',
+    'tolva.migration.',
+    'tolva.starterCards93.',
+  ],
+  session: [
+    'tolva-session-hint-v83',
+    'tolva-offline-context-v1',
+    'tolva.draft-account.v1',
+    'tolva.r20a.person',
+    'tolva-awaited-code',
+    'tolva.oauth.pending.seq64',
+    'tolva.voice.prefill',
+  ],
+};
+
+type Owner = keyof typeof keys;
+
+/** Null for a key that the table does not know. */
+export function ownerOfKey(key: string): Owner | null {
+  const owners = Object.keys(keys) as Owner[];
+  return owners.find((owner) => keys[owner].some((start) => key.startsWith(start))) ?? null;
+}

@@ -1,0 +1,114 @@
+// @vitest-environment jsdom
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { ownerOfKey } from '../../../engine/deviceKeys';
+import type { Session } from '../../../engine/records/types';
+import { enterPerson, isHeldForOther, leavePerson, personNamed, personOf } from './keepApart';
+
+/** They look like keys of the page's storage, and name something else. */
+const otherNames = [
+  // The service worker's files, which hold nothing of a person.
+  'tolva-',
+  // Databases: each message names its person, and each write has the key that it was made for.
+  'tolva-outbox-v1',
+  'tolva-latest-writes-v1',
+  'tolva-outbox-flush',
+  'tolva-search-note',
+  'tolva-web-notify',
+  'tolva.ticket.',
+  'tolva-c2-ticket.',
+];
+
+const src = join(import.meta.dirname, '../../..');
+const usesStorage = /[dD]eviceStorage|tabStorage|storedValue|(local|session)Storage|openDB/;
+const names = /(.*)['"`](tolva[._-][\w.:-]*)/g;
+
+/** Every name in the client's code that looks like one of its keys, where something is stored. */
+function findKeys(): string[] {
+  const found = readdirSync(src, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file) && !/\.test\.|deviceKeys/.test(file))
+    .flatMap((file) => {
+      const code = readFileSync(join(src, file), 'utf8');
+      return [...code.matchAll(names)]
+        .filter(([, before = '']) => usesStorage.test(code) || /(key|prefix)\b.*[=:]/i.test(before))
+        .map(([, , name = '']) => (name === 'tolva.draft.v1' ? 'tolva.draft.v1.' : name));
+    });
+  return [...new Set(found)].filter((name) => !otherNames.includes(name));
+}
+
+const keys = findKeys();
+const [anna, bea] = ['anna@example.org', 'bea@example.org'].map(personNamed) as [string, string];
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
+
+it('finds the keys of the client', () => {
+  expect(keys).toEqual(expect.arrayContaining(['tolva.bookmarks69.v1', 'tolva-memory-drafts']));
+  expect(keys.length).toBeGreaterThan(80);
+});
+
+it.each(keys)('knows whose %s is, and who finds it', (key) => {
+  const owner = ownerOfKey(key);
+  expect(owner, `${key}: say in engine/deviceKeys.ts whose it is`).not.toBeNull();
+  if (['tolva.person', 'tolva.aside.'].includes(key)) return;
+
+  const areas = [localStorage, sessionStorage];
+  const read = () => areas.map((area) => area.getItem(`${key}x`));
+  const there = ['on the device', 'in the tab'];
+  const isSeen = (isThere: boolean) => expect(read()).toEqual(isThere ? there : [null, null]);
+  enterPerson(anna);
+  for (const [at, area] of areas.entries()) area.setItem(`${key}x`, there[at] ?? '');
+
+  // The same person signs in again after the session has expired.
+  expect(isHeldForOther(anna)).toBe(false);
+  enterPerson(anna);
+  isSeen(true);
+
+  expect(isHeldForOther(bea)).toBe(true);
+  leavePerson();
+  isSeen(owner === 'device');
+  enterPerson(bea);
+  isSeen(owner === 'device');
+  leavePerson();
+  enterPerson(anna);
+  isSeen(owner !== 'session');
+});
+
+it('is the same person at the computer of the engine and on a paired phone', () => {
+  const session: Session = { kind: 'session', id: 's', label: 'Tolva', scopes: [], expiresAt: 0 };
+  expect(personOf(session)).toBe(personOf({ kind: 'loopback', scopes: [] }));
+  expect(anna).not.toContain('anna');
+});
+
+it('takes what was stored before anybody asked whose it is', () => {
+  localStorage.setItem('tolva.bookmarks69.v1', 'old');
+  expect(isHeldForOther(anna)).toBe(false);
+  enterPerson(anna);
+  expect(localStorage.getItem('tolva.bookmarks69.v1')).toBe('old');
+});
+
+it('loses nothing where the storage is full, neither of the one nor of the other', () => {
+  const key = 'tolva.bookmarks69.v1';
+  enterPerson(bea);
+  localStorage.setItem(key, 'of bea');
+  leavePerson();
+  enterPerson(anna);
+  localStorage.setItem(key, 'of anna');
+
+  const setItem = Storage.prototype.setItem;
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+    this: Storage,
+    name,
+    value,
+  ) {
+    if (name.startsWith('tolva.aside.')) throw new DOMException('', 'QuotaExceededError');
+    setItem.call(this, name, value);
+  });
+  leavePerson();
+  enterPerson(bea);
+  full.mockRestore();
+  expect(Object.values(localStorage)).toEqual(expect.arrayContaining(['of anna', 'of bea']));
+});
