@@ -4,6 +4,7 @@ import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { type Bot, listBots } from '../bots/bots';
 import { isLog } from '../memory/memory';
+import { withFileNames } from './attachments';
 import type { ThreadSettings } from './threads';
 
 export const searchScopes = ['all', 'threads', 'messages', 'memory'] as const;
@@ -164,8 +165,9 @@ function searchMessages(
     read += 1;
     lastRead = row.seq;
     const bot = bots.get(row.botId);
-    const { role, text, card }: MessageRecord = JSON.parse(row.record);
-    const whole = [text, card?.title, card?.subtitle].filter(Boolean).join('\n');
+    const message: MessageRecord = JSON.parse(row.record);
+    const { role, card } = message;
+    const whole = [withFileNames(message), card?.title, card?.subtitle].filter(Boolean).join('\n');
     if (!bot || !findMatch(whole, words)) continue;
     if (hits.length >= query.limit) return { hits, next: lastHit };
     lastHit = row.seq;
