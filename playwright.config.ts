@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import { findChromium, quietBrowser } from './scripts/browser.mjs';
 
@@ -5,12 +6,13 @@ export default defineConfig<{ byPhone: boolean }>({
   testDir: 'browser-tests',
   outputDir: 'dist/results/journeys',
   fullyParallel: true,
-  workers: 7,
+  // A journey is an engine, a browser of several processes and the one that steers them.
+  workers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
   // Only for what never ends: a busy machine must not decide a test.
   timeout: 240_000,
   expect: { timeout: 60_000 },
-  // The report still names those that needed it.
-  retries: 1,
+  // What only works the second time is a fault, of the journey or of the product.
+  retries: 0,
   reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },

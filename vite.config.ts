@@ -33,6 +33,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 3000,
     modulePreload: false,
     rolldownOptions: {
+      // Windows that lie in one file name each other as if they lay apart.
+      checks: { ineffectiveDynamicImport: false },
       output: {
         codeSplitting: chunkGroups(import.meta.dirname),
         // The first screen names all files that load later; readable names would cost it a KB.

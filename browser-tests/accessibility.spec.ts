@@ -1,6 +1,7 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
+import { placesOf } from './places';
 
 test.use({
   engineEnv: { TOLVA_PACE: 'fast' },
@@ -209,8 +210,8 @@ test.describe('on the smallest phone', () => {
         return box ? box.y + box.height : Number.POSITIVE_INFINITY;
       };
       await expect.poll(() => bottomOf('Send message')).toBeLessThanOrEqual(visible);
-      const box = await field.boundingBox();
-      expect(box?.y).toBeGreaterThanOrEqual(0);
+      const [{ top }] = await placesOf(field);
+      expect(top).toBeGreaterThanOrEqual(0);
       const width = () => document.documentElement.scrollWidth;
       expect(await page.evaluate(width)).toBe(360);
       await page.getByRole('button', { name: 'Send message' }).tap();

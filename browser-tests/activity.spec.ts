@@ -12,50 +12,46 @@ async function open(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-interface Seen {
-  /** What the live line said, each text once. */
-  live: string[];
-  /** The answer as it grew. */
-  drafts: string[];
-  /** How far the question moved down again since the first word of the answer. */
-  jumps: string[];
-}
-
-/** Looks at the page in each frame: most of what a running turn shows passes quickly. */
-const watch = (page: Page) =>
+/** Notes in each frame how far the question moves down again after the first word of the answer. */
+const watchQuestion = (page: Page) =>
   page.evaluate(() => {
-    const seen: Seen = { live: [], drafts: [], jumps: [] };
+    const jumps: string[] = [];
     let last: { id: string; top: number } | null = null;
     const look = () => {
-      const text = document.querySelector('.live-thinking')?.textContent;
-      if (text && seen.live.at(-1) !== text) seen.live.push(text);
       const question = [...document.querySelectorAll('.message--user[id]')].at(-1);
       const now = question && { id: question.id, top: question.getBoundingClientRect().top };
-      const draft = document.querySelector('.message--streaming .message-text')?.textContent;
-      if (draft && seen.drafts.at(-1) !== draft) seen.drafts.push(draft);
-      if (seen.drafts.length > 0 && now && last?.id === now.id && now.top > last.top + 2) {
-        seen.jumps.push(`${Math.round(now.top - last.top)} px`);
+      const hasBegun = document.querySelector('.message--streaming .message-text')?.textContent;
+      if (hasBegun && now && last?.id === now.id && now.top > last.top + 2) {
+        jumps.push(`${Math.round(now.top - last.top)} px`);
       }
       last = now ?? null;
       requestAnimationFrame(look);
     };
     look();
-    Object.assign(window, { seen });
+    Object.assign(window, { jumps });
   });
-
-const readSeen = (page: Page) => page.evaluate(() => (window as unknown as { seen: Seen }).seen);
 
 test('reasoning, steps and words come in, and the finished answer takes their place', async ({
   page,
   engine,
 }) => {
   await open(page, engine);
-  await watch(page);
+  await watchQuestion(page);
+  const goOnTo = (at?: string) => engine.control({ do: 'halt', at });
+  await goOnTo('session_search');
   await ask(page, 'steps, please');
 
   const live = page.locator('.live-thinking');
-  await expect(live).toBeVisible();
+  await expect(live).toContainText('Searching history');
   await expect(page.locator('[data-reasoning-live-seq65]')).toContainText('Reasoning');
+  await goOnTo('app_settings');
+  await expect(live).toContainText('Checking settings');
+  for (const words of ['I looked around', 'On the team', 'My clock']) {
+    await goOnTo(words);
+    await expect(page.locator('.message--streaming')).toContainText(words);
+    await expect(live).toContainText('Tolva is responding');
+  }
+  await goOnTo();
 
   const answer = page.locator('.message--assistant').filter({ hasText: 'I looked around' });
   await expect(answer).toContainText(/Worked for \d+s/);
@@ -63,11 +59,8 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
   await expect(answer).toHaveCount(1);
   const line = page.locator('[data-tool-activity-run]');
   await expect(line).toHaveText(/^Searched history, searched files5 steps\d+s$/);
-  const seen = await readSeen(page);
-  expect(seen.jumps).toEqual([]);
-  expect(seen.drafts.length).toBeGreaterThan(3);
-  const told = ['Searching history', 'Checking settings', 'Tolva is responding'];
-  expect(seen.live.filter((text) => told.includes(text))).toEqual(told);
+  const jumps = await page.evaluate(() => (window as unknown as { jumps: string[] }).jumps);
+  expect(jumps).toEqual([]);
   const words = await answer.locator('.message-text').innerText();
   const worked = await answer.locator('time').innerText();
 
@@ -90,6 +83,8 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
 
 test('work handed to another bot can be followed, and its reply read', async ({ page, engine }) => {
   await open(page, engine);
+  // So long Mira is at work.
+  await engine.control({ do: 'halt', at: 'session_search' });
   await ask(page, 'team');
 
   const pill = page.getByRole('button', { name: 'Open delegation Tolva ⇄ Mira' });
@@ -102,6 +97,7 @@ test('work handed to another bot can be followed, and its reply read', async ({ 
   await expect(dialog).toContainText('Searching history');
   await page.keyboard.press('Escape');
   await expect(dialog).toHaveCount(0);
+  await engine.control({ do: 'halt' });
 
   const reply = page.locator('[data-handoff-r17f="replied"]');
   await expect(reply).toContainText('Mira replied');

@@ -16,11 +16,8 @@ test('the bot opens a site in a browser of its own, which ends with the engine',
   engine,
 }) => {
   const site = await TestSite.open({ '/': '<title>Tea</title><h1>Fresh from the hills</h1>' });
-  await fetch(`${engine.url}/api/config`, {
-    method: 'PATCH',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ browserEngine: { egress: { localNetwork: true } } }),
-  });
+  const browserEngine = { egress: { localNetwork: true } };
+  await engine.change('PATCH', '/api/config', { browserEngine });
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   await field.fill(`Open ${site.at('/')}`);

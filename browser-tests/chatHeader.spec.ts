@@ -8,16 +8,17 @@ test('the name of a bot can be read beside its tools, in both languages and view
   const model = await TestModel.start();
   model.models = [{ id: 'large-model-of-2026' }];
   const server = { displayName: 'Mine', url: model.url };
-  const added = await page.request.post(`${engine.url}/api/instances/openai-compat`, {
-    data: server,
-  });
-  const { instanceId } = await added.json();
+  const { instanceId } = await engine.change<{ instanceId: string }>(
+    'POST',
+    '/api/instances/openai-compat',
+    server,
+  );
   const { bots } = await engine.read<{ bots: [{ id: string }] }>('/api/bots');
-  const path = `${engine.url}/api/bots/${bots[0].id}`;
+  const path = `/api/bots/${bots[0].id}`;
   const modelSelection = { instanceId, model: 'large-model-of-2026' };
-  await page.request.patch(path, { data: { name: 'Garden planner', modelSelection } });
+  await engine.change('PATCH', path, { name: 'Garden planner', modelSelection });
   const memory = { path: 'MEMORY.md', text: '- Grows quinces\n- Has two sheds\n' };
-  await page.request.put(`${path}/memory/file`, { data: memory });
+  await engine.change('PUT', `${path}/memory/file`, memory);
 
   await page.goto(engine.url);
   const name = page.locator('.chat-heading h1');

@@ -1,5 +1,6 @@
 import { type BrowserContext, devices, type Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
+import { placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -165,11 +166,10 @@ test.describe('on a phone', () => {
   /** Draws with one finger, from and to parts of the picture's width and height. */
   async function draw(page: Page, from: [number, number], to: [number, number]): Promise<void> {
     const device = await page.context().newCDPSession(page);
-    const box = await page.locator('.markup-seq69 canvas').boundingBox();
-    if (!box) throw new Error('There is no picture to draw on.');
+    const [box] = await placesOf(page.locator('.markup-seq69 canvas'));
     const at = (part: number) => ({
-      x: box.x + box.width * (from[0] + (to[0] - from[0]) * part),
-      y: box.y + box.height * (from[1] + (to[1] - from[1]) * part),
+      x: box.left + box.width * (from[0] + (to[0] - from[0]) * part),
+      y: box.top + box.height * (from[1] + (to[1] - from[1]) * part),
     });
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part?: number) =>
       device.send('Input.dispatchTouchEvent', {

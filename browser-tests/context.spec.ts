@@ -87,9 +87,8 @@ test('a model that is gone is replaced, and another one can be chosen', async ({
   engine,
 }) => {
   const { id } = await readBot(engine);
-  await page.request.patch(`${engine.url}/api/bots/${id}`, {
-    data: { modelSelection: { instanceId: 'practice', model: 'retired' } },
-  });
+  const modelSelection = { instanceId: 'practice', model: 'retired' };
+  await engine.change('PATCH', `/api/bots/${id}`, { modelSelection });
   await page.goto(engine.url);
   await expect(page.getByText('Working model selected: Practice · Practice')).toBeVisible();
   const model = page.locator('[data-r20b-model-pill]');

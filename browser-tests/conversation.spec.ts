@@ -174,17 +174,16 @@ test('a rich answer that was reloaded all the time reads like one opened later',
   const text = [1, 2, 3, 4].map(chapter).join('\n');
   const [bot] = (await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots')).bots;
   await open(page, engine);
-  const message = { text };
-  await engine.control({ do: 'say', botId: bot?.id, message, stream: true });
-  const draft = page.locator('.message--streaming');
-  await expect(draft).toBeVisible();
-  let reloads = 0;
-  while ((await draft.count()) > 0) {
+  await engine.control({ do: 'halt', at: '## 1.' });
+  await engine.control({ do: 'say', botId: bot?.id, message: { text }, stream: true });
+  await expect(page.locator('.message--streaming')).toBeVisible();
+  // In the middle of a heading, a list, a table, a block of code and a sentence.
+  for (const at of ['<kettle>', 'boil', 'Assam', 'cups = [2', '€3.50', '## 4.', undefined]) {
+    await engine.control({ do: 'halt', at });
     await page.reload();
-    reloads += 1;
-    await expect(rowsOf(page).last()).toContainText('Чайник & <kettle>');
+    await expect(rowsOf(page).last()).toContainText('Чайник');
   }
-  expect(reloads).toBeGreaterThan(1);
+  await expect(page.locator('.message--streaming')).toHaveCount(0);
 
   const answer = rowsOf(page).last();
   const code = answer.locator('pre code');

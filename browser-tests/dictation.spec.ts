@@ -68,8 +68,7 @@ test.describe('on a phone', () => {
 
 test('speaks into a half-written message, and corrects it', async ({ page, engine, service }) => {
   const key = { openai: { key: 'sk-speech-4711' } };
-  const headers = { 'content-type': 'application/json' };
-  await fetch(`${engine.url}/api/config`, { method: 'PATCH', headers, body: JSON.stringify(key) });
+  await engine.change('PATCH', '/api/config', key);
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
   const start = page.getByRole('button', { name: 'Start dictation to text' });

@@ -6,6 +6,19 @@ import { test as base, expect } from '@playwright/test';
 import { freePort } from '../local-engine/base/http/testPort';
 import { Phone } from './simulatedPhone';
 
+/*
+ * A journey has to pass on a laptop where each step takes ten times as long as here, at the first try.
+ *
+ * - Wait for what a person would see, never for a time, and never take for granted that something has
+ *   happened by now. Before you type, wait until the window in front of the field has gone.
+ * - What passes by, such as a running step, is looked at while the bot stands still:
+ *   `engine.control({ do: 'halt', at: 'words or step' })`, and the same without `at` lets it go on.
+ * - Places are compared with `placesOf()`: all seen at one moment, and at rest.
+ * - Opening a page costs more than anything else: go on in the one that is open.
+ * - `taskset -c 0 npx playwright test <file>` shows what a slow machine makes of it. If it fails there,
+ *   ask first whether a person with such a machine would meet the same fault.
+ */
+
 /** The engine of a worker. Each journey finds it with an empty folder and its own settings. */
 export class TestEngine {
   data = '';
@@ -28,6 +41,7 @@ export class TestEngine {
       PORT: String(this.port),
       TOLVA_DATA: this.data,
       TOLVA_TEST: '1',
+      TOLVA_PATIENCE: '10',
       TOLVA_OPEN_SIGN_UP: '1',
     };
     this.env = { ...process.env, ...own, ...env };
@@ -88,6 +102,18 @@ export class TestEngine {
   async readMailedCode(): Promise<string> {
     const letters = await readFile(join(this.data, 'outbox.jsonl'), 'utf8');
     return letters.match(/\b\d{6}\b/g)?.at(-1) ?? '';
+  }
+
+  /** What the owner changes at the computer itself. It has to work: a journey that goes on without it
+   * fails somewhere else. */
+  async change<T = unknown>(method: string, path: string, data: object): Promise<T> {
+    const answer = await fetch(this.url + path, {
+      method,
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(data),
+    });
+    if (!answer.ok) throw new Error(`${method} ${path}: ${await answer.text()}`);
+    return (await answer.json()) as T;
   }
 
   async read<T>(path: string): Promise<T> {

@@ -5,6 +5,7 @@ import type { Page } from '@playwright/test';
 import { writeZip } from '../src/migration/testing/writeZip';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { middleOf } from './places';
 
 const archive = (buffer: Uint8Array) => ({
   name: 'export.zip',
@@ -143,8 +144,7 @@ test('an export that was unpacked on arrival is dropped on the settings as a fol
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openImportPage(page);
-  const place = await page.locator('[data-seq82-entry]').boundingBox();
-  const at = { x: (place?.x ?? 0) + 20, y: (place?.y ?? 0) + 20 };
+  const at = await middleOf(page.locator('[data-seq82-entry]'));
   const mouse = await context.newCDPSession(page);
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     const data = { items: [], files: [folder], dragOperationsMask: 1 };

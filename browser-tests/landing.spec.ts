@@ -4,6 +4,7 @@ import { addAuthenticator } from './authenticator';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 import { invite } from './guest';
+import { placesOf } from './places';
 import { openSecureDoor } from './secureDoor';
 
 const host = 'home.tolva.test';
@@ -92,22 +93,21 @@ test('on a phone no banner and no offer covers what a new guest reads', async ({
   await typeCode(page, engine, 'ada@example.org');
   await page.keyboard.press('Enter');
 
-  const edges = async (name: string) => {
-    const { y = 0, height = 0 } = (await page.locator(name).boundingBox()) ?? {};
-    return { top: y, bottom: y + height };
-  };
   const banner = page.locator('.provider-onboarding');
   await expect(banner).toBeVisible();
   await page.locator('.chat-feed').evaluate((feed) => feed.scrollTo(0, 0));
-  const firstLine = await edges('.message-list > :first-child');
-  expect(firstLine.top).toBeGreaterThanOrEqual((await edges('.provider-onboarding')).bottom);
+  const [firstLine, offer] = await placesOf(page.locator('.message-list > :first-child'), banner);
+  expect(firstLine.top).toBeGreaterThanOrEqual(offer.bottom);
 
   // One offer after the other: there is no room for both.
   await banner.getByRole('button', { name: 'Later' }).click();
   await expect(page.locator('[data-passkey-offer574]')).toBeVisible();
   await page.locator('.chat-feed').evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
-  const lastLine = await edges('.message.is-newest');
-  expect(lastLine.bottom).toBeLessThanOrEqual((await edges('[data-passkey-offer574]')).top);
+  const [lastLine, nextOffer] = await placesOf(
+    page.locator('.message.is-newest'),
+    page.locator('[data-passkey-offer574]'),
+  );
+  expect(lastLine.bottom).toBeLessThanOrEqual(nextOffer.top);
   door.close();
 });
 

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
@@ -62,6 +62,13 @@ async function lend(engine: TestEngine, model: TestModel, terms: Json = {}) {
   return { ...invite, link };
 }
 
+/** The sheet covers the chat until it is that of the bot. */
+async function openLentBot(sheet: Locator): Promise<void> {
+  const open = sheet.getByRole('button', { name: 'Open bot' });
+  await open.click();
+  await expect(open).toHaveCount(0);
+}
+
 test('a link that came before the sign-in brings a bot that answers on its owner’s model', async ({
   browser,
   engine,
@@ -82,7 +89,7 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   await sheet.getByRole('button', { name: 'Add bot' }).click();
   await expect(sheet).toContainText('Bot connected');
   await expectAccessible(page, '.r18-sheet');
-  await sheet.getByRole('button', { name: 'Open bot' }).click();
+  await openLentBot(sheet);
 
   model.replies.push({ text: 'Good to meet you.' });
   const field = page.locator('#tolva-composer');
@@ -113,7 +120,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await sheet.getByLabel('Code or link').fill(` ${code.toLowerCase()} `);
   await sheet.getByRole('button', { name: 'Continue' }).click();
   await sheet.getByRole('button', { name: 'Add bot' }).click();
-  await sheet.getByRole('button', { name: 'Open bot' }).click();
+  await openLentBot(sheet);
 
   await expect(page.getByText('0 / 200 tokens')).toBeVisible();
   model.think = () => ({ text: 'A short answer.' });
@@ -168,7 +175,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await page.goto(lent.link);
   await page.getByRole('button', { name: 'Add bot' }).click();
   await page.getByRole('button', { name: 'Pause' }).click();
-  await page.getByRole('button', { name: 'Open bot' }).click();
+  await openLentBot(page.getByRole('dialog', { name: 'Invitation' }));
   const pause = page.locator('.r19-dock', { hasText: 'You have paused this bot' });
   await pause.getByRole('button', { name: 'Continue' }).click();
   await expect(pause).toHaveCount(0);
@@ -241,7 +248,7 @@ test.describe('where nobody opens an account without an invitation', () => {
     const sheet = page.getByRole('dialog', { name: 'Invitation' });
     await expect(sheet).toContainText(/Chat · until \w+ \d+, \d{4}/);
     await sheet.getByRole('button', { name: 'Add bot' }).click();
-    await sheet.getByRole('button', { name: 'Open bot' }).click();
+    await openLentBot(sheet);
 
     // All of the header has room beside the budget, first of all the name.
     await expect(page.getByText('0 / 5M tokens')).toBeVisible();

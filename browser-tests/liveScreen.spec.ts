@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { TestDesktop } from '../local-engine/reach/desktops/testDesktop';
 import { expectAccessible } from './axe';
 import { test as base, expect } from './engine';
+import { middleOf } from './places';
 
 const test = base.extend<{ desktop: TestDesktop }>({
   // biome-ignore lint/correctness/noEmptyPattern: the first argument must be taken apart
@@ -17,9 +18,7 @@ const openLiveScreen = (page: Page) =>
 
 /** One finger moves up from the middle of the desktop. */
 async function swipeUp(page: Page, canvas: Locator, way: number): Promise<void> {
-  const box = await canvas.locator('..').boundingBox();
-  if (!box) throw new Error('There is no desktop.');
-  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  const { x, y } = await middleOf(canvas.locator('..'));
   const client = await page.context().newCDPSession(page);
   await client.send('Emulation.setTouchEmulationEnabled', { enabled: true });
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: object[]) =>
@@ -87,7 +86,7 @@ test('a link leads to a computer, whose user takes over and gives back', async (
   const computer = { computerId: 'c1', type: 'cloud_computer', label: 'Office', status: 'online' };
   const body = { computers: [computer] };
   const address = `127.0.0.1:${desktop.port}`;
-  await page.request.put(`${engine.url}/api/live-screen/primary/desktop`, { data: { address } });
+  await engine.change('PUT', '/api/live-screen/primary/desktop', { address });
   await engine.control({ do: 'answer', path: '/api/computers', times: 99, status: 200, body });
   await page.goto(`${engine.url}/?openScreen=c1`);
   const layer = page.getByTestId('t21-live');

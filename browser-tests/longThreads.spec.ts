@@ -166,9 +166,7 @@ test('a reader who has scrolled up keeps his place and his selection', async ({ 
   await expect.poll(() => distanceFromEnd(page)).toBeGreaterThan(distance + 100);
   expect(await seen()).toEqual(before);
 
-  await page.request.post(`${engine.url}/api/bots/${bot.id}/interrupt`, {
-    data: { threadId: bot.threadId },
-  });
+  await engine.change('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
   await expect(answer).toHaveCount(0);
   await say(engine, bot, 'There is one more thing.');
   const divider = page.getByRole('separator', { name: 'New messages' });

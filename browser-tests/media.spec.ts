@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Download, Locator, Page } from '@playwright/test';
 import { expect, test } from './engine';
+import { middleOf, placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -59,11 +60,7 @@ test('a picture and a file are dropped, sent, looked at and saved', { tag: '@pho
   const viewer = page.getByRole('dialog');
   const picture = viewer.getByRole('img');
   const stage = viewer.locator('[data-zoom-stage-seq62]');
-  const middle = async () => {
-    const box = await picture.boundingBox();
-    if (!box) throw new Error('The picture is not on screen.');
-    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  };
+  const middle = () => middleOf(picture);
   await expect.poll(() => loadedWidth(picture)).toBe(1280);
   const start = await middle();
 
@@ -171,9 +168,9 @@ test('nothing moves when a picture loads late', async ({ page, browser, engine }
   const picture = message.locator('[data-attachment-open577]');
   await expect(picture).toBeVisible();
   expect(await loadedWidth(picture)).toBe(0);
-  const before = await message.boundingBox();
+  const before = await placesOf(message);
   release();
   await expect.poll(() => loadedWidth(picture)).toBe(1280);
-  expect(await message.boundingBox()).toEqual(before);
+  expect(await placesOf(message)).toEqual(before);
   await context.close();
 });

@@ -12,9 +12,8 @@ interface MainBot {
 async function teach(engine: TestEngine, fact: string): Promise<void> {
   const { bots } = await engine.read<{ bots: MainBot[] }>('/api/bots');
   const { id = '', threadId } = bots[0] ?? {};
-  const body = JSON.stringify({ text: `Remember that ${fact}`, threadId, sendId: fact });
-  const headers = { 'content-type': 'application/json' };
-  await fetch(`${engine.url}/api/bots/${id}/messages`, { method: 'POST', headers, body });
+  const message = { text: `Remember that ${fact}`, threadId, sendId: fact };
+  await engine.change('POST', `/api/bots/${id}/messages`, message);
   const memory = `/api/bots/${id}/memory`;
   await expect.poll(async () => (await engine.read<{ text: string }>(memory)).text).toContain(fact);
 }

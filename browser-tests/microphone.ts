@@ -1,15 +1,19 @@
 import type { Page } from '@playwright/test';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 
+/** The browser only knows the last list of features that it is given. */
+const switchedOff = quietBrowser.map((argument) =>
+  argument.startsWith('--disable-features=') ? `${argument},WebRtcHideLocalIpsWithMdns` : argument,
+);
+
 /** A browser whose microphone hears a tone, and which lets every page listen. */
 export const withMicrophone = {
   executablePath: findChromium() ?? undefined,
   args: [
-    ...quietBrowser,
+    ...switchedOff,
     '--use-fake-device-for-media-stream',
     '--use-fake-ui-for-media-stream',
     '--allow-loopback-in-peer-connection',
-    '--disable-features=WebRtcHideLocalIpsWithMdns',
   ],
 };
 

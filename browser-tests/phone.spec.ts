@@ -5,6 +5,7 @@ import { expect, type TestEngine } from './engine';
 import { expectNoBreach, hostilePage } from './hostilePage';
 import { allowSlowApps } from './liveApps';
 import { PHONE_PAGE, test } from './phone';
+import { placesOf } from './places';
 import { OTHER_SERVER, SERVER } from './simulatedPhone';
 
 test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
@@ -110,9 +111,11 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   // The way to the server stands over the page, but never on what is being written.
   await field(page).fill('One line\n'.repeat(6));
   await field(page).blur();
-  const pill = await page.getByRole('button', { name: /^Tolva Mobile/ }).boundingBox();
-  const composer = await page.locator('.composer').boundingBox();
-  expect((pill?.y ?? 0) + (pill?.height ?? 0)).toBeLessThanOrEqual(composer?.y ?? 0);
+  const [pill, composer] = await placesOf(
+    page.getByRole('button', { name: /^Tolva Mobile/ }),
+    page.locator('.composer'),
+  );
+  expect(pill.bottom).toBeLessThanOrEqual(composer.top);
   await write(page, 'Look at this');
   const picture = page.locator('.message--user img').last();
   await expect(picture).toHaveJSProperty('naturalWidth', 1);

@@ -42,7 +42,7 @@ test.describe('on a phone', () => {
 
   test('a phone opens the same views, and a page that was published', async ({ page, engine }) => {
     const share = { title: 'Packing list', html: '<p>Socks</p>', ttl: '7d', brandMode: 'tolva' };
-    await page.request.post(`${engine.url}/api/canvas/share`, { data: share });
+    await engine.change('POST', '/api/canvas/share', share);
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Bots and threads' }).tap();
     await openView(page, 'Skills');

@@ -124,7 +124,7 @@ for (const voice of voices) {
     agents,
   }) => {
     const setUp = { tts: voice.tts, live: { provider: voice.name } };
-    await page.request.put(`${engine.url}/api/config`, { data: setUp });
+    await engine.change('PUT', '/api/config', setUp);
     await Promise.all([watchMicrophone(page), watchSound(page), leadToTest(page, agents)]);
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Start a live voice call' }).click();

@@ -56,6 +56,18 @@ test('a window opens for the first time without an engine', async ({ page, engin
     }, files);
   await expect.poll(countStored).toBe(files.length);
 
+  // What a page that nobody touches loads is named by it, and comes in a few large files. Another
+  // script would bring a whole area: its part belongs to `everyday` in scripts/build/chunks.json.
+  const unnamed = await page.evaluate(() => {
+    const links = document.querySelectorAll<HTMLLinkElement>('link[href]');
+    const named = new Set(
+      [...links, ...document.scripts].map((one) => ('href' in one ? one.href : one.src)),
+    );
+    const loaded = performance.getEntriesByType('resource').map(({ name }) => name);
+    return loaded.filter((name) => /assets\/.*\.js$/.test(name) && !named.has(name));
+  });
+  expect(unnamed).toEqual([]);
+
   await engine.kill();
   await page.keyboard.press('Control+,');
   await expect(page.getByRole('dialog', { name: 'Settings' })).toBeVisible();

@@ -102,9 +102,7 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   await expect(said(bea, 'Stopped by Owner')).toBeVisible();
 
   const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
-  await page.request.post(`${engine.url}/api/rooms/${id}/budget`, {
-    data: { roomBudgetCapUsd: 0 },
-  });
+  await engine.change('POST', `/api/rooms/${id}/budget`, { roomBudgetCapUsd: 0 });
   await expect(bea.getByText('Room budget is used up')).toBeVisible();
   await field(bea).fill('@mira table');
   await expect(bea.getByRole('button', { name: 'Send' })).toBeDisabled();

@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
+import { placesOf } from './places';
 import { PlayedBrowser } from './playedBrowser';
 
 const test = base.extend<{ played: PlayedBrowser }>({
@@ -19,11 +20,10 @@ async function openChat(page: Page, engine: TestEngine): Promise<void> {
 
 /** A place in the page of 1280 × 800 that the picture shows, as a place in the window. */
 async function placeIn(picture: Locator, x: number, y: number): Promise<[number, number]> {
-  const box = await picture.boundingBox();
-  if (!box) throw new Error('There is no picture.');
+  const [box] = await placesOf(picture);
   const scale = Math.min(box.width / 1280, box.height / 800);
-  const left = box.x + (box.width - 1280 * scale) / 2;
-  const top = box.y + (box.height - 800 * scale) / 2;
+  const left = box.left + (box.width - 1280 * scale) / 2;
+  const top = box.top + (box.height - 800 * scale) / 2;
   return [left + x * scale, top + y * scale];
 }
 
@@ -156,9 +156,9 @@ test.describe('on a phone', () => {
     // Everything is large enough for a thumb, and nothing stands beside the window.
     const buttons = await view.locator('button:visible, input:visible').all();
     for (const button of buttons) {
-      const box = await button.boundingBox();
-      expect(Math.min(box?.width ?? 0, box?.height ?? 0)).toBeGreaterThanOrEqual(44);
-      expect((box?.x ?? 0) + (box?.width ?? 0)).toBeLessThanOrEqual(360);
+      const [{ width, height, right }] = await placesOf(button);
+      expect(Math.min(width, height)).toBeGreaterThanOrEqual(44);
+      expect(right).toBeLessThanOrEqual(360);
     }
     // The phone's keyboard takes half the window; the field moves up.
     await page.setViewportSize({ width: 360, height: 340 });

@@ -4,10 +4,11 @@ import { expectAccessible } from './axe';
 import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
 import { GUEST_HOST, openAsGuest } from './guest';
+import { placesOf } from './places';
 
 const test = base.extend<{ model: TestModel }>({
-  model: async ({ engine, page }, use) => {
-    const model = await connectModel(page, engine, 'Maker');
+  model: async ({ engine }, use) => {
+    const model = await connectModel(engine, 'Maker');
     await use(model);
     await model.stop();
   },
@@ -34,7 +35,7 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   model,
   page,
 }) => {
-  const other = await connectModel(page, engine, 'Second one');
+  const other = await connectModel(engine, 'Second one');
   await page.goto(engine.url);
   const sheet = await openShareSheet(page);
   const create = sheet.getByRole('button', { name: 'Create and copy link' });
@@ -61,6 +62,7 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   await expect(invitation).toContainText('Invited by Anna');
   await invitation.getByRole('button', { name: 'Add bot' }).click();
   await invitation.getByRole('button', { name: 'Open bot' }).click();
+  await expect(invitation).toHaveCount(0);
   model.replies.push({
     text: 'Good to meet you.',
     usage: { prompt_tokens: 900, completion_tokens: 100 },
@@ -170,8 +172,7 @@ test.describe('on a phone', () => {
       await expect(copy).toBeVisible({ timeout: 2000 });
     }).toPass();
     await copy.tap();
-    const toast = await page.locator('[data-r19-toast]').boundingBox();
-    const button = await copy.boundingBox();
-    expect((toast?.y ?? 999) + (toast?.height ?? 0)).toBeLessThanOrEqual(button?.y ?? 0);
+    const [toast, button] = await placesOf(page.locator('[data-r19-toast]'), copy);
+    expect(toast.bottom).toBeLessThanOrEqual(button.top);
   });
 });

@@ -73,7 +73,7 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   const create = sheet.getByRole('button', { name: 'Create and copy link' });
   await expect(create).toBeDisabled();
   await expect(sheet.getByRole('button', { name: 'AI & Models' })).toBeVisible();
-  const model = await connectModel(page, engine, 'Maker');
+  const model = await connectModel(engine, 'Maker');
   await page.reload();
   await page.getByRole('button', { name: 'Share thread' }).click();
   await sheet.getByRole('radio', { name: /^Public rental/ }).click();

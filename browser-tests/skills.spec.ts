@@ -19,8 +19,8 @@ test("a bot's skill is edited: the new version is on, the old one off, both in t
 }) => {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const text = 'Read the numbers. Write five lines.';
-  const data = { name: 'Weekly report', text };
-  await page.request.post(`${engine.url}/api/bots/${bots[0]?.id}/skills`, { data });
+  const skill = { name: 'Weekly report', text };
+  await engine.change('POST', `/api/bots/${bots[0]?.id}/skills`, skill);
 
   const skills = await openPage(page, engine);
   const rowOf = (name: string) => skills.locator(`[data-skills-r12-row="${name}"]`);

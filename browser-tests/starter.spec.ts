@@ -11,7 +11,7 @@ test('free messages count down, end, and go on after a code from an e-mail', asy
   await engine.control({ do: 'starter', allowance: { limits } });
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const modelSelection = { instanceId: 'tolva-starter', model: 'tolva-starter' };
-  await page.request.patch(`${engine.url}/api/bots/${bots[0]?.id}`, { data: { modelSelection } });
+  await engine.change('PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
 
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -199,8 +200,8 @@ test.describe('on a phone that lies on its side and shows the full version', () 
     const page = await openChat(context, engine);
     const bots = page.getByRole('complementary', { name: 'Bots and threads' });
     const threads = page.getByRole('complementary', { name: 'Threads for bot Tolva' });
-    const [left, right] = [await bots.boundingBox(), await threads.boundingBox()];
-    expect((left?.x ?? 0) + (left?.width ?? 0)).toBeLessThanOrEqual(right?.x ?? 0);
+    const [left, right] = await placesOf(bots, threads);
+    expect(left.right).toBeLessThanOrEqual(right.left);
     for (const name of ['Open settings', 'Inbox', 'Automations']) {
       await expect(bots.getByRole('button', { name }).last()).toBeInViewport({ ratio: 1 });
     }
@@ -210,7 +211,7 @@ test.describe('on a phone that lies on its side and shows the full version', () 
     await bots.getByRole('button', { name: 'More' }).tap();
     await page.getByRole('menuitem', { name: 'Settings' }).tap();
     await expect(page.getByRole('searchbox', { name: 'Search settings' })).toBeVisible();
-    expect((await bots.boundingBox())?.x).toBe(left?.x);
+    expect(await placesOf(bots)).toMatchObject([{ left: left.left }]);
   });
 });
 

@@ -50,8 +50,7 @@ test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, eng
     groq: { key: 'gsk-voice-4711' },
     tts: { provider: 'fish', fishKey: 'fish-voice-4711' },
   };
-  const headers = { 'content-type': 'application/json' };
-  await fetch(`${engine.url}/api/config`, { method: 'PATCH', headers, body: JSON.stringify(keys) });
+  await engine.change('PATCH', '/api/config', keys);
   await watchMicrophone(page);
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');

@@ -1,5 +1,6 @@
 import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
+import { middleOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -187,12 +188,11 @@ const words = {
 
 /** Keeps a finger on an element until something has come up. */
 async function hold(page: Page, element: Locator, awaited: Locator): Promise<void> {
-  const box = await element.boundingBox();
-  if (!box) throw new Error('There is nothing to hold.');
+  const middle = await middleOf(element);
   const session = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints });
-  await touch('touchStart', [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }]);
+  await touch('touchStart', [middle]);
   await expect(awaited).toBeVisible();
   await touch('touchEnd', []);
   await session.detach();

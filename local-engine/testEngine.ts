@@ -30,6 +30,9 @@ export interface SeenFrame extends Json {
 
 /** A whole engine for one test, with its own port and data. Its bots work at ten times the pace. */
 export class TestEngine {
+  /** Calls that were refused, and whose answer nobody has looked at. */
+  private readonly refused = new Set<string>();
+
   private constructor(
     readonly folder: string,
     readonly engine: ReturnType<typeof openEngine>,
@@ -88,6 +91,8 @@ export class TestEngine {
   async remove(): Promise<void> {
     await this.stop();
     rmSync(this.folder, { recursive: true, force: true });
+    // What a test only does in passing, such as its set-up, has to work.
+    if (this.refused.size > 0) throw new Error(`Refused: ${[...this.refused].join('\n')}`);
   }
 
   /** Goes on to twenty past two of the next night: no day and no hour begins while a test counts. */
@@ -113,7 +118,22 @@ export class TestEngine {
     const text = await answer.text();
     const isJson = answer.headers.get('content-type')?.includes('json');
     const parsed = isJson ? JSON.parse(text) : text;
-    return { status: answer.status, body: parsed as Body, headers: answer.headers };
+    const { status, headers: fields } = answer;
+    const line = `${method} ${path} ${status} ${text}`;
+    if (!answer.ok) this.refused.add(line);
+    const show = <Value>(value: Value) => {
+      this.refused.delete(line);
+      return value;
+    };
+    return {
+      get status() {
+        return show(status);
+      },
+      get body() {
+        return show(parsed as Body);
+      },
+      headers: fields,
+    };
   }
 
   /** The bot that every workspace opens with. */

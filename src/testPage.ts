@@ -1,4 +1,4 @@
-import { afterEach } from 'vitest';
+import { afterAll, afterEach, vi } from 'vitest';
 
 // Many files run in one page, one after the other: each finds it empty, and leaves it so.
 if ('document' in globalThis) {
@@ -6,4 +6,22 @@ if ('document' in globalThis) {
   sessionStorage.clear();
   history.replaceState(null, '', '/');
   afterEach(() => document.body.replaceChildren());
+
+  const { addEventListener } = window;
+  const listening: Parameters<typeof addEventListener>[] = [];
+  window.addEventListener = (...listener: Parameters<typeof addEventListener>) => {
+    listening.push(listener);
+    addEventListener(...listener);
+  };
+  afterAll(() => {
+    for (const listener of listening) window.removeEventListener(...listener);
+    window.addEventListener = addEventListener;
+  });
 }
+
+// What a module remembers is not for the next file, which may be another one each time. What breaks
+// off half loaded would be broken there too.
+afterAll(async () => {
+  await vi.dynamicImportSettled();
+  vi.resetModules();
+});

@@ -126,7 +126,9 @@ test('a stranger who guesses codes keeps nobody else out', async () => {
   tolva = await TestEngine.start();
   const from = (sender: string, code: string) =>
     tolva.call('POST', '/api/auth/pair', { code }, { 'x-forwarded-for': `made-up, ${sender}` });
-  for (let tries = 0; tries < 20; tries += 1) await from('192.0.2.7', 'AAAA');
+  for (let tries = 0; tries < 20; tries += 1) {
+    expect((await from('192.0.2.7', 'AAAA')).status).toBe(401);
+  }
   expect(await from('192.0.2.7', 'AAAA')).toMatchObject({
     status: 429,
     body: { code: 'too_many_tries' },

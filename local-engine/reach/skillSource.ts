@@ -1,11 +1,12 @@
 import { Refusal } from '../base/http/refusal';
+import { patient } from '../base/patience';
 import type { Workspace } from '../context';
 import type { NewSkill } from '../homes/skills/skills';
 import { readHead } from '../homes/skills/skillText';
 import { outsideFetch } from './connectors/outside';
 
 const MAX_BYTES = 256 * 1024;
-const PATIENCE_MS = 15_000;
+const PATIENCE_MS = patient(15_000);
 const MOST_REDIRECTS = 5;
 
 const refuse = (code: string, text: string) => new Refusal(400, code, text, 'source');

@@ -1,4 +1,5 @@
 import { Refusal } from '../base/http/refusal';
+import { patient } from '../base/patience';
 import type { Workspace } from '../context';
 
 export interface Wish {
@@ -17,7 +18,7 @@ export async function sendWish({ settings }: Workspace, wish: Wish): Promise<voi
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(wish),
     redirect: 'error',
-    signal: AbortSignal.timeout(10_000),
+    signal: AbortSignal.timeout(patient(10_000)),
   }).catch(() => null);
   await answer?.body?.cancel();
   if (answer?.status === 429) throw new Refusal(429, 'rate_limited', 'Asked a moment ago.');

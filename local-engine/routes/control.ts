@@ -100,6 +100,7 @@ const actions: Record<string, Action> = {
     return { now: w.clock.now() };
   },
   say,
+  halt: (w, input) => w.turns.halt.at(input.optionalText('at')),
   'ask-for-change': askForChange,
   fill,
   populate: (w, input) =>

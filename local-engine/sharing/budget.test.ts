@@ -38,12 +38,13 @@ async function writeAtOnce(count: number) {
     });
     threads.push(body.task.threadId);
   }
-  await Promise.all(
+  const answers = await Promise.all(
     threads.map((threadId) =>
       guest.call('POST', `${path}/messages`, { text: 'Hello', threadId, sendId: threadId }),
     ),
   );
   await Promise.all(threads.map((threadId) => tolva.engine.turns.of(threadId)?.done));
+  return answers.map(({ status }) => status);
 }
 
 test.each([
@@ -68,7 +69,9 @@ test.each([
 test('also by ten conversations at once', async () => {
   await lending.lend({ cap_amount: 300 });
   lending.model.think = () => ({ text: 'Hello!' });
-  await writeAtOnce(10);
+  // The last ones may be refused before they ask, and never for another reason.
+  const statuses = new Set(await writeAtOnce(10));
+  expect([200, 409]).toEqual(expect.arrayContaining([...statuses]));
   expect(lending.model.asked).toHaveLength(3);
 });
 

@@ -17,6 +17,30 @@ export const modulesOf = (root: string, name: ChunkName): string[] =>
     return file;
   });
 
+/** What others need comes first: a file only asks for those before it. */
+const areas = [
+  'i18n',
+  'engine',
+  'shell',
+  'content',
+  'bots',
+  'connectors',
+  'models',
+  'account',
+  'computers',
+  'screen',
+  'composer',
+  'chat',
+  'settings',
+  'migration',
+  'sharing',
+  'tma',
+];
+
+/** Icons are too small to come alone, and grammars do so by themselves. */
+const isLibrary = (id: string): boolean =>
+  /[\\/]node_modules[\\/](?!lucide-react|@?shiki)|virtual:notices/.test(id);
+
 /**
  * Puts what is needed at the same time into one file: many small ones would be a sixth larger.
  * React changes seldom and keeps its own, which stays in the browser's cache.
@@ -33,6 +57,14 @@ export function chunkGroups(root: string): Rolldown.CodeSplittingOptions {
       { name: 'first-screen', test: (id) => first.includes(id) },
       { name: 'everyday', test: (id) => everyday.includes(id) },
       { name: 'message-parts', test: (id) => parts.includes(id) },
+      // Whoever opens a small window waits for no large library of another one.
+      { name: 'libraries', test: isLibrary, entriesAware: true },
+      // Offline use stores all files, and each costs a request: one for each area is enough. The
+      // theme comes with the page itself.
+      ...areas.map((area) => ({
+        name: area,
+        test: (id: string) => id.includes(`/src/${area}/`) && !id.includes('/shell/theme/'),
+      })),
     ],
   };
 }

@@ -125,7 +125,8 @@ test('hides from one account what another one does', async () => {
   const cookie = signedIn.headers.get('set-cookie')?.split(';')[0] ?? '';
   const hers = await tolva.stream(undefined, { cookie });
   await tolva.ask('hello');
-  await tolva.call('POST', '/api/feedback', { text: 'Nice' }, { cookie });
+  const feedback = await tolva.call('POST', '/api/feedback', { text: 'Nice' }, { cookie });
+  expect(feedback.status).toBe(404);
   expect(hers.frames.map(({ kind }) => kind)).toEqual(['hello']);
 
   await tolva.call('POST', '/api/auth/logout', undefined, { cookie });

@@ -69,7 +69,7 @@ test('a bot is gone with everything it owned, and others keep what is theirs', a
   const routine = await plan();
   await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
   await expect.poll(async () => (await routines()).runs[0]?.status).toBe('completed');
-  const note = { path: 'MEMORY.md', text: 'marmalade' };
+  const note = { path: 'memory/jam.md', text: 'marmalade' };
   await tolva.call('PUT', `/api/bots/${bot.id}/memory/file`, note);
   const main = await tolva.mainBot();
   const secret = { name: 'Key', value: 'x', bots: [bot.id, main.id] };

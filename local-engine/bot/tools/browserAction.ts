@@ -1,3 +1,4 @@
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { mayBrowse } from '../../reach/browser/access';
 import type { OpenBrowser } from '../../reach/browser/openBrowser';
@@ -12,7 +13,7 @@ import type { OwnTool } from './tools';
 
 type Fields = Record<string, unknown>;
 
-const REACTS_WITHIN = 8000;
+const REACTS_WITHIN = patient(8000);
 export const OPEN = 'agent_browser_open';
 
 export const mayUseBrowser = (w: Workspace, { botId, threadId }: Turn): boolean =>

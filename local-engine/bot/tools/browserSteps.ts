@@ -1,4 +1,5 @@
 import type { Dialog } from 'playwright-core';
+import { patient } from '../../base/patience';
 import { phrase } from '../../base/words/language';
 import { attachmentOf } from '../../homes/files/files';
 import { TakenOver } from '../../reach/browser/control';
@@ -12,7 +13,7 @@ import type { Turn } from '../turn/turn';
 import { tellDeed } from './browserDeeds';
 import { tellPage } from './tellPage';
 
-const OPENS_WITHIN = 30_000;
+const OPENS_WITHIN = patient(30_000);
 const LOADS_WITHIN = 5000;
 const SAVES_WITHIN = 3000;
 

@@ -134,7 +134,7 @@ export const browserTools: OwnTool[] = [
     async act(browser, { tab: id, close }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
-      await (close === true ? tab.page.close() : browser.show(tab));
+      await (close === true ? browser.closePage(tab.page) : browser.show(tab));
     },
   }),
   makeAction({

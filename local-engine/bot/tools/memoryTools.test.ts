@@ -153,7 +153,7 @@ test('short facts from notes of their own move into the main note, with the day 
 test('what was noted later in an evening comes first, also where the user has another date', async () => {
   tolva.awayFromMidnight('UTC');
   const home = { 'x-tolva-time-zone': 'America/New_York' };
-  await tolva.call('POST', '/api/vault/secrets', { name: 'Key', value: 'x' }, home);
+  await tolva.call('POST', '/api/vault/secrets', { name: 'Key', value: 'x', bots: 'all' }, home);
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const [day] = momentOf(w, w.clock.now());
   const lines = ['- Emma likes nuts', `- Emma is allergic to nuts (${day})`];

@@ -56,7 +56,8 @@ test('a picture that costs money is drawn after a yes, once', async () => {
 
   model.replies = [wish, { text: 'Here it is.' }];
   card = await tolva.ask('Draw it after all');
-  await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
+  const yeses = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
+  expect(yeses.map(({ status }) => status).sort()).toEqual([200, 409]);
   expect((await tolva.idle()).at(-1)?.text).toBe('Here it is.');
   expect(await files()).toEqual(['picture.png']);
   const orders = maker.asked.filter(({ path }) => path === '/images/generations');

@@ -1,4 +1,5 @@
 import { generateText } from 'ai';
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { isLentModel } from '../../homes/bots/lentModel';
@@ -18,7 +19,7 @@ import type { Turn } from './turn';
 
 const LONGEST = 48;
 const MOST_READ = 600;
-const PATIENCE = 20_000;
+const PATIENCE = patient(20_000);
 
 const firstWords = ({ text }: Pick<MessageRecord, 'text'>): string => inOneLine(text, LONGEST);
 

@@ -129,7 +129,10 @@ export class Turn {
   /** Waits at the engine's pace; ends the script when the turn is stopped. */
   async pause(ms: number): Promise<void> {
     const pace = this.w.settings.isFast ? FAST : 1;
-    await wait(ms / pace, undefined, { signal: this.stopper.signal });
+    await wait(ms / pace, undefined, { signal: this.signal });
+    if (this.w.settings.isTest) {
+      await this.w.turns.halt.pass(() => this.draft.tellAgain(), this.signal);
+    }
   }
 
   async think(text: string): Promise<void> {

@@ -13,6 +13,7 @@ import { finishRun, goOnWith, resumeRun } from '../runs/routineRuns';
 import { endDelegations } from '../tools/delegate';
 import { addVoiceNote } from '../tools/voiceNotes';
 import { cutOff } from './cutOff';
+import { Halt } from './halt';
 import { Places } from './places';
 import { answerTo } from './reply';
 import { nameByExchange } from './threadTitle';
@@ -35,6 +36,7 @@ const RESTARTED = 'The engine was started again while the bot was working.';
 /** The running turns: at most one in each thread. */
 export class Turns {
   readonly places = new Places();
+  readonly halt = new Halt();
   private readonly running = new Map<string, Turn>();
   /** What the last stopped turn of a thread still had to write. */
   private readonly leftOver = new Map<string, Answer>();

@@ -62,7 +62,10 @@ const ofHolder: Record<string, (browser: OpenBrowser, input: Input) => unknown> 
     const tab = browser.find(input.text('tabId'));
     if (tab) await browser.show(tab);
   },
-  'tab-close': (browser, input) => browser.find(input.text('tabId'))?.page.close(),
+  'tab-close': async (browser, input) => {
+    const tab = browser.find(input.text('tabId'));
+    if (tab) await browser.closePage(tab.page);
+  },
   input_mouse: ({ active }, input) => active.press(readPersonInput(input)),
   input_keyboard: ({ active }, input) => active.press(readPersonInput(input)),
   input_batch: ({ active }, input) =>

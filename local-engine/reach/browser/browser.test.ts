@@ -249,6 +249,8 @@ test('what is taken before a window shows the browser passes to that window', as
 test('a page that crashes takes only its tab with it', async () => {
   const viewer = await steer('/');
   await viewer.next('tabs', titled('Home'));
+  // Chromium itself falls when its page does so before the first picture.
+  await viewer.next('frame');
   const { active } = await browser.open();
   void active.session.send('Page.crash').catch(() => {});
   await viewer.next('url', ({ url }) => url === 'about:blank');

@@ -112,6 +112,12 @@ export class OpenBrowser {
     return this.add(await this.context.newPage());
   }
 
+  /** A browser ends with its last page, so another one opens first. */
+  async closePage(page: Page): Promise<void> {
+    if (this.tabs.every((tab) => tab.page === page)) await this.openTab();
+    await page.close();
+  }
+
   async show(tab: Tab): Promise<void> {
     this.shown = tab;
     this.watcher.tabsChanged();
@@ -158,7 +164,7 @@ export class OpenBrowser {
     this.known.set(page, opening);
     page.on('close', () => void this.drop(page).catch(() => {}));
     // Nothing can be done with it any more.
-    page.on('crash', () => void page.close().catch(() => {}));
+    page.on('crash', () => void this.closePage(page).catch(() => {}));
     return opening;
   }
 

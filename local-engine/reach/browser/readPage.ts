@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core';
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { readPdfPage } from './readPdfPage';
 import type { Tab } from './tab';
 import { type PageNode, writePage } from './writePage';
 
-export const ANSWERS_WITHIN = 10_000;
+export const ANSWERS_WITHIN = patient(10_000);
 const HIDDEN = '(hidden)';
 
 const fieldsWithText = (parts: (PageNode | string)[]): PageNode[] =>

@@ -1,3 +1,4 @@
+import { patient } from '../../base/patience';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { Connection } from './connection';
@@ -55,7 +56,7 @@ async function needService(w: Workspace, name: string): Promise<void> {
   const host = isOurs && args.find((arg) => arg.startsWith('--cred-host='))?.split('=')[1];
   // Tests reach no service.
   if (!host || w.settings.isTest) return;
-  const signal = AbortSignal.timeout(8000);
+  const signal = AbortSignal.timeout(patient(8000));
   await fetch(`https://${host}/`, { method: 'HEAD', redirect: 'manual', signal }).catch(() => {
     throw new ServerFailure('{host} cannot be reached.', 'outage', { host });
   });

@@ -1,9 +1,10 @@
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { IDEMPOTENCY_HEADER, type Mutation } from './mutations';
 import { askOutside, type OutsideAnswer } from './outsideRequest';
 import type { ServiceAccess } from './services';
 
-const TAKES_AT_MOST = 60_000;
+const TAKES_AT_MOST = patient(60_000);
 const MAX_TOLD = 8000;
 
 export interface MutationOutcome {

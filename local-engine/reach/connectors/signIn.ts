@@ -3,6 +3,7 @@ import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shar
 import { loopbackCallback, loopbackPortFor } from '../../../src/engine/connectors/loopback';
 import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId, newToken } from '../../base/ids';
+import { patient } from '../../base/patience';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { explainFailure } from './failure';
 import { type Flow, joinScopes, providerOf } from './flow';
@@ -22,7 +23,7 @@ import { openValue, openValues } from './values';
 /** The engine's own address for the way back. */
 export const RETURN_PATH = '/api/mcp/sign-in-return';
 const MAY_TAKE = 30 * 60_000;
-const ANSWERS_WITHIN = 15_000;
+const ANSWERS_WITHIN = patient(15_000);
 
 const quickFetch =
   (w: Workspace): typeof fetch =>

@@ -1,6 +1,7 @@
 import { createCipheriv } from 'node:crypto';
 import { connect, type Socket } from 'node:net';
 import { Refusal } from '../../base/http/refusal';
+import { patient } from '../../base/patience';
 import { ByteReader } from './byteReader';
 
 /** A desktop that shares its screen by VNC. */
@@ -16,7 +17,7 @@ export interface DesktopLine {
   reader: ByteReader;
 }
 
-const PATIENCE = 8000;
+const PATIENCE = patient(8000);
 const NO_PASSWORD = 1;
 const PASSWORD = 2;
 

@@ -1,7 +1,8 @@
+import { patient } from '../../base/patience';
 import { encodePng } from '../played/picture';
 import { type Desktop, openDesktop } from './openDesktop';
 
-const PATIENCE = 5000;
+const PATIENCE = patient(5000);
 /** 32 bits a pixel, red first. */
 const FORMAT = Buffer.from([0, 0, 0, 0, 32, 24, 0, 1, 0, 255, 0, 255, 0, 255, 0, 8, 16, 0, 0, 0]);
 const PLAIN_PIXELS = Buffer.from([2, 0, 0, 1, 0, 0, 0, 0]);

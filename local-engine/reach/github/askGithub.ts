@@ -1,3 +1,4 @@
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { listSecrets, openSecret } from '../../homes/safe/secrets';
 import { practiceGithub } from '../played/practiceGithub';
@@ -5,7 +6,7 @@ import { practiceGithub } from '../played/practiceGithub';
 export const GITHUB_SITE = 'https://github.com';
 export const GITHUB_API = 'https://api.github.com';
 
-const PATIENCE = 20_000;
+const PATIENCE = patient(20_000);
 
 /** Where GitHub is reached: a test may play it on this computer. */
 export function placeOf({ settings }: Workspace, address: string): string {

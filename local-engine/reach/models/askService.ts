@@ -1,5 +1,6 @@
 import { asFields, type Fields, isRecord, recordsIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
+import { patient } from '../../base/patience';
 import { LARGEST_FILES, LONGEST_TEXT, limited } from '../limited';
 
 interface Request {
@@ -12,7 +13,7 @@ interface Request {
   fetch?: typeof fetch;
 }
 
-const ANSWER_WITHIN = 60_000;
+const ANSWER_WITHIN = patient(60_000);
 
 /** What a service says of its refusal. */
 export const reasonIn = (body: unknown): string => {

@@ -1,4 +1,5 @@
 import { asFields, recordsIn } from '../../base/http/input';
+import { patient } from '../../base/patience';
 import type { Access, ModelOption } from './modelServer';
 import { ownAddress } from './ollama';
 import { protocolOf } from './protocols';
@@ -9,7 +10,7 @@ export type Software = 'ollama' | 'lmstudio';
 
 type Fields = Record<string, unknown>;
 
-const ANSWER_WITHIN = 1000;
+const ANSWER_WITHIN = patient(1000);
 
 async function ask(access: Access, path: string, body?: object): Promise<Fields> {
   const { url, key, headers, fetch: send = fetch } = access;

@@ -2,6 +2,7 @@ import { extractReasoningMiddleware, type LanguageModel, wrapLanguageModel } fro
 import type { ModelOption as KnownModel } from '../../../src/engine/records/providerTypes';
 import { asFields, type Fields, isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
+import { patient } from '../../base/patience';
 import { readEfforts } from './levels';
 import { localWindow, type Software } from './localWindow';
 import { askOllama } from './ollama';
@@ -33,7 +34,7 @@ export interface Access {
   fetch?: typeof fetch;
 }
 
-const ANSWER_WITHIN = 10_000;
+const ANSWER_WITHIN = patient(10_000);
 const MAX_MODELS = 1000;
 const speechless =
   /embed|whisper|tts|dall-e|moderation|rerank|transcribe|image|speech|sora|realtime|audio|davinci|babbage|turbo-instruct|guard|\bveo/i;

@@ -1,10 +1,11 @@
 import { APICallError, generateText } from 'ai';
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { isKeyRefused } from './failures';
 import { type Access, keyRefused, openModel } from './modelServer';
 import { listProviders, store } from './providers';
 
-const ANSWER_WITHIN = 10_000;
+const ANSWER_WITHIN = patient(10_000);
 /** More than the question takes. */
 const ROOM = 4096;
 

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { Refusal } from '../../base/http/refusal';
+import { patient } from '../../base/patience';
 import guard from '../connectors/guard.js?raw';
 
 export interface HelperProgram {
@@ -8,7 +9,7 @@ export interface HelperProgram {
   stop(): Promise<void>;
 }
 
-const LONGEST_START = 10_000;
+const LONGEST_START = patient(10_000);
 
 /**
  * Starts a program of this computer that works as long as the engine wants it, and ends with the

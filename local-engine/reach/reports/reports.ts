@@ -5,6 +5,7 @@ import { scrubText } from '../../../src/engine/scrubText';
 import { type Fields, textIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { crashLog } from './crashes';
 
@@ -89,7 +90,7 @@ export async function sendReport(w: Workspace, report: Fields) {
     headers: { 'content-type': 'application/json', 'idempotency-key': reportId },
     body,
     redirect: 'error',
-    signal: AbortSignal.timeout(10_000),
+    signal: AbortSignal.timeout(patient(10_000)),
   }).catch(() => null);
   await answer?.body?.cancel();
   if (!answer?.ok) throw new Refusal(502, 'report_rejected', 'The report was not accepted.');

@@ -1,5 +1,6 @@
 import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/storedConfig';
 import { askService, readList } from '../models/askService';
@@ -84,7 +85,7 @@ const elevenLabs = (w: Workspace, key: string): Listener => ({
 });
 
 const hearing = /whisper|transcri|parakeet|voxtral|moonshine|canary/i;
-const LIST_WITHIN = 1000;
+const LIST_WITHIN = patient(1000);
 const LIST_LASTS = 60_000;
 const known = new Map<string, { model: string | undefined; until: number }>();
 

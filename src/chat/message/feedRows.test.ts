@@ -25,6 +25,16 @@ it('gives a message the key that its draft had, and each row a key of its own', 
   ]);
 });
 
+it('leaves open whether the oldest message begins its day until the one above it has come', () => {
+  const next = makeMessage('next', day(2, 8));
+  const thread = [ask, next];
+  const input = { messages: thread, thread, draftKeys: [], now: 0 };
+  const daysOf = (hasEarlier: boolean) =>
+    feedRows({ ...input, mode: 'compact', hasEarlier }).map(({ startsDay }) => startsDay);
+  expect(daysOf(true)).toEqual([undefined, next.at]);
+  expect(daysOf(false)).toEqual([ask.at, next.at]);
+});
+
 it('names the day and the author once', () => {
   const steps = [step('s1', day(1, 9)), step('s2', day(1, 9))];
   const rows = rowsOf([ask, ...steps, answer]);

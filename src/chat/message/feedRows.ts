@@ -56,6 +56,8 @@ interface FeedRowsInput {
   messages: Message[];
   /** All messages of the thread. */
   thread: Message[];
+  /** There are older ones that have not been loaded. */
+  hasEarlier?: boolean;
   draftKeys: string[];
   stopped?: StoppedPartial[];
   mode: ToolActivityMode;
@@ -63,12 +65,14 @@ interface FeedRowsInput {
 }
 
 export function feedRows(input: FeedRowsInput): FeedRow[] {
-  const { messages, thread, draftKeys, stopped = [], mode, now } = input;
+  const { messages, thread, hasEarlier, draftKeys, stopped = [], mode, now } = input;
   const runs = stepRuns(thread);
   const answered = answeredRequests(thread);
   const keys = new Set<string>();
   const rows: FeedRow[] = [];
-  let day = '';
+  // Whether the oldest message begins its day is not known before the one above it has come. A line
+  // that went again would move the text of whoever reads at the very top.
+  let day = hasEarlier && messages[0] ? dayOf(messages[0].at) : '';
   let author = '';
 
   const add = (as: MessageRenderer, key: string, at: number, entry: Partial<FeedRow>) => {

@@ -31,10 +31,11 @@ export function useFeedRows(messages: Message[]): FeedRow[] {
   const { engine } = useChat();
   const mode = useChatToolMode();
   const thread = useStore(engine, (state) => state.selectedMessages);
+  const hasEarlier = useStore(engine, (state) => state.selectedHasEarlier);
   const drafts = useStore(engine, (state) => joinDraftKeys(state.selectedStream));
   const stopped = useStore(engine, (state) => state.selectedStoppedSeq65);
   return useMemo(() => {
     const draftKeys = drafts ? drafts.split(separator) : [];
-    return feedRows({ messages, thread, draftKeys, stopped, mode, now: Date.now() });
-  }, [messages, thread, drafts, stopped, mode]);
+    return feedRows({ messages, thread, hasEarlier, draftKeys, stopped, mode, now: Date.now() });
+  }, [messages, thread, hasEarlier, drafts, stopped, mode]);
 }

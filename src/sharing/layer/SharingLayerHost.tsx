@@ -75,8 +75,8 @@ export function SharingLayerHost() {
     notifyPendingInvite();
   };
   const openBot = async (botId: string | null) => {
-    if (!botId) return void engine.refreshBots().catch(() => {});
-    if (!(await openWhenThere(engine, botId))) showSharingToast(t('r20e.bot_soon'));
+    if (!botId) await engine.refreshBots().catch(() => {});
+    else if (!(await openWhenThere(engine, botId))) showSharingToast(t('r20e.bot_soon'));
   };
   const takeBot = () => {
     clearPendingInvite('bot');

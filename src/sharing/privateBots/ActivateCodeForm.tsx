@@ -19,7 +19,8 @@ import './PrivateBotsGate.css';
 interface ActivateCodeFormProps {
   bot: CatalogBot | null;
   initialCode: string;
-  onTaken: (activation: CodeActivation) => void;
+  /** Resolves when the bot is there. */
+  onTaken: (activation: CodeActivation) => Promise<void>;
 }
 
 interface Failure {
@@ -66,7 +67,7 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
     try {
       const activation = await activateAccessCode(claim.current);
       claim.current = null;
-      if (generation === catalogGeneration()) onTaken(activation);
+      if (generation === catalogGeneration()) await onTaken(activation);
     } catch (error) {
       const { kind, retryAfterSec } =
         error instanceof CodeActivationError ? error : new CodeActivationError('server');

@@ -14,7 +14,7 @@ interface ActivateCodeModalProps {
   catalogBotId?: string | undefined;
   initialCode?: string | undefined;
   onClose: () => void;
-  onActivated: (activation: CodeActivation, catalogBotId: string | undefined) => void;
+  onActivated: (activation: CodeActivation, catalogBotId: string | undefined) => Promise<void>;
 }
 
 /** Opens a private bot by its code, and waits for the yes that some of them ask for. */
@@ -30,7 +30,7 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
   const name = bot ? t('r20c.title_bot', { name: bot.title }) : usual;
   const title = isPending ? t('r20c.pending_title') : name;
 
-  const take = (activation: CodeActivation) => {
+  const take = async (activation: CodeActivation) => {
     if (activation.status === 'active') return onActivated(activation, catalogBotId);
     setPending(activation);
     void loadBotCatalog();

@@ -73,16 +73,20 @@ export function PrivateBotsHost() {
     const bot = botCatalog.get().items.find((one) => one.catalogBotId === catalogBotId) ?? null;
     const invite = getPendingInvite();
     if (invite && asked?.code === pendingInviteCode(invite)) clearPendingInvite(invite.kind);
-    setAsked(null);
     if (activation.roomId) {
+      setAsked(null);
       openRoom(activation.roomId);
       return;
     }
-    showToast(t('r20c.activated', { name: bot?.title ?? 'Tolva' }));
     const { items } = await loadBotCatalog();
-    if (generation !== catalogGeneration()) return;
-    const botId = activatedBotId(activation, bot, items);
-    if (botId) return void openWhenThere(engine, botId);
+    const isSame = generation === catalogGeneration();
+    const botId = isSame && activatedBotId(activation, bot, items);
+    // Until then the chat behind the window is another bot's, and what is typed would land there.
+    if (botId) await openWhenThere(engine, botId);
+    setAsked(null);
+    if (!isSame) return;
+    showToast(t('r20c.activated', { name: bot?.title ?? 'Tolva' }));
+    if (botId) return;
     const path = safeRedirectPath(activation.redirectPath);
     if (path && path !== window.location.pathname) window.location.assign(path);
   };

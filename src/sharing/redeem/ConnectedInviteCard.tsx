@@ -22,7 +22,7 @@ import { InviteLimitCard } from './InviteLimitCard';
 interface ConnectedInviteCardProps {
   result: RawRecord;
   preview: RawRecord;
-  onOpen: () => void;
+  onOpen: () => Promise<void>;
 }
 
 /** The bot has been added: what it may do, and the way to it. */
@@ -85,7 +85,13 @@ export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInvite
       {error && <SharingNotice tone="error">{error}</SharingNotice>}
       {!isEnded && (
         <>
-          <Button variant="primary" data-r19-open-bot="" data-r18-autofocus="" onClick={onOpen}>
+          <Button
+            variant="primary"
+            data-r19-open-bot=""
+            data-r18-autofocus=""
+            aria-busy={running === 'open'}
+            onClick={() => run('open', onOpen)}
+          >
             {t('Открыть бота')}
           </Button>
           <div className="redeem__more">

@@ -16,7 +16,8 @@ interface RedeemCodeSheetProps {
   /** A code, token or link to look at at once. */
   initialCode?: string;
   onClose: () => void;
-  onOpenBot: (botId: string | null) => void;
+  /** Resolves when the bot is there. */
+  onOpenBot: (botId: string | null) => Promise<void>;
   onRedeemed: (botId: string | null) => void;
 }
 
@@ -58,8 +59,9 @@ export function RedeemCodeSheet({
     if (initialCode) void look.current(initialCode);
   }, [initialCode]);
 
-  const open = () => {
-    void waitForRedeemedBotId(redemption, chosen).then(onOpenBot);
+  // The chat behind the sheet is still another bot's, and whatever is typed would land there.
+  const open = async () => {
+    await onOpenBot(await waitForRedeemedBotId(redemption, chosen));
     onClose();
   };
   const canGoBack = step === 'preview' && !initialCode;

@@ -42,19 +42,20 @@ async function press(name: string) {
   await pass();
 }
 
-async function open(code = '') {
-  const nothing = () => {};
+async function open(code = '', onOpenBot = async () => {}) {
+  const onClose = vi.fn();
   render(
     <I18nProvider>
       <RedeemCodeSheet
         initialCode={code}
-        onClose={nothing}
-        onOpenBot={nothing}
+        onClose={onClose}
+        onOpenBot={onOpenBot}
         onRedeemed={onRedeemed}
       />
     </I18nProvider>,
   );
   await pass();
+  return onClose;
 }
 
 async function look(code: string) {
@@ -81,6 +82,21 @@ it('repeats an attempt under its own id, and begins another code with a new one'
   expect(other?.claim_id).not.toBe(first?.claim_id);
   expect(screen.getByText('Bot connected')).toBeTruthy();
   expect(onRedeemed.mock.calls).toEqual([['b']]);
+});
+
+it('covers the chat of the other bot until the new one is open', async () => {
+  answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
+  let show = () => {};
+  const opened = new Promise<void>((resolve) => {
+    show = resolve;
+  });
+  const onClose = await open('token', () => opened);
+  await press('Add bot');
+  await press('Open bot');
+  expect(onClose).not.toHaveBeenCalled();
+  show();
+  await pass();
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 it('waits out too many attempts, and drops an answer that comes too late', async () => {

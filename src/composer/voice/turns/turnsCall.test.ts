@@ -200,6 +200,22 @@ it('sends a phrase once more under the same id, or leaves it in the text field',
   stopHearing();
 });
 
+it('reads an answer that reaches the page long after the news that the bot has finished', async () => {
+  call.start();
+  await say();
+  await isIn('working');
+  vi.useFakeTimers();
+  engine.state.loadThread = async () => {
+    engine.set({ selectedMessages: [makeMessage('late', Date.now(), { text: 'Here it is' })] });
+    return true;
+  };
+  engine.set({ busy: false });
+  await vi.advanceTimersByTimeAsync(2500);
+  vi.useRealTimers();
+  await isIn('speaking');
+  expect(sound.streams).toHaveLength(1);
+});
+
 it('listens again when the bot ends without a word, and when it needs too long', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const goOn = (ms: number) => vi.advanceTimersByTimeAsync(ms);
