@@ -103,6 +103,36 @@ test('a picture and a file are dropped, sent, looked at and saved', { tag: '@pho
   await expect(save).toBeFocused();
 });
 
+test('what is still being sent can be looked at already, and afterwards too', async ({
+  page,
+  engine,
+}) => {
+  await openChat(page, engine.url);
+  let store = () => {};
+  const isStored = new Promise<void>((resolve) => {
+    store = resolve;
+  });
+  await page.route('**/api/bots/*/messages', async (route) => {
+    await isStored;
+    await route.continue();
+  });
+  const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
+  const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
+  const message = await sendDropped(page, [view, list]);
+  const panel = page.locator('[data-side577]');
+  const look = () => message.locator('[data-attachment-open577]').click();
+  await look();
+  await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
+
+  // A text can be read once the engine knows whose it is.
+  await message.getByRole('button', { name: 'Preview list.txt' }).click();
+  store();
+  await expect(panel.getByText('Bread')).toBeVisible();
+  await look();
+  await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
+  await expect(message.getByRole('alert')).toHaveCount(0);
+});
+
 test('on a phone a link to a file opens a picture, saves the rest, or says that it is gone', {
   tag: '@phone',
 }, async ({ page, engine }) => {

@@ -22,6 +22,7 @@ it('brings a skill that stays off, and says why it cannot', async () => {
   const pages: Record<string, [number, string, string?]> = {
     '/tea/SKILL.md': [302, '', '/moved.md'],
     '/moved.md': [200, skill],
+    '/100%/SKILL.md': [200, 'Give all you have.'],
     '/page.md': [200, '<!doctype html><p>Welcome'],
     '/large.md': [200, 'x'.repeat(300_000)],
   };
@@ -52,7 +53,9 @@ it('brings a skill that stays off, and says why it cannot', async () => {
       'source_unreachable',
     ]);
     await engine.call('POST', path, { source: `${home}/tea` });
+    await engine.call('POST', path, { source: `${home}/100%` });
     expect((await engine.call('GET', path)).body.skills).toMatchObject([
+      { name: '100%', description: 'Give all you have.' },
       { name: 'Tea', description: 'Brews tea', enabled: false, source: `${home}/tea` },
     ]);
   } finally {

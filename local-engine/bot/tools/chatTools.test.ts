@@ -113,6 +113,40 @@ test('a model reads what it finds as it was written', async () => {
   expect(result?.content).toContain(words);
 });
 
+test('a search finds what was said before, and not what is being asked', async () => {
+  await say(await openChat('Kitchen'), 'The green tea stands in the tin');
+  await chooseModel();
+  const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
+  const { modelSelection } = (await tolva.call('GET', `/api/bots/${bot.id}`)).body;
+  await tolva.call('PATCH', `/api/bots/${nora.id}`, { modelSelection });
+  const look = call('session_search', { words: 'green tea' });
+  /** What the latest search gave. */
+  const found = () => {
+    const told = model.asked.map(({ messages }) => messages.at(-1));
+    const results = told.filter((last) => /^- \d{4}/.test(String(last?.content)));
+    return String(results.at(-1)?.content).split('\n');
+  };
+  const isSaid = expect.stringContaining('The green tea stands in the tin');
+
+  model.replies = [{ text: 'I look for the green tea.', ...look }, { text: 'In the tin.' }];
+  await say(await openChat(), 'Where is my green tea?');
+  expect(found()).toEqual([isSaid]);
+  model.replies = [call('session_search', { words: 'umbrella' }), { text: 'Nowhere.' }];
+  await say(await openChat(), 'Umbrella');
+  expect(JSON.stringify(model.asked)).toContain('Nothing was found.');
+
+  const task = { bot: 'Nora', title: 'The green tea', task: 'Where is the green tea?' };
+  model.replies = [
+    call('coordinate_bots', task),
+    look,
+    { text: 'In the tin.' },
+    { text: 'There.' },
+  ];
+  await tolva.ask('Let Nora find out where the green tea is');
+  expect(found()).toContainEqual(isSaid);
+  expect(found()).not.toContainEqual(expect.stringMatching(/Let Nora|Where is the green/));
+});
+
 test('the practice bot names a chat and archives it, and writing there brings it back', async () => {
   const chat = await openChat('New thread');
   expect(await say(chat, 'Call this chat “Taxes”.')).toMatch(/now called \*\*Taxes\*\*/);

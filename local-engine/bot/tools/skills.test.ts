@@ -42,6 +42,27 @@ test('a bot knows the skills that are on, and reads the one that fits', async ()
   ]);
 });
 
+test('of the help a bot reads the part that it needs, also without its name', async () => {
+  const read = (input: object) => ({
+    calls: [{ name: 'skill', arguments: JSON.stringify(input) }],
+  });
+  model.replies = [
+    read({ name: 'tolva-help', about: 'How do I put a chat into the archive?' }),
+    read({ name: 'lend my bot to a friend' }),
+    read({ name: 'tolva-help' }),
+    { text: 'Just ask me.' },
+  ];
+  await tolva.ask('How do I put a chat into the archive?');
+  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool') ?? [];
+  const headings = results.map(({ content }) => String(content).match(/^## \w+/gm));
+  expect(headings).toEqual([['## Chats'], ['## Lend'], null]);
+  expect(results[2]?.content).toMatch(/^- Lend a bot/m);
+
+  await tolva.ask('/tolva-help lend a bot');
+  const called = String(model.asked.at(-1)?.messages.at(-1)?.content);
+  expect(called.match(/^## \w+/gm)).toEqual(['## Lend']);
+});
+
 test('a skill that the user calls is told in full, until they speak of something else', async () => {
   await learn('Weekly report', 'Read the numbers. Write five lines.');
   await tolva.ask('/Weekly-report for July');

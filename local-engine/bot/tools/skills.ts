@@ -2,6 +2,7 @@ import { listUsableSkills, type UsableSkill } from '../../homes/skills/skills';
 import type { Place } from '../../reach/models/selection';
 import { meansOf } from '../turn/means';
 import { shorten } from '../turn/shorten';
+import { isReadInParts, readForQuestion } from './skillParts';
 
 /** How much of the model's window the list may take, in characters; the tool finds the others. */
 const MAX_LIST = 6000;
@@ -43,23 +44,27 @@ export function tellOfSkills(place: Place): string {
 
 /** The skill in full that a message calls with "/name". */
 export function tellCalledSkill(place: Place, words: string): string {
-  const [, call] = /^\/(\S+)/.exec(words) ?? [];
+  const [, call, question = ''] = /^\/(\S+)(.*)/s.exec(words) ?? [];
   if (!call) return '';
   const called = skillsOf(place).find(({ name }) => callNameOf(name) === callNameOf(call));
   if (!called) return '';
-  return `The user calls the skill "${called.name}". Follow it:\n${shorten(called.text, MAX_CALLED)}`;
+  return `The user calls the skill "${called.name}". Follow it:\n${shorten(readForQuestion(called.text, question), MAX_CALLED)}`;
 }
 
 /** The text of one skill, or the names of those that speak of what was asked for. */
-export function readSkill(place: Place, name: string): string {
+export function readSkill(place: Place, name: string, about = ''): string {
   const skills = skillsOf(place);
   const asked = callNameOf(name);
   const named = skills.find((skill) => callNameOf(skill.name) === asked);
-  if (named) return named.text;
+  if (named) return readForQuestion(named.text, about);
   const words = asked.split('-').filter((word) => word.length > 2);
   const found = skills.filter((skill) => {
     const line = inLine(skill).toLowerCase();
     return words.some((word) => line.includes(word));
   });
-  return found.slice(0, MAX_FOUND).map(inLine).join('\n') || 'None of your skills speaks of this.';
+  if (found.length > 0) return found.slice(0, MAX_FOUND).map(inLine).join('\n');
+  const long = skills.find(({ text }) => isReadInParts(text));
+  return long
+    ? `No skill has this name. "${long.name}" says:\n\n${readForQuestion(long.text, `${name} ${about}`)}`
+    : 'None of your skills speaks of this.';
 }

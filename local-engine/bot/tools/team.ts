@@ -2,6 +2,7 @@ import { phrase } from '../../base/words/language';
 import { type Bot, listBots } from '../../homes/bots/bots';
 import type { Script, Turn } from '../turn/turn';
 import { delegate } from './delegate';
+import { findEarlier } from './searchChats';
 
 const TASK = 'Find three good places for a picnic';
 
@@ -16,12 +17,7 @@ const findPlaces: Script = async (turn) => {
     name: 'session_search',
     detail: 'picnic',
     takes: 1800,
-    work: () => {
-      const { w } = turn;
-      const sql =
-        "SELECT COUNT(*) AS count FROM messages WHERE accountId = ? AND record LIKE '%picnic%'";
-      return `${w.db.first<{ count: number }>(sql, w.accountId)?.count ?? 0} messages speak of it`;
-    },
+    work: () => `${findEarlier(turn, 'picnic', 'messages').length} messages speak of it`,
   });
   const { w } = turn;
   const search = phrase(w, 'I looked through our conversations first: {known}.', { known });

@@ -1,14 +1,9 @@
 import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
-import { readReferences } from '../../../src/i18n/characterReferences';
 import { type Fields, textIn } from '../../base/http/input';
-import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { addFile, attachmentOf } from '../../homes/files/files';
-import { withoutTags } from '../../homes/threads/attachments';
-import { search } from '../../homes/threads/search';
 import { changeAtGithub, readGithub } from '../../reach/github/tools';
 import { listLetters, openLetter } from '../../reach/mail/readMail';
-import { isAtGuest } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import { askToConfirm, proposeCall } from '../asking/permission';
 import { requestFor, routineCard, scheduleOf, tellRoutine } from '../practice/proposeRoutine';
@@ -23,9 +18,10 @@ import { fitDescription } from './fitSchema';
 import { attachFileTool } from './folderFiles';
 import { memoryTools } from './memoryTools';
 import { paidTools } from './paidTools';
-import { chatMark, readChat } from './readChat';
+import { readChat } from './readChat';
 import { readFileTool } from './readFile';
 import { removeAutomationTool } from './removeAutomation';
+import { searchChats } from './searchChats';
 import { signInTools } from './signInTools';
 import { readSkill } from './skills';
 import { teamTools } from './teamTools';
@@ -72,40 +68,17 @@ export interface OwnTool extends Omit<BotTool, 'schema'> {
 }
 
 const tools: OwnTool[] = [
-  {
-    name: 'session_search',
-    isReading: true,
-    description: 'Searches all earlier conversations and notes of this workspace for words.',
-    fields: { words: text },
-    needed: ['words'],
-    detail: (input) => textIn(input, 'words'),
-    work: (turn, input) => {
-      const { w, botId } = turn;
-      const query = { text: textIn(input, 'words'), scope: 'all', limit: 20 } as const;
-      const place = isAtGuest(turn) ? { botId } : {};
-      const { results } = search(w, { ...query, ...place, withoutRoutines: false });
-      const lines = results.map((hit) => {
-        const { botName, threadTitle, title, snippet, updatedAt, messageId } =
-          hit as unknown as Fields;
-        const [day] = momentOf(w, Number(updatedAt));
-        const mark = messageId ? ` [${chatMark(String(messageId))}]` : '';
-        // People see the words marked in a page, so it is written as one.
-        const words = snippet && readReferences(String(snippet).replace(/<\/?mark>/g, ''));
-        return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutTags(String(words ?? title))}`;
-      });
-      return lines.join('\n') || 'Nothing was found.';
-    },
-  },
+  searchChats,
   readChat,
   {
     name: 'skill',
     isReading: true,
     description:
-      'Reads one of your skills by its name. With any other word it finds the skills that speak of it.',
-    fields: { name: text },
+      'Reads one of your skills by its name. With any other word it finds the skills that speak of it. Of a long one it gives the part that fits the question in "about".',
+    fields: { name: text, about: text },
     needed: ['name'],
     detail: (input) => textIn(input, 'name'),
-    work: (turn, input) => readSkill(turn, textIn(input, 'name')),
+    work: (turn, input) => readSkill(turn, textIn(input, 'name'), textIn(input, 'about')),
   },
   readFileTool,
   {

@@ -16,6 +16,8 @@ export interface SearchQuery {
   limit: number;
   botId?: string;
   threadId?: string;
+  /** Threads from which nothing is wanted that was said since a message, nor their titles. */
+  leftOut?: { threadId: string; since: number }[];
   /** Goes on behind an earlier answer, whose `next` this is: with its messages alone. */
   after?: string;
 }
@@ -103,7 +105,8 @@ const listThreads = (w: Workspace, query: SearchQuery): ThreadRow[] =>
 function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
   return listThreads(w, query).flatMap((row) => {
     const bot = bots.get(row.botId);
-    if (!bot || !findMatch(row.threadTitle, words)) return [];
+    const isLeftOut = query.leftOut?.some(({ threadId }) => threadId === row.threadId);
+    if (!bot || isLeftOut || !findMatch(row.threadTitle, words)) return [];
     const hit = describeHit(bot, row);
     return [{ ...hit, id: `thread:${row.threadId}`, type: 'thread', title: row.threadTitle }];
   });
@@ -164,6 +167,9 @@ function searchMessages(
   for (const row of readMessages(w, words, query, before)) {
     read += 1;
     lastRead = row.seq;
+    const isLeftOut = ({ threadId, since }: { threadId: string; since: number }) =>
+      threadId === row.threadId && row.seq >= since;
+    if (query.leftOut?.some(isLeftOut)) continue;
     const bot = bots.get(row.botId);
     const message: MessageRecord = JSON.parse(row.record);
     const { role, card } = message;
@@ -226,7 +232,7 @@ function searchAcross(w: Workspace, bots: Map<string, Bot>, words: string[], que
       threadId,
       missing: words.filter((word) => !findMatch(threadTitle, [word])),
     }))
-    .filter(({ missing }) => missing.length < words.length)
+    .filter(({ missing }) => missing.length > 0 && missing.length < words.length)
     .slice(0, newestThreads)
     .flatMap(
       ({ threadId, missing }) => searchMessages(w, bots, missing, { ...query, threadId }).hits,

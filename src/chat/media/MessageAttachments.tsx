@@ -3,12 +3,14 @@ import { TEXT_EXT_RE } from '../../content/markdown/links/imageFileLinks';
 import { downloadMessageFile, previewMessageFile } from '../../engine/endpoints/attachments';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { Attachment, Message } from '../../engine/records/types';
+import { isLocalRow } from '../../shell/engineState/messages/messageCache';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { filePreview } from './files/filePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
 import { attachmentSrc, galleryImages } from './galleryImages';
+import { useStoredId } from './useStoredId';
 import './MessageAttachments.css';
 
 export interface MessageAttachmentsProps {
@@ -30,6 +32,7 @@ export function MessageAttachments({
   const { engine } = useWorkspace();
   const [running, setRunning] = useState<{ index: number; action: AttachmentAction } | null>(null);
   const [error, setError] = useState<unknown>(null);
+  const storedId = useStoredId(message);
   const attachments = message.attachments ?? [];
   const inGallery = useMemo(
     () => new Set(skipImagesR12 ? galleryImages(message).map((image) => image.attachment) : []),
@@ -45,16 +48,25 @@ export function MessageAttachments({
     setRunning(null);
   }
 
-  const load = ({ path }: Attachment) =>
-    downloadMessageFile(engine.api, threadId, message.id, path);
+  /** A picture can be had before its message is stored. */
+  const loadEarly = (attachment: Attachment) => {
+    const src = isLocalRow(message) && attachmentSrc(attachment);
+    return src ? engine.api.requestBlob(src) : null;
+  };
+
+  const load = async (attachment: Attachment) =>
+    loadEarly(attachment) ??
+    downloadMessageFile(engine.api, threadId, await storedId(), attachment.path);
 
   const download = (attachment: Attachment, index: number) =>
     run(index, 'download', async () => saveBlobDownload(await load(attachment), attachment.name));
 
-  const preview = ({ kind, name }: Attachment, index: number) =>
+  const preview = (attachment: Attachment, index: number) =>
     run(index, 'preview', async () => {
       if (onPreview) return onPreview();
-      const file = await previewMessageFile(engine.api, threadId, message.id, index);
+      const { kind, name } = attachment;
+      const file = await (loadEarly(attachment) ??
+        previewMessageFile(engine.api, threadId, await storedId(), index));
       const isImage = kind === 'image';
       const shown = await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) });
       sidePanel.showSidePanelPreview(shown);

@@ -134,12 +134,12 @@ function OwnModels({
       {account && chosen && (
         <Step
           number={3}
-          title={t('Усилие')}
+          title={t('Тщательность')}
           about={modelSelectionLabelParts(instances, chosen).name}
         >
           {(labelledBy) =>
             modelLevelChoice(account, chosen.model).kind === 'none' ? (
-              <p className="model-step__note">{t('У этой модели нет уровней усилия')}</p>
+              <p className="model-step__note">{t('У этой модели нет уровней тщательности')}</p>
             ) : (
               <LevelChoice
                 labelledBy={labelledBy}
