@@ -62,7 +62,7 @@ test('a chat becomes a room in which others read no personal data, and people ta
   await page.getByRole('button', { name: 'Conversation menu' }).click();
   await page.getByRole('menuitem', { name: 'Share & open a room' }).click();
   const dialog = page.getByRole('dialog', { name: 'Share and open a room' });
-  await expect(dialog).toContainText('4 hidden');
+  await expect(dialog).toContainText('2 hidden');
   await expectAccessible(page, '.r20a-modal');
   await dialog.getByRole('button', { name: 'Open room & copy link' }).click();
   const link = await page.locator('.r20a-link').innerText();

@@ -1,4 +1,4 @@
-import { asList, asRecord, isRecord } from '../engine/records/coerce';
+import type { CatalogText } from '../engine/records/catalogText';
 import { currentLanguage, hasTranslation, translate } from '../i18n/translate';
 
 /** What the engine and the authors of bots write, in the language of the interface. */
@@ -35,8 +35,8 @@ export function catalogPhrase(text: string): string | null {
 
 const separator = ' · ';
 
-export function localizeCatalogText(text: unknown): string {
-  if (typeof text !== 'string' || !text) return '';
+export function localizeCatalogText(text: string): string {
+  if (!text) return '';
   return (
     catalogPhrase(text) ??
     text
@@ -46,19 +46,8 @@ export function localizeCatalogText(text: unknown): string {
   );
 }
 
-/** The first of these fields that exists, also when it is empty. */
-export function fieldInLanguage(record: unknown, russian: string[], english: string[]): string {
-  const fields = asRecord(record);
-  const names = currentLanguage() === 'ru' ? [...russian, ...english] : [...english, ...russian];
-  const name = names.find((one) => fields[one] !== undefined && fields[one] !== null);
-  return localizeCatalogText(name && fields[name]);
-}
+export const textInLanguage = (text: CatalogText): string =>
+  localizeCatalogText(typeof text === 'string' ? text : text[currentLanguage()]);
 
-export const localizePrompt = (example: unknown): string =>
-  fieldInLanguage(example, ['prompt_ru', 'prompt'], ['prompt_en', 'prompt']);
-
-/** Lines that are texts, or records with a text for each language. */
-export const localizeExamples = (list: unknown): string[] =>
-  asList(list)
-    .map((item) => (isRecord(item) ? localizePrompt(item) : localizeCatalogText(item)))
-    .filter(Boolean);
+export const localizeExamples = (list: CatalogText[]): string[] =>
+  list.map(textInLanguage).filter(Boolean);

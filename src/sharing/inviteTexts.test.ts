@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { normalizeCatalogTexts } from '../engine/records/catalogText';
+import { normalizeInvitation } from '../engine/records/invitation';
 import { applyLanguage } from '../i18n/translate';
 import { localizeCatalogText, localizeExamples } from './catalogTexts';
 import {
@@ -32,15 +34,13 @@ it('speaks Russian to Russian readers', () => {
   applyLanguage('ru');
   expect(localizeRightsLine('With the bot · Chat')).toBe('С ботом · Чат');
   expect(localizeCatalogText('от 990 ₽/мес')).toBe('от 990 ₽/мес');
-  expect(localizeExamples([{ prompt_en: 'Hello', prompt_ru: 'Привет' }, 'Ещё', 7])).toEqual([
-    'Привет',
-    'Ещё',
-  ]);
+  const lines = normalizeCatalogTexts([{ prompt_en: 'Hello', prompt_ru: 'Привет' }, 'Ещё', 7]);
+  expect(localizeExamples(lines)).toEqual(['Привет', 'Ещё']);
 });
 
 it('reads prices, names and doubled words', () => {
   expect(localizeCatalogText('от 990 ₽/мес')).toBe('from 990₽/mo');
-  expect([' Anna ', 'Invitation', null].map(inviterName)).toEqual(['Anna', null, null]);
+  expect([' Anna ', 'Invitation', ''].map(inviterName)).toEqual(['Anna', null, null]);
   expect(dedupeRepeatedWords('TAX Tax  assistant')).toBe('Tax assistant');
 });
 
@@ -52,7 +52,9 @@ it('leaves the last word on the computer to the redemption', () => {
 });
 
 it('shows an invitation whose record is all but empty', () => {
-  expect(localizeInvite({ bot_name: 'Scout', summary_lines: 'nothing' })).toEqual({
+  expect(
+    localizeInvite(normalizeInvitation({ bot_name: 'Scout', summary_lines: 'nothing' })),
+  ).toEqual({
     botName: 'Scout',
     inviter: null,
     lines: [],

@@ -1,4 +1,5 @@
-import { asSentText, isNumber, type RawRecord } from '../engine/records/coerce';
+import { isNumber } from '../engine/records/coerce';
+import type { Invitation } from '../engine/records/invitation';
 import { translate } from '../i18n/translate';
 import { localizeCatalogText, localizeExamples } from './catalogTexts';
 
@@ -31,7 +32,7 @@ const tokenLimit = /^(?:лимит|limit|cap)\s*(\d+)\s*(?:токенов|tokens
 const noLimit = /^(без лимита|no limit|unlimited)$/i;
 
 /** Null for a part that says no limit. The cap that is known counts before the one in the text. */
-export function localizeLimitLabel(part: string, cap?: unknown): string | null {
+export function localizeLimitLabel(part: string, cap?: number | null): string | null {
   const dollars = dollarLimits.map((words) => words.exec(part)?.[1]).find(Boolean);
   const written = dollars ?? tokenLimit.exec(part)?.[1];
   if (written === undefined && !(noLimit.test(part) && isNumber(cap))) return null;
@@ -41,7 +42,7 @@ export function localizeLimitLabel(part: string, cap?: unknown): string | null {
   return translate(isInTokens ? 'iux.limit_tokens' : 'iux.limit_usd', { value0: shown });
 }
 
-export function localizeInviteLine(text: string, cap?: unknown): string {
+export function localizeInviteLine(text: string, cap?: number | null): string {
   const part = text.trim();
   const limit = localizeLimitLabel(part, cap);
   if (limit !== null) return limit;
@@ -63,7 +64,7 @@ const computerAccess: [words: RegExp, key: string][] = [
   [/^(браузер,? (и )?файлы|browser,? (and )?files)$/i, 'iux.computer_on'],
 ];
 
-export function localizeRightsLine(text: string, cap?: unknown): string {
+export function localizeRightsLine(text: string, cap?: number | null): string {
   const line = text.trim();
   const access = computerLine.exec(line)?.[1]?.trim();
   if (access === undefined) {
@@ -89,8 +90,8 @@ export function computerAccessLabel(isAllowed: boolean, line = ''): string {
 const noNames = ['приглашение', 'invitation', 'invite', 'приглашает', 'invited', 'tolva invite'];
 
 /** Null where the engine wrote only that it is an invitation. */
-export function inviterName(invitedBy: unknown): string | null {
-  const name = asSentText(invitedBy).trim();
+export function inviterName(invitedBy: string): string | null {
+  const name = invitedBy.trim();
   const words = name.toLowerCase().replace(/\s+/g, ' ');
   return !name || noNames.includes(words) ? null : name;
 }
@@ -109,8 +110,8 @@ export function dedupeRepeatedWords(text: string): string {
   return words.join(' ');
 }
 
-export function localizeCta(label: unknown): string | undefined {
-  const text = asSentText(label).trim();
+export function localizeCta(label: string): string | undefined {
+  const text = label.trim();
   if (/^(добавить бота|add bot|add the bot)$/i.test(text)) return translate('Добавить бота');
   if (/^(продолжить в вебе|continue on the web|continue in the web)$/i.test(text)) {
     return translate('Продолжить в вебе');
@@ -127,12 +128,12 @@ export interface InviteWords {
   cta: string | undefined;
 }
 
-export function localizeInvite(preview: RawRecord): InviteWords {
-  const name = asSentText(preview.bot_name);
+export function localizeInvite(invitation: Invitation): InviteWords {
+  const { botName, invitedBy, lines, callToAction } = invitation;
   return {
-    botName: dedupeRepeatedWords(name) || name,
-    inviter: inviterName(preview.invited_by),
-    lines: localizeExamples(preview.summary_lines).map((line) => localizeRightsLine(line)),
-    cta: localizeCta(preview.cta_label),
+    botName: dedupeRepeatedWords(botName) || botName,
+    inviter: inviterName(invitedBy),
+    lines: localizeExamples(lines).map((line) => localizeRightsLine(line)),
+    cta: localizeCta(callToAction),
   };
 }

@@ -1,5 +1,3 @@
-import type { RawRecord } from '../engine/records/coerce';
-
 /** What an owner sets for the guests of a share, and how it is asked of the engine. */
 
 export const sponsorTokenPresets = {
@@ -55,11 +53,7 @@ export function estimateMessages(tokens: number): number {
 }
 
 /** The limit of a share request; null while what was typed is no amount. */
-export function buildLimitBody(
-  route: 'sponsor' | 'pool',
-  sponsor: SponsorLimit,
-  pool: PoolLimit,
-): RawRecord | null {
+export function buildLimitBody(route: 'sponsor' | 'pool', sponsor: SponsorLimit, pool: PoolLimit) {
   if (route === 'pool') {
     const { cap, period } = pool;
     return { cap_unit: 'usd', cap_amount: cap, cap_period: period, sponsor_quota_stop_pct: null };

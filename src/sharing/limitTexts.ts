@@ -1,6 +1,7 @@
 import { isNumber } from '../engine/records/coerce';
+import type { LimitRecord } from '../engine/records/limit';
 import { translate } from '../i18n/translate';
-import { type LimitRecord, limitUsedAmount } from './limits';
+import { limitUsedAmount } from './limits';
 
 const inUnits = (amount: number, unit: number, digits: number) =>
   String(Number((amount / unit).toFixed(digits)));

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { LimitRecord } from '../engine/records/limit';
 import {
   buildLimitBody,
   clampStopPct,
@@ -6,30 +7,8 @@ import {
   parseCustomMillions,
   type SponsorLimit,
 } from './limitSettings';
-import {
-  type LimitRecord,
-  limitFraction,
-  mergeLimits,
-  normalizeLimit,
-  parseQuotaProtected,
-  retryAfterParts,
-} from './limits';
+import { limitFraction, mergeLimits, parseQuotaProtected, retryAfterParts } from './limits';
 import { formatLimit, formatTokens, limitRemaining, stripLimitWords } from './limitTexts';
-
-it.each<[string, object, object | undefined]>([
-  ['a telling label', { limit_label: '5M tokens' }, { unit: 'tokens', unitKnown: true }],
-  ['nothing of the unit', { used_amount: 3 }, { unit: 'usd', unitKnown: false, used: 3 }],
-  ['only that there is no cap', { cap_amount: null }, { cap: null }],
-  [
-    'a nested limit',
-    { sponsorship: { cap_unit: ' USD ', cap_amount: 20, usage_pct: 130 } },
-    { unit: 'usd', cap: 20, pct: 100 },
-  ],
-  ['something else', { name: 'Bot' }, undefined],
-])('reads a limit that tells %s', (_, record, limit) => {
-  if (limit) expect(normalizeLimit(record)).toMatchObject(limit);
-  else expect(normalizeLimit(record)).toBeUndefined();
-});
 
 const tokens: LimitRecord = {
   unit: 'tokens',

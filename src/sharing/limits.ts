@@ -1,70 +1,8 @@
-import { asRecord, isNumber, isRecord, type RawRecord } from '../engine/records/coerce';
-
-/** What a guest may spend, as far as the answers of the engine have told it. */
-export interface LimitRecord {
-  unit: 'tokens' | 'usd';
-  /** False while nothing has told the unit and dollars are assumed. */
-  unitKnown: boolean;
-  label?: string;
-  /** Null: no limit. */
-  cap?: number | null;
-  used?: number;
-  /** From 0 to 100. */
-  pct?: number;
-  period?: string;
-  /** The share of the owner's own quota at which the guest has to pause. */
-  stopPct?: number | null;
-}
+import { isNumber } from '../engine/records/coerce';
+import type { LimitRecord } from '../engine/records/limit';
+import { known } from '../engine/records/take';
 
 const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value));
-
-function text(value: unknown, most: number): string | undefined {
-  return (typeof value === 'string' && value.trim().slice(0, most)) || undefined;
-}
-
-const number = (value: unknown) => (isNumber(value) ? value : undefined);
-const numberOrNone = (value: unknown) => (value === null ? null : number(value));
-
-type Given<T> = { [Name in keyof T]?: Exclude<T[Name], undefined> };
-
-/** Only what is known, so that it can be laid over something older. */
-export const known = <T extends object>(fields: T): Given<T> =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Given<T>;
-
-function unitOf(told: string | undefined, label = ''): LimitRecord['unit'] | undefined {
-  const unit = told?.toLowerCase();
-  if (unit === 'tokens' || unit === 'usd') return unit;
-  if (/token|токен/i.test(label)) return 'tokens';
-  return /\$|usd|доллар/i.test(label) ? 'usd' : undefined;
-}
-
-/** Reads the limit out of an invite, a lease or the record of a bot. */
-export function normalizeLimit(record: unknown): LimitRecord | undefined {
-  if (!isRecord(record)) return undefined;
-  const nested: RawRecord = asRecord(record.sponsorship);
-  const read = (name: string) => {
-    const value = record[name] ?? nested[name];
-    return value === undefined && record[name] === null ? null : value;
-  };
-  const label = text(read('limit_label'), 60);
-  const unit = unitOf(text(read('cap_unit'), 12), label);
-  const pct = number(read('usage_pct'));
-  const limit = known({
-    label,
-    cap: numberOrNone(read('cap_amount')),
-    used: number(read('used_amount')),
-    pct: pct === undefined ? undefined : clamp(pct, 100),
-    stopPct: numberOrNone(read('sponsor_quota_stop_pct')),
-  });
-  if (!unit && Object.keys(limit).length === 0) return undefined;
-  const period = text(read('cap_period'), 12);
-  return {
-    unit: unit ?? 'usd',
-    unitKnown: unit !== undefined,
-    ...limit,
-    ...(period && { period }),
-  };
-}
 
 function update(old: LimitRecord, next: LimitRecord): LimitRecord {
   if (old.unitKnown && next.unitKnown && old.unit !== next.unit) return next;

@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest';
+import { normalizeListing } from '../engine/records/listing';
 import { applyLanguage } from '../i18n/translate';
 import { localizeListing } from './listingTexts';
 
 afterEach(() => applyLanguage('en'));
 
-const listing = {
+const listing = normalizeListing({
   slug: 'travel-architect',
   title: 'Архитектор поездок',
   tagline: 'Own words',
@@ -16,27 +17,27 @@ const listing = {
   examples: [{}, { prompt: 'Where to?' }],
   badge_ru: 'Новое',
   badge: 'New',
-};
+});
 
 it('shows a listing in the language of its reader', () => {
   expect(localizeListing(listing)).toMatchObject({
     title: 'Travel & Tax Residency Architect',
     tagline: 'Own words',
-    price_display_text: 'from 990₽/mo',
-    featured_example: { prompt: 'Hello', answer: 'Yes' },
+    price: 'from 990₽/mo',
+    featured: { prompt: 'Hello', answer: 'Yes' },
     examples: [{ prompt: 'Where to?', answer: '' }],
-    rights_lines: ['Chat only', 'Chat only'],
-    catalog_badge: 'New',
+    rights: ['Chat only', 'Chat only'],
+    status: 'New',
   });
   applyLanguage('ru');
   expect(localizeListing(listing)).toMatchObject({
     title: 'Архитектор поездок',
-    price_display_text: 'от 990 ₽/мес',
-    featured_example: { prompt: 'Привет', answer: 'Да' },
-    catalog_badge: 'Новое',
+    price: 'от 990 ₽/мес',
+    featured: { prompt: 'Привет', answer: 'Да' },
+    status: 'Новое',
   });
-  expect(localizeListing({ title: 'Bare' })).toMatchObject({
+  expect(localizeListing(normalizeListing({ title: 'Bare' }))).toMatchObject({
     title: 'Bare',
-    featured_example: null,
+    featured: null,
   });
 });

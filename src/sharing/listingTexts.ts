@@ -1,11 +1,7 @@
-import { asRecord, asSentText, isRecord, type RawRecord } from '../engine/records/coerce';
+import type { CatalogExample, CatalogListing } from '../engine/records/listing';
 import { currentLanguage } from '../i18n/translate';
-import {
-  fieldInLanguage,
-  localizeCatalogText,
-  localizeExamples,
-  localizePrompt,
-} from './catalogTexts';
+import { localizeCatalogText, localizeExamples, textInLanguage } from './catalogTexts';
+import type { Listing, ListingExample } from './showcase/listing';
 
 /** English names of the bots that every showcase has, by their slugs. */
 const catalogEnglishTexts: Record<string, [title: string, tagline: string]> = {
@@ -51,54 +47,35 @@ const catalogEnglishTexts: Record<string, [title: string, tagline: string]> = {
   ],
 };
 
-interface ListingExample {
-  prompt: string;
-  answer: string;
-}
-
-export const localizeListingExample = (example: unknown): ListingExample => ({
-  prompt: localizePrompt(example),
-  answer: fieldInLanguage(
-    example,
-    ['outcome_ru', 'answer', 'result'],
-    ['outcome_en', 'answer', 'result'],
-  ),
+const localizeExample = ({ prompt, answer }: CatalogExample): ListingExample => ({
+  prompt: textInLanguage(prompt),
+  answer: textInLanguage(answer),
 });
 
 const isFilled = ({ prompt, answer }: ListingExample) => prompt !== '' || answer !== '';
 
-/** A text that the engine may have in both languages and in one that serves for both. */
-function inLanguage(listing: RawRecord, name: string): string {
-  return asSentText(listing[`${name}_${currentLanguage()}`]) || asSentText(listing[name]);
-}
-
 /** An entry of the showcase with its texts in the language of the interface. */
-export function localizeListing(listing: RawRecord): RawRecord {
-  const slug = asSentText(listing.slug);
-  const isKnown = currentLanguage() === 'en' && Object.hasOwn(catalogEnglishTexts, slug);
+export function localizeListing(listing: CatalogListing): Listing {
+  const { slug, badge, disclosureLine } = listing;
+  const language = currentLanguage();
+  const isKnown = language === 'en' && Object.hasOwn(catalogEnglishTexts, slug);
   const [title, tagline] = (isKnown && catalogEnglishTexts[slug]) || [];
-  const translated = (text: unknown, english: string | undefined) =>
-    english && /[А-яЁё]/.test(asSentText(text)) ? english : localizeCatalogText(text);
-  const featured = localizeListingExample(listing.featured_example);
-  const disclosure = inLanguage(listing, 'disclosure_line');
-  const badge = inLanguage(listing, 'badge');
-  const rights = localizeExamples(listing.rights_lines);
-  const further = ['price_display_text', 'payment_disclaimer']
-    .filter((name) => listing[name] !== undefined && listing[name] !== null)
-    .map((name) => [name, localizeCatalogText(listing[name])]);
+  const translated = (text: string, english: string | undefined) =>
+    english && /[А-яЁё]/.test(text) ? english : localizeCatalogText(text);
+  const featured = listing.featured && localizeExample(listing.featured);
+  const disclosed = disclosureLine[language];
+  const rights = localizeExamples(listing.rightsLines);
   return {
     ...listing,
-    ...Object.fromEntries(further),
     title: translated(listing.title, title),
     tagline: translated(listing.tagline, tagline),
-    featured_example: isRecord(listing.featured_example) && isFilled(featured) ? featured : null,
-    ...(Array.isArray(listing.examples) && {
-      examples: listing.examples.map(asRecord).map(localizeListingExample).filter(isFilled),
-    }),
-    disclosure_line: disclosure,
-    ...(badge && { catalog_badge: badge }),
-    rights_lines: disclosure && !rights.includes(disclosure) ? [disclosure, ...rights] : rights,
-    creator_display_name: localizeCatalogText(listing.creator_display_name),
-    use_cases: localizeExamples(listing.use_cases),
+    author: localizeCatalogText(listing.author),
+    status: badge[language],
+    examples: listing.examples.map(localizeExample).filter(isFilled),
+    featured: featured && isFilled(featured) ? featured : null,
+    useCases: localizeExamples(listing.useCases),
+    rights: disclosed && !rights.includes(disclosed) ? [disclosed, ...rights] : rights,
+    price: localizeCatalogText(listing.price),
+    paymentNote: localizeCatalogText(listing.paymentNote),
   };
 }

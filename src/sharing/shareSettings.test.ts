@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import { normalizeShareTerms } from '../engine/records/shareTerms';
 import { lockedProviderFor, prettyModelId, providerBrandName } from './providerNames';
-import { mergeSponsorshipFields, shareCardLines, summarizeShareContents } from './shareContents';
+import { shareCardLines, summarizeShareContents } from './shareContents';
 import { buildShareSettings, type HistoryScope } from './shareSettings';
 
 const choice = {
@@ -49,18 +50,6 @@ it('keeps the steps of the bot to itself when the history stays', () => {
   });
 });
 
-it('drops the label of a model that was changed without a new one', () => {
-  const base = { allowed_model_id: 'a', model_label: 'A', history_scope: 'fresh_only' };
-  const merge = (update: object) => mergeSponsorshipFields(base, { ...update });
-  expect(merge({ allowed_model_id: 'b' })).not.toHaveProperty('model_label');
-  expect(merge({ allowed_model_id: 'b', model_label: 'B' })).toMatchObject({ model_label: 'B' });
-  expect(merge({ model_label: null, sponsorship: { include_knowledge: false } })).toMatchObject({
-    model_label: 'A',
-    include_knowledge: false,
-    share_contents_v3: { history_scope: 'fresh_only', knowledge: false },
-  });
-});
-
 it.each([
   [
     'the pool',
@@ -81,7 +70,7 @@ it.each([
   ],
   ['an account in place of a model', { sponsor_instance_id: 's', allowed_model_id: 's' }, []],
 ])('says what comes with a bot from %s', (_, record, keys) => {
-  const lines = shareCardLines(summarizeShareContents(record));
+  const lines = shareCardLines(summarizeShareContents(normalizeShareTerms(record)));
   expect(lines.map(({ key }) => key.replace('seq81.', ''))).toEqual(keys);
 });
 

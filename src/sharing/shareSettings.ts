@@ -1,5 +1,4 @@
 import { deviceStorage } from '../engine/deviceStorage';
-import type { RawRecord } from '../engine/records/coerce';
 import { lockedProviderFor } from './providerNames';
 import type { SponsorModelChoice } from './shareModel';
 
@@ -21,7 +20,7 @@ export function sponsorshipBody(
   choice: SponsorModelChoice | null,
   history: HistoryScope,
   sponsorName: string,
-): RawRecord {
+) {
   const name = cutName(sponsorName);
   const isShared = isHistoryShared(history);
   return {
@@ -52,7 +51,7 @@ interface ShareSettings {
   variant?: string | undefined;
 }
 
-export function buildShareSettings(settings: ShareSettings): RawRecord {
+export function buildShareSettings(settings: ShareSettings) {
   const { route, choice, history, knowledge, sponsorName, variant } = settings;
   const isShared = isHistoryShared(history);
   const logs = isShared && settings.logs;

@@ -1,6 +1,7 @@
 import { tell } from '../engine/pageEvents';
 import { asRecord, nonEmptyText, type RawRecord } from '../engine/records/coerce';
 import type { ProviderInstance } from '../engine/records/providerTypes';
+import { grantOf } from '../engine/records/share';
 import type { Bot } from '../engine/records/types';
 import { readSharedBots, sharedBots } from '../engine/sharedBots';
 import { translate } from '../i18n/translate';
@@ -17,10 +18,6 @@ export interface SharedBotRecord {
 
 /** For so long what this device has just learned counts before the engine's record of the bot. */
 export const FRESH_MS = 120_000;
-
-/** The account of a sponsor is also called by the grant that lends it. */
-export const grantOf = (grantId: unknown, instanceId: unknown): string | null =>
-  nonEmptyText(grantId) ?? /^sponsor:(.+)/.exec(String(instanceId))?.[1] ?? null;
 
 /**
  * What the engine tells of a sharing and what the device remembers of the same one. Null where the

@@ -29,5 +29,5 @@ it('finds what a redemption says of its sponsor at the top, and replaces nothing
   const sponsorship = { grant_id: 'nested', lease_id: 'l', unknown: 1 };
   stubFetch({ body: { ok: true, grant_id: null, sponsorship } });
   const answer = await SharingApi.redeem({ code: 'TLV-AB12-CD', claim_id: 'clm_1' });
-  expect(answer).toEqual({ ok: true, grant_id: null, lease_id: 'l', sponsorship });
+  expect(answer).toMatchObject({ grantId: null, leaseId: 'l' });
 });

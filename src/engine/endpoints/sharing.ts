@@ -1,5 +1,16 @@
-import type { RawRecord } from '../records/coerce';
-import { flattenSponsorship } from '../records/sponsorship';
+import { type AccessRequest, normalizeAccessRequest } from '../records/accessRequest';
+import { asNumber, collect, isRecord, nonEmptyText } from '../records/coerce';
+import { type Invitation, normalizeInvitation } from '../records/invitation';
+import { type Invite, normalizeInvite } from '../records/invite';
+import { type Lease, normalizeLease } from '../records/lease';
+import { type CatalogListing, normalizeListing } from '../records/listing';
+import { normalizeRedemption, type Redemption } from '../records/redemption';
+import {
+  normalizeSubscriptions,
+  normalizeSubscriptionTest,
+  type SponsorSubscription,
+  type SubscriptionTest,
+} from '../records/subscription';
 import { langQuery, randomId, sharingFetch, sharingPost } from '../sharingFetch';
 
 const invites = '/api/bot-invites';
@@ -18,18 +29,27 @@ type AccessAction = 'pause' | 'resume' | 'revoke';
 
 /** The calls of sharing and of the showcase. Each rejects with an EngineError that bears a code. */
 export const SharingApi = {
-  createInvite: (body: RawRecord) => sharingPost(invites, body),
+  createInvite: async (body: object): Promise<Invite> =>
+    normalizeInvite(await sharingPost(invites, body)),
 
   /** By the code or the token of an invite. */
-  preview: (code: string) => sharingFetch(`${invites}/preview?code=${part(code)}&${langQuery()}`),
+  async preview(code: string): Promise<Invitation> {
+    const answer = await sharingFetch(`${invites}/preview?code=${part(code)}&${langQuery()}`);
+    return normalizeInvitation(answer.preview);
+  },
 
-  redeem: async (body: RawRecord) =>
-    flattenSponsorship(await sharingPost(`${invites}/redeem`, body)),
+  redeem: async (body: object): Promise<Redemption> =>
+    normalizeRedemption(await sharingPost(`${invites}/redeem`, body)),
 
-  dashboard: () => sharingFetch(`${invites}/sponsor/dashboard`),
-  sponsorSubscriptions: () => sharingFetch(`${invites}/sponsor/subscriptions`),
-  testSponsorSubscription: (body: RawRecord) =>
-    sharingPost(`${invites}/sponsor/subscriptions/test`, body),
+  /** What this person has lent. */
+  async dashboard(): Promise<Invite[]> {
+    const { rows } = await sharingFetch(`${invites}/sponsor/dashboard`);
+    return collect(rows, normalizeInvite).filter(({ id }) => id);
+  },
+  sponsorSubscriptions: async (): Promise<SponsorSubscription[]> =>
+    normalizeSubscriptions(await sharingFetch(`${invites}/sponsor/subscriptions`)),
+  testSponsorSubscription: async (body: object): Promise<SubscriptionTest> =>
+    normalizeSubscriptionTest(await sharingPost(`${invites}/sponsor/subscriptions/test`, body)),
 
   topUp: (inviteId: string, delta: number) =>
     sharingPost(`${invites}/${part(inviteId)}/top-up`, { delta_cap_amount: delta, ...once() }),
@@ -39,17 +59,30 @@ export const SharingApi = {
     sharingPost(`${invites}/${part(inviteId)}/${action}`),
   grantAction: (grantId: string, action: AccessAction) =>
     sharingPost(`${invites}/grants/${part(grantId)}/${action}`),
-  grantModel: (grantId: string, body: RawRecord) =>
-    sharingPost(`${invites}/grants/${part(grantId)}/model`, { ...body, ...once() }),
+  /** Resolves to the model on which the bot answers now, as far as the engine tells it. */
+  async grantModel(grantId: string, body: object) {
+    const path = `${invites}/grants/${part(grantId)}/model`;
+    const answer = await sharingPost(path, { ...body, ...once() });
+    return {
+      model: nonEmptyText(answer.allowed_model_id),
+      label: nonEmptyText(answer.model_label)?.trim(),
+    };
+  },
 
-  listings(query: string, offset = 0, limit = 24) {
+  async listings(query: string, offset = 0, limit = 24) {
     const search = new URLSearchParams(query && { q: query });
     search.set('offset', String(offset));
     search.set('limit', String(limit));
-    return sharingFetch(`${listings}?${search}&${langQuery()}`);
+    const answer = await sharingFetch(`${listings}?${search}&${langQuery()}`);
+    const items = collect(answer.items, (item) => (isRecord(item) ? normalizeListing(item) : null));
+    return { items, total: asNumber(answer.total, offset + items.length) };
   },
-  listing: (slug: string) => sharingFetch(`${listings}/${part(slug)}?${langQuery()}`),
-  publishListing: (body: RawRecord) => sharingPost(listings, body),
+  async listing(slug: string): Promise<CatalogListing> {
+    const answer = await sharingFetch(`${listings}/${part(slug)}?${langQuery()}`);
+    return normalizeListing(answer.listing);
+  },
+  publishListing: async (body: object): Promise<CatalogListing> =>
+    normalizeListing((await sharingPost(listings, body)).listing),
   withdrawListing: (slug: string) =>
     sharingFetch(`${listings}/${part(slug)}`, { method: 'DELETE' }),
   report: (slug: string, reason: string, comment?: string) =>
@@ -60,14 +93,22 @@ export const SharingApi = {
   demoClaim: (demoId: string, claimToken: string) =>
     sharingPost('/api/demo/claim', { demo_session_id: demoId, claim_token: claimToken }),
 
-  requestAccess: (listingId: string, message: string, refCreator: string | null) =>
-    sharingPost('/api/access-requests', {
+  /** Resolves to the id of the bot where nobody has to be asked for it. */
+  async requestAccess(listingId: string, message: string, refCreator: string | null) {
+    const answer = await sharingPost('/api/access-requests', {
       listing_id: listingId,
       ...(message && { message }),
       ref_creator_id: refCreator,
-    }),
-  accessRequests: (role: 'creator' | 'requester', status = 'pending') =>
-    sharingFetch(`/api/access-requests?role=${role}&status=${status}`),
+    });
+    return nonEmptyText(answer.bot_id);
+  },
+  async accessRequests(
+    role: 'creator' | 'requester',
+    status = 'pending',
+  ): Promise<AccessRequest[]> {
+    const { items } = await sharingFetch(`/api/access-requests?role=${role}&status=${status}`);
+    return collect(items, normalizeAccessRequest);
+  },
   approve: (requestId: string) =>
     sharingPost(`/api/access-requests/${part(requestId)}/approve`, {
       duration_days: 30,
@@ -75,7 +116,10 @@ export const SharingApi = {
     }),
   decline: (requestId: string) => sharingPost(`/api/access-requests/${part(requestId)}/decline`),
 
-  leases: (role: 'renter' | 'owner' = 'renter') => sharingFetch(`/api/leases?role=${role}`),
+  async leases(role: 'renter' | 'owner' = 'renter'): Promise<Lease[]> {
+    const { items } = await sharingFetch(`/api/leases?role=${role}`);
+    return collect(items, (item) => (isRecord(item) ? normalizeLease(item) : null));
+  },
   extendLease: (leaseId: string) =>
     sharingPost(`/api/leases/${part(leaseId)}/extend`, { add_days: 30, ...once() }),
   leaseAction: (leaseId: string, action: string) =>

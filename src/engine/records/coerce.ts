@@ -72,10 +72,28 @@ export const nonEmptyText = (value: unknown): string | null =>
 export const isFilledText = (value: unknown): value is string =>
   typeof value === 'string' && /\S/.test(value);
 
+/** A name or a word of the engine, of a length that cannot break a line. */
+export const shortText = (value: unknown, most = 120): string | undefined =>
+  (typeof value === 'string' && value.trim().slice(0, most)) || undefined;
+
 export function parseTimestamp(value: unknown): number | null {
   if (isNumber(value)) return value;
   if (typeof value !== 'string' || value === '') return null;
   return numberOrNull(Date.parse(value));
+}
+
+/** A number, or a text that is one. */
+export function parseNumber(value: unknown): number | null {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return numberOrNull(number);
+}
+
+/** Seconds, milliseconds or a date text. */
+export function parseTime(value: unknown): number | null {
+  const number = parseNumber(value);
+  const at = number ?? (typeof value === 'string' ? Date.parse(value) : Number.NaN);
+  if (!(at > 0)) return null;
+  return number !== null && number < 1e12 ? number * 1000 : at;
 }
 
 export function httpUrlOrNull(value: unknown): string | null {

@@ -1,10 +1,18 @@
 import { describe, expect, it } from 'vitest';
+import { normalizeAccessRequest } from './accessRequest';
 import { normalizeBot } from './bot';
+import { asRecord } from './coerce';
 import { normalizeComputerRows } from './computerRow';
 import { normalizeConfig } from './config';
+import { normalizeInvitation } from './invitation';
+import { normalizeInvite } from './invite';
+import { normalizeLease } from './lease';
+import { normalizeListing } from './listing';
 import { normalizeMessage } from './message';
 import { normalizeAuthFlow, normalizeInstances } from './provider';
+import { normalizeRedemption } from './redemption';
 import { normalizeRoutine, normalizeRoutineRun } from './routine';
+import { normalizeSubscriptions, normalizeSubscriptionTest } from './subscription';
 import {
   normalizePlanUsage,
   normalizeServerLimits,
@@ -47,6 +55,21 @@ const message = {
   from: text,
 };
 const thread = { threadId: 't', modelSelection: { instanceId: 'a', model: 'b' }, title: 't' };
+
+const share = {
+  grant_id: 'g',
+  sponsor_instance_id: 'a',
+  allowed_models: [{ id: 'm', label: 'M' }, 'n'],
+  cap_unit: 'usd',
+  cap_amount: 1,
+  cap_period: 'total',
+  limit_label: '$1',
+  share_contents_v3: { history_scope: 'fresh_only', action_logs: true },
+};
+const scopes = {
+  files: { enabled: true, folders: ['~'] },
+  apps: { enabled: true, allowed: ['a'] },
+};
 
 const samples: [string, (value: unknown) => unknown, object][] = [
   ['a message', normalizeMessage, message],
@@ -107,6 +130,30 @@ const samples: [string, (value: unknown) => unknown, object][] = [
   ['a report', (value) => normalizeUsageReport(value, 'bot'), { groups: [text], total: text }],
   ['caps', normalizeUsageCaps, { bots: { a: {} }, env: { server: ['a'], values: {} }, caps: [{}] }],
   ['subscriptions', normalizePlanUsage, { accounts: [{ id: 'a', weekly: { usedPercent: 1 } }] }],
+  [
+    'an invitation',
+    normalizeInvitation,
+    { ...share, summary_lines: ['a', {}], allow_owner_bridge: true, computer_scopes: scopes },
+  ],
+  ['a redemption', (value) => normalizeRedemption(asRecord(value)), { sponsorship: share }],
+  ['a lease', normalizeLease, { ...share, budget_cap_usd: 1, external_url: 'a' }],
+  ['an invite', normalizeInvite, { ...share, grants: [{ used_amount: 1 }], expires_at: 1 }],
+  ['a request for access', normalizeAccessRequest, { created_at: 1, message: 'm' }],
+  [
+    'an entry of the showcase',
+    normalizeListing,
+    { badge: 'b', examples: [{ prompt: 'a', answer: 'b' }], use_cases: ['a', { prompt: 'b' }] },
+  ],
+  [
+    'the accounts that pay for guests',
+    (value) => normalizeSubscriptions(asRecord(value)),
+    { items: [{ instance_id: 'a', status: 'ok', quota: { status: 'ok', resets_at: 1 } }] },
+  ],
+  [
+    'the test of such an account',
+    (value) => normalizeSubscriptionTest(asRecord(value)),
+    { status: 'ok', works: false, reason: 'offline', result: 'ok', quota: { remaining_pct: 1 } },
+  ],
   ['limits', normalizeServerLimits, { limits: { maxBots: 1 } }],
 ];
 

@@ -1,4 +1,4 @@
-import { asList, asRecord, asTrue, collect, isNumber, type RawRecord } from './coerce';
+import { asList, asRecord, asTrue, collect, isNumber, parseNumber, type RawRecord } from './coerce';
 import type {
   DirectoryEntry,
   Room,
@@ -57,11 +57,6 @@ const textOf = (value: unknown, fallback = ''): string => textOrNull(value) ?? f
 
 const filled = (value: unknown): string | null => textOrNull(value) || null;
 
-function numberOf(value: unknown): number | null {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return isNumber(number) ? number : null;
-}
-
 const texts = (value: unknown): string[] => collect(value, filled);
 
 function aliased<T>(aliases: Record<string, T>, value: unknown): T | null {
@@ -107,7 +102,7 @@ function readBot(value: unknown): RoomBot | null {
     ownerName: filled(record.ownerName),
     payer: first(record, 'payer', 'payerKind') === 'bot_owner' ? 'bot_owner' : 'room',
     status: textOf(record.status, 'idle'),
-    spentUsd: numberOf(record.spentUsd),
+    spentUsd: parseNumber(record.spentUsd),
     tools: texts(record.tools),
   };
 }
@@ -115,8 +110,8 @@ function readBot(value: unknown): RoomBot | null {
 function readBudget(room: RawRecord): RoomBudget {
   const record = asRecord(first(room, 'budget', 'budgetState', 'budget_state'));
   return {
-    capUsd: numberOf(first(record, 'capUsd', 'cap_usd') ?? room.roomBudgetCapUsd),
-    usedUsd: numberOf(first(record, 'usedUsd', 'used_usd')) ?? 0,
+    capUsd: parseNumber(first(record, 'capUsd', 'cap_usd') ?? room.roomBudgetCapUsd),
+    usedUsd: parseNumber(first(record, 'usedUsd', 'used_usd')) ?? 0,
     paused: asTrue(record.paused),
     exhausted: asTrue(record.exhausted) || record.state === 'exhausted',
   };
@@ -146,8 +141,8 @@ export function normalizeRoomInvite(value: unknown): RoomInvite | null {
     url,
     code: filled(record.code),
     ttl: isTtl(record.ttl) ? record.ttl : '7d',
-    expiresAt: numberOf(record.expiresAt),
-    revokedAt: numberOf(record.revokedAt),
+    expiresAt: parseNumber(record.expiresAt),
+    revokedAt: parseNumber(record.revokedAt),
     email: filled(record.email),
   };
 }
@@ -165,7 +160,7 @@ function readDecision(value: unknown): RoomDecision | null {
   return {
     approvalId,
     kind: textOf(record.kind, 'external'),
-    amountUsd: numberOf(record.amountUsd),
+    amountUsd: parseNumber(record.amountUsd),
     recipient: filled(record.recipient),
     sources: texts(record.sources),
     ownerName: filled(record.ownerName),
@@ -180,8 +175,8 @@ export function normalizeRoomMessage(value: unknown): RoomMessage | null {
   if (!id) return null;
   return {
     id,
-    seqNo: numberOf(first(record, 'seqNo', 'seq_no')) ?? 0,
-    at: numberOf(first(record, 'at', 'createdAt')) ?? Date.now(),
+    seqNo: parseNumber(first(record, 'seqNo', 'seq_no')) ?? 0,
+    at: parseNumber(first(record, 'at', 'createdAt')) ?? Date.now(),
     authorKind: aliased(authorKinds, record.authorKind) ?? 'person',
     authorName: textOf(first(record, 'authorName', 'authorDisplayName', 'author'), '?'),
     authorId: filled(first(record, 'authorId', 'authorAccountId', 'botId')),
@@ -215,12 +210,12 @@ export function normalizeRoom(value: unknown): Room | null {
     title: textOf(record.title, 'Project'),
     kind,
     runtime: first(record, 'runtime', 'runtimeKind') === 'byo_vps' ? 'byo_vps' : 'cloud',
-    expiresAt: numberOf(first(record, 'expiresAt', 'expires_at')),
+    expiresAt: parseNumber(first(record, 'expiresAt', 'expires_at')),
     people: collect(first(record, 'people', 'humans'), readPerson),
     bots: collect(record.bots, readBot),
     budget: readBudget(record),
-    unreadCount: numberOf(first(record, 'unreadCount', 'unread_count')) ?? 0,
-    missedCount: numberOf(first(record, 'missedCount', 'missed_count')) ?? 0,
+    unreadCount: parseNumber(first(record, 'unreadCount', 'unread_count')) ?? 0,
+    missedCount: parseNumber(first(record, 'missedCount', 'missed_count')) ?? 0,
     activeTurn: readActiveTurn(record),
     messages: collect(asList(record.messages), normalizeRoomMessage),
     invites: collect(record.invites, normalizeRoomInvite),

@@ -36,3 +36,9 @@ export const takeFlags = takeWith((value) => (value === true ? true : undefined)
 export const takeBooleans = takeWith((value) => (typeof value === 'boolean' ? value : undefined));
 
 export const takeNumbers = takeWith((value) => (isNumber(value) ? value : undefined));
+
+type Given<T> = { [Name in keyof T]?: Exclude<T[Name], undefined> };
+
+/** Only what is known, so that it can be laid over something older. */
+export const known = <T extends object>(fields: T): Given<T> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Given<T>;

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import type { Lease } from '../../engine/records/lease';
 import { storedValue } from '../../engine/storedValue';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -20,7 +20,7 @@ const isDismissed = storedValue<boolean>({
 
 interface DockHintsProps extends Pick<RentedBotDockProps, 'onCreateBot' | 'onOpenBotSettings'> {
   state: Extract<DockState, { kind: 'hints' }>;
-  lease: RawRecord;
+  lease: Lease;
 }
 
 /** Nothing is wrong yet. */
@@ -32,7 +32,7 @@ export function DockHints({ state, lease, onCreateBot, onOpenBotSettings }: Dock
   const showsCreator = hasFirstResult && !wasDismissed;
   if (paused === 'no' && !showsCreator && !low) return null;
   const resume = () =>
-    SharingApi.grantAction(String(lease.grant_id), 'resume').catch((failure) =>
+    SharingApi.grantAction(String(lease.grantId), 'resume').catch((failure) =>
       showSharingToast(sharingErrorInfo(failure).text),
     );
   const leftText = () => {
@@ -66,7 +66,7 @@ export function DockHints({ state, lease, onCreateBot, onOpenBotSettings }: Dock
           <Button
             size="sm"
             data-r19-creator-create=""
-            onClick={() => onCreateBot(nonEmptyText(lease.public_template_id) ?? undefined)}
+            onClick={() => onCreateBot(lease.templateId ?? undefined)}
           >
             {t('Создать бота')}
           </Button>

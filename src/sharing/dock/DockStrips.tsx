@@ -1,5 +1,5 @@
 import { tell } from '../../engine/pageEvents';
-import type { RawRecord } from '../../engine/records/coerce';
+import type { Lease } from '../../engine/records/lease';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import type { DockState } from './dockState';
@@ -11,7 +11,7 @@ type State<Kind extends DockState['kind']> = Extract<DockState, { kind: Kind }>;
 interface StripProps<Kind extends DockState['kind']>
   extends Pick<RentedBotDockProps, 'hasOwnModel' | 'onUseOwnModel' | 'onConnectModel'> {
   state: State<Kind>;
-  lease: RawRecord;
+  lease: Lease;
   hasAsked: boolean;
   ask: (wish: Wish) => Promise<void>;
 }
@@ -30,7 +30,7 @@ export function Expired({ state, lease, hasAsked, ask }: StripProps<'readonly'>)
         >
           {t('Ввести код продления')}
         </Button>
-        {Boolean(lease.listing_id) && (
+        {lease.listingId && (
           <Button
             size="sm"
             disabled={hasAsked}

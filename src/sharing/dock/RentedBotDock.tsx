@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { RawRecord } from '../../engine/records/coerce';
+import type { Lease } from '../../engine/records/lease';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { storedShare } from '../guest/share';
@@ -44,9 +44,9 @@ function useCurrentError(error: string | null, terms: string): string | null {
 }
 
 /** What this device knows of the limit, as far as it is the limit of this very lease. */
-function limitKept(botId: string, lease: RawRecord) {
+function limitKept(botId: string, lease: Lease) {
   const { grantId, limitSeq85 } = storedShare(botId);
-  const isSame = !lease.grant_id || !grantId || lease.grant_id === grantId;
+  const isSame = !lease.grantId || !grantId || lease.grantId === grantId;
   return isSame ? limitSeq85 : undefined;
 }
 

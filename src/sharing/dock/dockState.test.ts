@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import type { LimitRecord } from '../limits';
+
+import { normalizeLease } from '../../engine/records/lease';
+import type { LimitRecord } from '../../engine/records/limit';
 import { type DockState, readDock } from './dockState';
 
 const quota = 'ERR_SPONSOR_QUOTA_PROTECTED {"sponsor_quota_stop_pct":70,"retry_after_sec":5400}';
@@ -59,16 +61,18 @@ it.each<[string, string | null, object, LimitRecord | undefined, Partial<DockSta
     { paused: 'refused' },
   ],
 ])('tells %s', (_, error, lease, stored, state) => {
-  expect(readDock(error, { ...lease }, stored)).toMatchObject(state);
+  expect(readDock(error, normalizeLease(lease), stored)).toMatchObject(state);
 });
 
 it('says nothing of the sponsor’s budget to whoever pays alone', () => {
-  const out = { used_amount: 1000, status: 'active' };
+  const out = normalizeLease({ used_amount: 1000, status: 'active' });
   expect(readDock('ERR_CAP_EXCEEDED', out, tokens, true)).toMatchObject({
     kind: 'hints',
     low: null,
   });
-  expect(readDock(null, { status: 'expired_readonly' }, tokens, true).kind).toBe('readonly');
+  expect(readDock(null, normalizeLease({ status: 'expired_readonly' }), tokens, true).kind).toBe(
+    'readonly',
+  );
 });
 
 it.each([
@@ -77,6 +81,6 @@ it.each([
   ['data:text/html,hello', null],
   ['//anna.example', null],
 ])('links to the author’s page only where it is a page: %s', (address, authorPage) => {
-  const lease = { status: 'expired_readonly', external_url: address };
+  const lease = normalizeLease({ status: 'expired_readonly', external_url: address });
   expect(readDock(null, lease, undefined)).toEqual({ kind: 'readonly', authorPage });
 });

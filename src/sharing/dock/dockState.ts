@@ -1,13 +1,7 @@
-import { httpUrlOrNull, isNumber, type RawRecord } from '../../engine/records/coerce';
-import {
-  type LimitRecord,
-  limitFraction,
-  mergeLimits,
-  normalizeLimit,
-  parseQuotaProtected,
-  retryAfterParts,
-} from '../limits';
-import { limitRemaining, limitUsdText } from '../limitTexts';
+import type { Lease } from '../../engine/records/lease';
+import type { LimitRecord } from '../../engine/records/limit';
+import { limitFraction, mergeLimits, parseQuotaProtected, retryAfterParts } from '../limits';
+import { limitRemaining } from '../limitTexts';
 
 /** What stands above the text field of a bot that somebody has lent. */
 export type DockState =
@@ -45,28 +39,15 @@ export const isSharingError = (error: string | null): boolean =>
     'ERR_LEASE_EXPIRED_READONLY',
   );
 
-function usedPercent(lease: RawRecord, limit: LimitRecord | undefined): number {
-  const hasOwnCap = isNumber(lease.budget_cap_usd);
-  const isKnown = limit?.unit === 'tokens' || (limit?.unitKnown && isNumber(limit.cap));
-  if (isKnown && !hasOwnCap) return 100 * (limitFraction(limit) ?? 0);
-  return isNumber(lease.budget_pct) ? lease.budget_pct : (limit?.pct ?? 0);
-}
-
-function leftText(lease: RawRecord, limit: LimitRecord | undefined): string | null {
-  const { budget_cap_usd: cap, budget_used_usd: used } = lease;
-  if (!isNumber(cap)) return limit ? limitRemaining(limit) : null;
-  return limitUsdText(Math.max(0, cap - (isNumber(used) ? used : 0)));
-}
-
 /** The most important thing first. */
 export function readDock(
   error: string | null,
-  lease: RawRecord,
+  lease: Lease,
   stored: LimitRecord | undefined,
   isOnOwnModel = false,
 ): DockState {
   if (says(error, 'ERR_LEASE_EXPIRED_READONLY') || lease.status === 'expired_readonly') {
-    return { kind: 'readonly', authorPage: httpUrlOrNull(lease.external_url) };
+    return { kind: 'readonly', authorPage: lease.authorPage };
   }
   const quota = parseQuotaProtected(error);
   // Who answers on a model of their own needs nothing of the sponsor's.
@@ -74,17 +55,20 @@ export function readDock(
     const retry = retryAfterParts(quota.retryAfterSec);
     return { kind: 'protected', stopPct: quota.stopPct, retry };
   }
-  const limit = mergeLimits(stored, normalizeLimit(lease));
+  const limit = mergeLimits(stored, lease.limit);
   const unit = limit?.unit ?? 'usd';
-  const percent = usedPercent(lease, limit);
+  const percent = 100 * (limitFraction(limit) ?? 0);
   const isRefused = says(error, 'ERR_CAP_EXCEEDED', 'ERR_SPONSOR_QUOTA_EXCEEDED');
   if (!isOnOwnModel && (isRefused || percent >= 100)) return { kind: 'out', unit };
   const isStopped = says(error, 'ERR_GRANT_PAUSED');
   return {
     kind: 'hints',
     paused: isStopped ? 'refused' : lease.status === 'paused' ? 'yes' : 'no',
-    isOwnPause: lease.paused_by === 'guest',
-    hasFirstResult: Boolean(lease.first_task_completed_at),
-    low: percent >= 80 && !isOnOwnModel ? { unit, left: leftText(lease, limit), percent } : null,
+    isOwnPause: lease.isOwnPause,
+    hasFirstResult: lease.hasFirstResult,
+    low:
+      limit && percent >= 80 && !isOnOwnModel
+        ? { unit, left: limitRemaining(limit), percent }
+        : null,
   };
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import type { Lease } from '../../engine/records/lease';
 import { translate } from '../../i18n/translate';
 import { showSharingToast } from '../SharingToastHost';
 import { sharingErrorInfo } from '../sharingErrors';
@@ -22,16 +22,15 @@ const words: Record<Wish, [message: string, advice: string]> = {
 };
 
 /** Asks the author for more, once for each trouble; `about` names the trouble. */
-export function useAskAuthor(lease: RawRecord, about: string) {
+export function useAskAuthor({ listingId, limit }: Lease, about: string) {
   const [askedAbout, setAskedAbout] = useState<string | null>(null);
   const hasAsked = askedAbout === about;
 
   async function ask(wish: Wish): Promise<void> {
     if (hasAsked) return;
-    const listingId = nonEmptyText(lease.listing_id);
     const [message, advice] = words[wish];
     if (!listingId) {
-      const isForGood = wish === 'tokens' && lease.cap_period === 'total';
+      const isForGood = wish === 'tokens' && limit?.period === 'total';
       return showSharingToast(translate(isForGood ? 'seq85.ask_tokens_toast_total' : advice));
     }
     setAskedAbout(about);

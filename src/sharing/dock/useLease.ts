@@ -1,23 +1,23 @@
 import { useEffect, useState } from 'react';
-import type { RawRecord } from '../../engine/records/coerce';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import { type Lease, normalizeLease } from '../../engine/records/lease';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { keepLease } from '../guest/keepShare';
-import { readLeases } from '../redeem/findRedeemedBot';
 
-const none: RawRecord = Object.freeze({});
+const none = normalizeLease({});
 
 /** The lease of a bot, read again whenever `reason` changes; empty while there is none. */
-export function useLease(botId: string | null, reason: string): RawRecord {
+export function useLease(botId: string | null, reason: string): Lease {
   const { engine } = useWorkspace();
-  const [found, setFound] = useState<{ botId: string; lease: RawRecord } | null>(null);
+  const [found, setFound] = useState<{ botId: string; lease: Lease } | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each reason reads anew
   useEffect(() => {
     if (!botId) return;
     let isCurrent = true;
-    const take = (lease: RawRecord) => isCurrent && setFound({ botId, lease });
-    readLeases().then(
+    const take = (lease: Lease) => isCurrent && setFound({ botId, lease });
+    SharingApi.leases().then(
       (leases) => {
-        const lease = leases.find((one) => one.bot_id === botId) ?? none;
+        const lease = leases.find((one) => one.botId === botId) ?? none;
         // All other screens of the bot show the same amounts.
         keepLease(lease, engine.get().allBots);
         take(lease);

@@ -1,5 +1,4 @@
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { nonEmptyText } from '../../engine/records/coerce';
 import type { ModelSelection } from '../../engine/records/types';
 import {
   guestInstanceOf,
@@ -39,8 +38,8 @@ export async function chooseGrantModel(
     try {
       const asked = { allowed_model_id: wanted, sponsor_instance_id: instanceId };
       const answer = await SharingApi.grantModel(grantId, asked);
-      model = nonEmptyText(answer.allowed_model_id) ?? wanted;
-      label = nonEmptyText(answer.model_label)?.trim() || modelLabels[model];
+      model = answer.model ?? wanted;
+      label = answer.label || modelLabels[model];
     } catch (failure) {
       if (!hasNoGrantModels(failure))
         throw new GrantModelRefusal(sponsorModelErrorKey(failure) ?? notSaved);

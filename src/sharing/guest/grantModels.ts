@@ -1,6 +1,7 @@
 import { EngineError } from '../../engine/errors';
+import type { SharedModel } from '../../engine/records/share';
 import type { ModelSelection } from '../../engine/records/types';
-import type { ShareDetails, SharedModel } from './share';
+import type { ShareDetails } from './share';
 
 /** The account by which the guest's choice of a model names the share. */
 export const guestInstanceOf = ({

@@ -1,10 +1,15 @@
-import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import type { Invitation } from '../../engine/records/invitation';
+import type { Lease } from '../../engine/records/lease';
+import type { Redemption } from '../../engine/records/redemption';
+import { grantOf } from '../../engine/records/share';
+import { mergeShareTerms } from '../../engine/records/shareTerms';
+import { known } from '../../engine/records/take';
 import type { Bot } from '../../engine/records/types';
 import { inviterName } from '../inviteTexts';
-import { known, mergeLimits, normalizeLimit } from '../limits';
-import { mergeSponsorshipFields, summarizeShareContents } from '../shareContents';
-import { grantOf, upsertSharedBot } from '../sharedBots';
-import { readShare, type StoredShare, shareDetails, storedShare } from './share';
+import { mergeLimits } from '../limits';
+import { summarizeShareContents } from '../shareContents';
+import { upsertSharedBot } from '../sharedBots';
+import { type StoredShare, shareDetails, storedShare } from './share';
 
 /** Everything that belongs to one grant, and goes with it. */
 const nothing: Record<Exclude<keyof StoredShare, 'kind'> | 'ownInstanceId', undefined> = {
@@ -43,29 +48,26 @@ export function keepShare(botId: string, share: StoredShare): void {
 }
 
 /** What a redemption tells, together with the invitation that was looked at before. */
-export function readRedemption(redemption: RawRecord, preview: RawRecord): StoredShare {
-  const merged = mergeSponsorshipFields(preview, redemption);
-  const share = readShare(redemption);
-  const told = readShare(merged);
-  const sponsor = told.sponsor ?? inviterName(preview.invited_by) ?? undefined;
+export function readRedemption(redemption: Redemption, invitation: Invitation): StoredShare {
+  const terms = mergeShareTerms(invitation.terms, redemption.terms);
+  const { share } = redemption;
+  const sponsor = terms.sponsor ?? inviterName(invitation.invitedBy) ?? undefined;
   return known({
     ...share,
     kind: share.kind ?? (share.leaseId ? 'rent' : 'gift'),
     sponsor,
-    provider: told.provider,
-    modelLabel: told.modelLabel,
-    contentsSeq81: summarizeShareContents(merged, sponsor),
+    provider: terms.provider?.slice(0, 80),
+    modelLabel: terms.modelLabel?.slice(0, 80),
+    contentsSeq81: summarizeShareContents(terms, sponsor),
     contentsGrantSeq81: share.grantId,
-    limitSeq85: mergeLimits(normalizeLimit(preview), normalizeLimit(redemption)),
+    limitSeq85: mergeLimits(invitation.limit, share.limitSeq85),
   });
 }
 
 /** Keeps what a lease tells, unless its bot has moved on to another grant or has none any more. */
-export function keepLease(lease: RawRecord, bots: Bot[]): void {
-  const botId = nonEmptyText(lease.bot_id);
+export function keepLease({ botId, share }: Lease, bots: Bot[]): void {
   const bot = bots.find(({ id }) => id === botId);
   if (!botId || bot?.shared === null) return;
-  const share = readShare(asRecord(lease));
   const current = bot ? shareDetails(bot)?.grantId : storedShare(botId).grantId;
   if (current && share.grantId && current !== share.grantId) return;
   const now = Date.now();

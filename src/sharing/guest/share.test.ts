@@ -1,5 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { normalizeInvitation } from '../../engine/records/invitation';
+import { normalizeLease } from '../../engine/records/lease';
+import { normalizeRedemption } from '../../engine/records/redemption';
 import { sharedBotsKey } from '../../engine/sharedBots';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { formatLimit } from '../limitTexts';
@@ -22,21 +25,25 @@ const wire = (grant: string, fields: object = {}) => ({
   cap_amount: 1000,
   ...fields,
 });
+const read = (answer: object, invitation: object = {}) =>
+  readRedemption(normalizeRedemption({ ...answer }), normalizeInvitation(invitation));
 const redeemed = (grant: string, fields?: object) =>
-  keepShare('a', readRedemption(wire(grant, fields), { history_scope: 'fresh_only' }));
+  keepShare('a', read(wire(grant, fields), { history_scope: 'fresh_only' }));
+const leaseOf = (grant: string, fields?: object) =>
+  normalizeLease({ bot_id: 'a', ...wire(grant, fields) });
 const detailsOf = (shared?: object | null) =>
   shareDetails(makeBot('a', shared === undefined ? {} : { shared: shared as null }));
 
 it('reads a redemption with nested terms like one with plain terms', () => {
   const { grant_id, ...rest } = wire('one');
-  const plain = readRedemption({ grant_id, ...rest }, {});
+  const plain = read({ grant_id, ...rest });
   expect(plain).toMatchObject({
     kind: 'gift',
     sponsor: 'Sponsor of one',
     allowedModels: [{ id: 'small', label: 'Small' }, { id: 'large' }],
     limitSeq85: { unit: 'tokens', cap: 1000 },
   });
-  expect(readRedemption({ ...wire('one'), lease_id: 'l' }, {}).kind).toBe('rent');
+  expect(read(wire('one', { lease_id: 'l' })).kind).toBe('rent');
 });
 
 it('stores nothing while screens draw', () => {
@@ -74,16 +81,16 @@ it('takes the amounts from whoever told them last, and no lease of another grant
   redeemed('one');
   const bots = [makeBot('a', { shared: wire('one', { used_amount: 10 }) })];
   const limit = () => formatLimit(bots[0] && shareDetails(bots[0])?.limit);
-  keepLease({ bot_id: 'a', ...wire('two', { used_amount: 999 }) }, bots);
+  keepLease(leaseOf('two', { used_amount: 999 }), bots);
   expect(limit()).toBe('10 / 1K tokens');
-  keepLease({ bot_id: 'a', ...wire('one', { used_amount: 500 }) }, bots);
+  keepLease(leaseOf('one', { used_amount: 500 }), bots);
   expect(limit()).toBe('500 / 1K tokens');
   vi.advanceTimersByTime(120_000);
   expect(limit()).toBe('10 / 1K tokens');
 });
 
 it('keeps no lease of a bot whose sharing has ended', () => {
-  keepLease({ bot_id: 'a', ...wire('one') }, [makeBot('a', { shared: null })]);
+  keepLease(leaseOf('one'), [makeBot('a', { shared: null })]);
   expect(localStorage.getItem(sharedBotsKey)).toBeNull();
   redeemed('one');
   expect(detailsOf(null)).toBeNull();

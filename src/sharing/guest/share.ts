@@ -1,89 +1,29 @@
+import { asRecord, isNumber } from '../../engine/records/coerce';
+import type { LimitRecord } from '../../engine/records/limit';
 import {
-  asRecord,
-  isNumber,
-  isRecord,
-  nonEmptyText,
-  oneOf,
-  type RawRecord,
-} from '../../engine/records/coerce';
+  grantOf,
+  normalizeShare,
+  normalizeSharedModels,
+  type Share,
+  type SharedModel,
+} from '../../engine/records/share';
+import { known } from '../../engine/records/take';
 import type { Bot } from '../../engine/records/types';
 import { readSharedBots } from '../../engine/sharedBots';
 import { translate } from '../../i18n/translate';
-import { known, type LimitRecord, limitFraction, mergeLimits, normalizeLimit } from '../limits';
+import { limitFraction, mergeLimits } from '../limits';
 import type { ShareContents } from '../shareContents';
-import { FRESH_MS, grantOf, type SharedBotRecord, sharedBotOf, shareSources } from '../sharedBots';
-
-export interface SharedModel {
-  id: string;
-  label?: string;
-}
+import { FRESH_MS, type SharedBotRecord, sharedBotOf, shareSources } from '../sharedBots';
 
 /** What a share gives, as this device keeps it. The names are those of stored records. */
-export interface StoredShare {
-  kind?: 'gift' | 'rent';
-  sponsor?: string;
-  provider?: string;
-  /** Empty: the sponsor allows none any more. */
-  allowedModels?: SharedModel[];
-  allowedModelId?: string;
-  sponsorInstanceId?: string;
-  modelLabel?: string;
+export interface StoredShare extends Share {
   /** Of models that were chosen before, by their ids. */
   modelLabelsSeq73?: Record<string, string>;
-  grantId?: string;
-  leaseId?: string;
-  /** In dollars; null is no limit. */
-  capUsd?: number | null;
-  usedUsd?: number;
-  limitSeq85?: LimitRecord;
   /** When a lease last told the amounts, and when the models. */
   liveAt?: number;
   listAt?: number;
   contentsSeq81?: ShareContents;
   contentsGrantSeq81?: string;
-}
-
-const cut = (value: unknown, most = 80) => nonEmptyText(value)?.trim().slice(0, most) || undefined;
-
-function readModels(list: unknown): SharedModel[] | undefined {
-  if (!Array.isArray(list)) return undefined;
-  const models = list.flatMap((item) => {
-    const id = cut(isRecord(item) ? item.id : item, 160);
-    const label = cut(asRecord(item).label);
-    return id ? [{ id, ...(label && { label }) }] : [];
-  });
-  return models.length > 0 || list.length === 0 ? models : undefined;
-}
-
-const findAmount = (...values: unknown[]) =>
-  values.find((value): value is number | null => value === null || isNumber(value));
-
-/** Reads a redemption, a lease or the share in a bot's record: all use the same words. */
-export function readShare(raw: RawRecord): StoredShare {
-  const allowedModels = readModels(raw.allowed_models);
-  const instanceId = cut(raw.sponsor_instance_id, 160);
-  const modelId = cut(raw.allowed_model_id, 160);
-  // Old engines name the account where the model belongs.
-  const isModel = instanceId
-    ? modelId !== instanceId
-    : allowedModels?.some(({ id }) => id === modelId);
-  const limit = normalizeLimit(raw);
-  const inDollars = limit?.unit === 'usd' ? limit : undefined;
-  const used = findAmount(raw.budget_used_usd, raw.used_usd, inDollars?.used);
-  return known({
-    kind: oneOf(raw.kind, ['gift', 'rent']) ?? oneOf(raw.share_kind, ['gift', 'rent']),
-    sponsor: cut(raw.sponsor_display_name),
-    provider: cut(raw.provider_label),
-    allowedModels,
-    allowedModelId: isModel ? modelId : undefined,
-    sponsorInstanceId: instanceId ?? (isModel ? undefined : modelId),
-    modelLabel: cut(raw.model_label),
-    grantId: grantOf(raw.grant_id, instanceId)?.slice(0, 120),
-    leaseId: cut(raw.lease_id, 120),
-    capUsd: findAmount(raw.budget_cap_usd, raw.cap_usd, inDollars?.cap),
-    usedUsd: used ?? undefined,
-    limitSeq85: limit,
-  });
 }
 
 /** Everything that the screens of a shared bot show. */
@@ -118,11 +58,11 @@ export function shareDetails(bot: Bot): ShareDetails | null {
   const sources = shareSources(bot);
   const record = sharedBotOf(bot);
   if (!sources || !record) return null;
-  const told = readShare(sources.told);
+  const told = normalizeShare(sources.told);
   const kept = sources.kept as StoredShare;
   const isFresh = (at = 0) => Date.now() - at < FRESH_MS;
 
-  const keptModels = readModels(kept.allowedModels);
+  const keptModels = normalizeSharedModels(kept.allowedModels);
   const isKept = ({ id }: SharedModel) => keptModels?.some((model) => model.id === id);
   const isNarrowed = keptModels && isFresh(kept.listAt);
   const models = isNarrowed ? told.allowedModels?.filter(isKept) : told.allowedModels;

@@ -1,9 +1,8 @@
-import { nonEmptyText } from '../../engine/records/coerce';
+import { SharingApi } from '../../engine/endpoints/sharing';
 import { readSharedBots } from '../../engine/sharedBots';
 import type { EngineState } from '../../shell/engineState/types';
 import { keepLease } from '../guest/keepShare';
 import { leasesCheck } from '../leasesCheck';
-import { readLeases } from '../redeem/findRedeemedBot';
 import { addRentedBot, hasRentedBots } from '../rentedBots';
 
 const EVERY_MS = 60_000;
@@ -24,8 +23,8 @@ export function followLeases(engine: EngineState): () => void {
     try {
       // A lease that ends by its time ends without an event.
       if (!isFirst && hasShares()) await engine.refreshBots();
-      for (const lease of await readLeases()) {
-        addRentedBot(nonEmptyText(lease.bot_id) ?? '');
+      for (const lease of await SharingApi.leases()) {
+        addRentedBot(lease.botId ?? '');
         keepLease(lease, engine.get().allBots);
       }
       hasAnswered = true;

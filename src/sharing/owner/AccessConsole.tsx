@@ -2,7 +2,7 @@ import { Share2 } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
-import { asList, type RawRecord } from '../../engine/records/coerce';
+import type { AccessRequest } from '../../engine/records/accessRequest';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Count } from '../../shell/kit/Count';
@@ -16,7 +16,7 @@ import { SharingNotice } from '../SharingNotice';
 import { sharingErrorInfo } from '../sharingErrors';
 import { AccessRequests } from './AccessRequests';
 import { InviteList, type OpenPanel } from './InviteList';
-import { type Invite, readInvites } from './inviteRows';
+import { type InviteRow, listInvites } from './inviteRows';
 import './AccessConsole.css';
 
 interface AccessConsoleProps {
@@ -31,8 +31,8 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const [tab, setTab] = useState(request.tab === 'requests' ? 'requests' : 'codes');
-  const [invites, setInvites] = useState<Invite[] | null>(null);
-  const [requests, setRequests] = useState<RawRecord[] | null>(null);
+  const [invites, setInvites] = useState<InviteRow[] | null>(null);
+  const [requests, setRequests] = useState<AccessRequest[] | null>(null);
   const [panel, setPanel] = useState<OpenPanel>(null);
   const action = useAction((failure) => sharingErrorInfo(failure).text);
   const { run, error } = action;
@@ -41,11 +41,11 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
     const [rows, leases, asked] = await Promise.all([
       SharingApi.dashboard(),
       // Without them the time of no guest can be made longer, and all else works.
-      SharingApi.leases('owner').catch(() => ({})),
+      SharingApi.leases('owner').catch(() => []),
       SharingApi.accessRequests('creator'),
     ]);
-    setInvites(readInvites(rows, leases));
-    setRequests(asList(asked.items) as RawRecord[]);
+    setInvites(listInvites(rows, leases));
+    setRequests(asked);
   }, []);
   const begin = () => void run('load', load);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens

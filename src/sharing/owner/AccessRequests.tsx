@@ -1,17 +1,16 @@
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { asSentText, isFilledText, type RawRecord } from '../../engine/records/coerce';
+import type { AccessRequest } from '../../engine/records/accessRequest';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
 import { showSharingToast } from '../SharingToastHost';
-import { budgetUnit, type Invite, maskEmail, shortDate } from './inviteRows';
-import { readTime } from './subscriptions';
+import { budgetUnit, type InviteRow, maskEmail, shortDate } from './inviteRows';
 
 interface AccessRequestsProps {
-  requests: RawRecord[];
-  invites: Invite[];
+  requests: AccessRequest[];
+  invites: InviteRow[];
   action: Action;
   reload: () => Promise<void>;
   onTopUp: (inviteId: string) => void;
@@ -49,21 +48,19 @@ export function AccessRequests({
   return (
     <ul className="rows" data-r19-requests="">
       {requests.map((request) => {
-        const id = asSentText(request.request_id);
-        const { requester_email: email, message } = request;
-        const at = readTime(request.created_at);
-        const invite = invites.find(({ grantIds }) =>
-          grantIds.includes(asSentText(request.grant_id)),
+        const { id, grantId, title, email, message, at } = request;
+        const invite = invites.find(({ grants }) =>
+          grants.some((grant) => grantId !== null && grant.id === grantId),
         );
-        const who = isFilledText(email) ? maskEmail(email) : t('Гость');
+        const who = email ? maskEmail(email) : t('Гость');
         return (
           <Row
             key={id}
             as="li"
             isLong
             data-r19-request-row={id}
-            title={<strong>{asSentText(request.listing_title)}</strong>}
-            note={isFilledText(message) && `«${message}»`}
+            title={<strong>{title}</strong>}
+            note={message && `«${message}»`}
             facts={[who, at !== null && shortDate(at)].filter(Boolean).join(' · ')}
           >
             {/* Who has the bot for good asks for something else. */}

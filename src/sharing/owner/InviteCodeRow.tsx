@@ -9,10 +9,10 @@ import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
 import { type Act, InvitePanel, type PanelKind } from './InvitePanel';
-import { budgetUnit, describeUse, type Invite } from './inviteRows';
+import { budgetUnit, describeUse, type InviteRow } from './inviteRows';
 
 interface InviteCodeRowProps {
-  invite: Invite;
+  invite: InviteRow;
   isBusy: boolean;
   panel: PanelKind | null;
   /** Opens a panel, or closes the one that is open. */

@@ -5,13 +5,13 @@ import type { Action } from '../../shell/kit/useAction';
 import { showSharingToast } from '../SharingToastHost';
 import { InviteCodeRow } from './InviteCodeRow';
 import type { PanelKind } from './InvitePanel';
-import type { Invite } from './inviteRows';
+import type { InviteRow } from './inviteRows';
 
 /** The one panel that is open, and the invite to which it belongs. */
 export type OpenPanel = { id: string; kind: PanelKind } | null;
 
 interface InviteListProps {
-  invites: Invite[];
+  invites: InviteRow[];
   panel: OpenPanel;
   onPanel: (panel: OpenPanel) => void;
   action: Action;

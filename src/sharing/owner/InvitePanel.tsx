@@ -11,7 +11,7 @@ import { sponsorTokenPresets } from '../limitSettings';
 import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
 import { embedSnippet } from './embedSnippet';
-import { budgetUnit, type Invite } from './inviteRows';
+import { budgetUnit, type InviteRow } from './inviteRows';
 
 export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
 
@@ -19,7 +19,7 @@ export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
 export type Act = (work: () => Promise<unknown>, toast: string) => void;
 
 interface PanelProps {
-  invite: Invite;
+  invite: InviteRow;
   isBusy: boolean;
   act: Act;
   onClose: () => void;

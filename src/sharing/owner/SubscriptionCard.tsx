@@ -1,19 +1,17 @@
 import { useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
+import type {
+  SponsorSubscription,
+  SubscriptionState,
+  SubscriptionTest,
+} from '../../engine/records/subscription';
 import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill, type PillTone } from '../../shell/kit/Pill';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
-import {
-  needsAttention,
-  readFailedTest,
-  readTest,
-  type SponsorSubscription,
-  type SubscriptionState,
-  type SubscriptionTest,
-} from './subscriptions';
+import { needsAttention, readFailedTest } from './subscriptions';
 
 const tones: Record<SubscriptionState, PillTone> = {
   ready: 'success',
@@ -76,13 +74,13 @@ export function SubscriptionCard({
     setIsTesting(true);
     try {
       const { instanceId } = subscription;
-      const answer = await SharingApi.testSponsorSubscription({
+      const result = await SharingApi.testSponsorSubscription({
         source: 'cloud',
         instance_id: instanceId,
         model_id: modelId || subscription.modelId,
         device_id: null,
       });
-      setTest(readTest(answer));
+      setTest(result);
     } catch (failure) {
       const code = failure instanceof EngineError ? (failure.code ?? '') : '';
       setTest(readFailedTest(code) ?? 'unavailable');

@@ -1,11 +1,16 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
+import { normalizeInvite } from '../../engine/records/invite';
+import { normalizeLease } from '../../engine/records/lease';
 import { embedSnippet } from './embedSnippet';
-import { describeUse, type Invite, maskEmail, readInvites } from './inviteRows';
+import { describeUse, type InviteRow, listInvites, maskEmail } from './inviteRows';
 import { parseScopeList } from './parseScopeList';
 
 const read = (row: object, leases: object[] = []) =>
-  readInvites({ rows: [{ invite_id: 'i', ...row }] }, { items: leases })[0] as Invite;
+  listInvites(
+    [normalizeInvite({ invite_id: 'i', ...row })],
+    leases.map(normalizeLease),
+  )[0] as InviteRow;
 
 const tokens = {
   cap_unit: 'tokens',

@@ -2,7 +2,10 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
+import { normalizeAccessRequest } from '../../engine/records/accessRequest';
+import { type Invite, normalizeInvite } from '../../engine/records/invite';
 import { normalizeInstances } from '../../engine/records/provider';
+import { normalizeSubscriptions } from '../../engine/records/subscription';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
@@ -59,18 +62,20 @@ const openSheet = async (shared?: object) => {
 };
 
 it('shows no link that does not fit what was set meanwhile', async () => {
-  const answer = pending<Record<string, unknown>>();
+  const answer = pending<Invite>();
   const create = vi.spyOn(SharingApi, 'createInvite').mockReturnValue(answer.promise);
   await openSheet();
   await press(/^Client/, 'radio');
   expect(screen.getByText(/^Live status is temporarily unavailable/)).toBeTruthy();
   await press('Create and copy link');
   await press('5', 'radio');
-  await act(async () => answer.resolve({ invite_url: 'https://t.example/i/1', code: 'TLV-1' }));
+  await act(async () =>
+    answer.resolve(normalizeInvite({ invite_url: 'https://t.example/i/1', code: 'TLV-1' })),
+  );
   expect(screen.getByText(/^Settings changed while/)).toBeTruthy();
   expect(screen.queryByText('TLV-1')).toBeNull();
 
-  create.mockResolvedValue({ invite_url: 'https://t.example/i/2', code: 'TLV-2' });
+  create.mockResolvedValue(normalizeInvite({ invite_url: 'https://t.example/i/2', code: 'TLV-2' }));
   await press('Create and copy link');
   expect(screen.getByText('TLV-2')).toBeTruthy();
   expect(navigator.clipboard.writeText).toHaveBeenCalledExactlyOnceWith('https://t.example/i/2');
@@ -110,9 +115,9 @@ it('lists what is lent once the engine answers, and leads from a wish to the bud
   const dashboard = vi
     .spyOn(SharingApi, 'dashboard')
     .mockRejectedValueOnce(new EngineError('', 503, 'HTTP_503'))
-    .mockResolvedValue({ rows: [rental] });
+    .mockResolvedValue([normalizeInvite(rental)]);
   vi.spyOn(SharingApi, 'leases').mockRejectedValue(new Error('away'));
-  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue({ items: [wish] });
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(wish)]);
   const topUp = vi.spyOn(SharingApi, 'topUp').mockResolvedValue({});
   await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
   expect(screen.queryByText('No new requests')).toBeNull();
@@ -122,7 +127,7 @@ it('lists what is lent once the engine answers, and leads from a wish to the bud
   expect(screen.queryByRole('button', { name: /30-day/ })).toBeNull();
   await press('+ Top up');
   expect(screen.getByText('spent $0 / $10')).toBeTruthy();
-  dashboard.mockResolvedValue({ rows: [{ ...rental, cap_amount: 15 }] });
+  dashboard.mockResolvedValue([normalizeInvite({ ...rental, cap_amount: 15 })]);
   await press('+$5');
   expect(topUp).toHaveBeenCalledWith('i', 5);
   expect(screen.getByText('spent $0 / $15')).toBeTruthy();
@@ -135,7 +140,7 @@ it.each([
   ['promises no protection of one that nobody knows', {}, 0],
 ])('%s', async (_, quota, count) => {
   const items = [{ source: 'cloud', instance_id: 'maker', display_name: 'Maker', ...quota }];
-  vi.mocked(SharingApi.sponsorSubscriptions).mockResolvedValue({ items });
+  vi.mocked(SharingApi.sponsorSubscriptions).mockResolvedValue(normalizeSubscriptions({ items }));
   await openSheet();
   await act(async () => fireEvent.click(document.querySelector('[data-r19-tier]') as Element));
   expect(screen.queryAllByRole('slider')).toHaveLength(count);
@@ -151,9 +156,9 @@ it('lets guests use the subscriptions that are signed in on the computer', async
 
 it('raises a limit in tokens from its menu', async () => {
   const tokens = { ...rental, cap_unit: 'tokens', cap_amount: 5_000_000, used_amount: 5_000_000 };
-  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue({ rows: [tokens] });
-  vi.spyOn(SharingApi, 'leases').mockResolvedValue({});
-  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue({ items: [] });
+  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(tokens)]);
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([]);
   const topUp = vi.spyOn(SharingApi, 'topUp').mockResolvedValue({});
   await show(<AccessConsole request={{ view: 'access' }} onClose={vi.fn()} />);
   expect(screen.queryByRole('button', { name: '+ Top up' })).toBeNull();

@@ -1,4 +1,3 @@
-import type { RawRecord } from '../../engine/records/coerce';
 import { isPractice } from '../../engine/records/instanceReady';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import {
@@ -37,8 +36,8 @@ export interface SharePlan extends ShareModelResolution {
   lost: 'choice' | 'account' | 'model' | null;
   history: HistoryScope;
   /** Null while what was typed is no amount. */
-  limit: RawRecord | null;
-  settings: RawRecord;
+  limit: ReturnType<typeof buildLimitBody>;
+  settings: ReturnType<typeof buildShareSettings>;
   canCreate: boolean;
 }
 

@@ -1,4 +1,3 @@
-import type { RawRecord } from '../../engine/records/coerce';
 import type { ComputerScopeChoice } from '../presets';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
@@ -9,7 +8,7 @@ export const MOST_FOLDERS = 10;
 export const MOST_APPS = 12;
 
 /** What a guest's bot may do on the owner's computer. */
-export const buildComputerScopes = (choice: ComputerScopeChoice): RawRecord => {
+export const buildComputerScopes = (choice: ComputerScopeChoice) => {
   const { files, browser, apps, localAi, approval } = choice;
   return {
     version: 1,
@@ -35,10 +34,9 @@ export interface SharedBot {
   name: string;
 }
 
-function buildOverrides(form: ShareForm, { history, settings }: SharePlan): RawRecord {
+function buildOverrides(form: ShareForm, { settings }: SharePlan) {
   const { opensComputer, sharesFiles, takesTheirMac, isPublished, computer } = form;
   return {
-    history_scope: history,
     allow_recipient_bridge: takesTheirMac,
     ...settings,
     ...(isSealed(form)
@@ -52,16 +50,15 @@ function buildOverrides(form: ShareForm, { history, settings }: SharePlan): RawR
 }
 
 /** Null until the owner has said for whom the bot is, and how much they may use. */
-export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan): RawRecord | null {
+export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   const { preset, people, days } = form;
-  const { route, limit, history, settings } = plan;
+  const { route, limit, settings } = plan;
   if (!preset || !limit) return null;
   return {
     sponsor_bot_id: bot.id,
     invite_type: 'sponsored_bot',
     trust_tier: preset.id,
     target_harness_kind: preset.harness,
-    history_scope: history,
     ...limit,
     max_redemptions: people,
     ...(days > 0 ? { duration_days: days } : { expires_at: null }),
@@ -83,7 +80,7 @@ const withScheme = (address: string): string =>
   /^[a-z]+:/i.test(address) ? address : `https://${address}`;
 
 /** The entry of the bot in the showcase. Its price is a text: nobody pays it here. */
-export function buildListing(bot: SharedBot, { listing }: ShareForm): RawRecord {
+export function buildListing(bot: SharedBot, { listing }: ShareForm) {
   const { tagline, useCase, request, result, price, website } = listing;
   const [prompt, answer] = [request.trim(), result.trim()];
   return {

@@ -1,9 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { asSentText, nonEmptyText } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { copyLink } from '../copyLink';
-import { normalizeLimit } from '../limits';
 import { tokenLimitLabel } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
 import { saveSponsorName } from '../shareSettings';
@@ -38,20 +36,18 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
 
   async function send(): Promise<void> {
     if (!invite) return;
-    const answer = await SharingApi.createInvite(invite);
+    const { link, code, limit } = await SharingApi.createInvite(invite);
     // Each share asks for the name anew.
     saveSponsorName('');
     if (listing) await publication.publish(listing);
     if (latest.current !== wishes) return showSharingToast(t('seq73.config_changed'));
-    const limit = normalizeLimit(answer);
-    const link = nonEmptyText(answer.invite_url) ?? asSentText(answer.short_url);
     setCreated({
       wishes,
-      link,
-      code: asSentText(answer.code),
+      link: link ?? '',
+      code,
       limit: limit && tokenLimitLabel(limit),
     });
-    await copyLink(link);
+    await copyLink(link ?? '');
   }
 
   async function create(): Promise<void> {

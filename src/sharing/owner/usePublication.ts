@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
 import { useAction } from '../../shell/kit/useAction';
 import { sharingErrorInfo } from '../sharingErrors';
 
@@ -8,10 +7,10 @@ import { sharingErrorInfo } from '../sharingErrors';
 export function usePublication() {
   const { run, running, error } = useAction((failure) => sharingErrorInfo(failure).text);
   const [slug, setSlug] = useState<string | null>(null);
-  const publish = (listing: RawRecord) =>
+  const publish = (listing: object) =>
     run('publish', async () => {
-      const answer = await SharingApi.publishListing(listing);
-      setSlug(nonEmptyText(asRecord(answer.listing).slug));
+      const published = await SharingApi.publishListing(listing);
+      setSlug(published.slug || null);
     });
   return { publish, isPublishing: running !== null, error, slug };
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { readSubscriptions, type SponsorSubscription } from './subscriptions';
+import type { SponsorSubscription } from '../../engine/records/subscription';
 
 /** What the engine tells of the accounts that may pay for guests. Null until it has answered; an
  * empty list when it knows nothing. */
@@ -9,10 +9,7 @@ export function useSubscriptions(): SponsorSubscription[] | null {
   useEffect(() => {
     let isCurrent = true;
     const take = (list: SponsorSubscription[]) => isCurrent && setKnown(list);
-    SharingApi.sponsorSubscriptions().then(
-      (answer) => take(readSubscriptions(answer)),
-      () => take([]),
-    );
+    SharingApi.sponsorSubscriptions().then(take, () => take([]));
     return () => {
       isCurrent = false;
     };

@@ -2,7 +2,9 @@ import { Check, Laptop, MessageCircle } from 'lucide-react';
 import { useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { tell } from '../../engine/pageEvents';
-import { asSentText, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import type { Invitation } from '../../engine/records/invitation';
+import type { Redemption } from '../../engine/records/redemption';
+import { mergeShareTerms } from '../../engine/records/shareTerms';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
@@ -10,40 +12,42 @@ import { useAction } from '../../shell/kit/useAction';
 import { localizeExamples } from '../catalogTexts';
 import { SharedContentsList } from '../guest/SharedContentsList';
 import { computerAccessLabel, inviterName, localizeRightsLine } from '../inviteTexts';
-import { isLimitShown, mergeLimits, normalizeLimit } from '../limits';
+import { isLimitShown, mergeLimits } from '../limits';
 import { stripLimitWords } from '../limitTexts';
 import { SharingNotice } from '../SharingNotice';
-import { mergeSponsorshipFields, summarizeShareContents } from '../shareContents';
+import { summarizeShareContents } from '../shareContents';
 import { sharingErrorInfo } from '../sharingErrors';
 import { GuestScopeSummary } from './GuestScopeSummary';
 import { guestScopeLines } from './guestScopes';
 import { InviteLimitCard } from './InviteLimitCard';
 
 interface ConnectedInviteCardProps {
-  result: RawRecord;
-  preview: RawRecord;
+  redemption: Redemption;
+  invitation: Invitation;
   onOpen: () => Promise<void>;
 }
 
 /** The bot has been added: what it may do, and the way to it. */
-export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInviteCardProps) {
+export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
+  const { redemption, invitation, onOpen } = props;
   const { t } = useI18n();
   const { running, run, error } = useAction((failure) => sharingErrorInfo(failure).text);
   const isOnComputer = useDeviceProfile().capabilities.showComputerSetup;
   const [isPaused, setIsPaused] = useState(false);
   const [isAsking, setIsAsking] = useState(false);
   const [isEnded, setIsEnded] = useState(false);
-  const grantId = nonEmptyText(result.grant_id);
-  const hasScopes = guestScopeLines(preview).length > 0;
-  const canUseComputer = result.local_bridge_allowed === true;
-  const [chatLine = 'With the bot · Chat', computerLine] = localizeExamples(preview.summary_lines);
-  const hasLimit = isLimitShown(mergeLimits(normalizeLimit(preview), normalizeLimit(result)));
+  const { grantId, canUseComputer, share } = redemption;
+  const { computer } = invitation;
+  const hasScopes = guestScopeLines(computer).length > 0;
+  const [chatLine = 'With the bot · Chat', computerLine] = localizeExamples(invitation.lines);
+  const limit = mergeLimits(invitation.limit, share.limitSeq85);
+  const hasLimit = isLimitShown(limit);
   const chat = hasLimit
     ? stripLimitWords(localizeRightsLine(chatLine), t('iux.chat'))
-    : localizeRightsLine(chatLine, result.cap_amount);
-  const payer = [result, preview].map((one) => asSentText(one.sponsor_display_name).trim());
-  const sponsor = payer.find(Boolean) ?? inviterName(preview.invited_by) ?? '';
-  const what = summarizeShareContents(mergeSponsorshipFields(preview, result), sponsor);
+    : localizeRightsLine(chatLine, share.limitSeq85?.cap);
+  const terms = mergeShareTerms(invitation.terms, redemption.terms);
+  const sponsor = terms.sponsor ?? inviterName(invitation.invitedBy) ?? '';
+  const what = summarizeShareContents(terms, sponsor);
 
   const act = async (action: 'pause' | 'resume' | 'revoke') => {
     if (grantId) await SharingApi.grantAction(grantId, action);
@@ -79,8 +83,8 @@ export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInvite
           )}
         </ul>
         <SharedContentsList what={what} place="connected" />
-        <InviteLimitCard sources={[preview, result]} place="connected" />
-        <GuestScopeSummary preview={preview} />
+        <InviteLimitCard limit={limit} place="connected" />
+        <GuestScopeSummary computer={computer} />
       </article>
       {error && <SharingNotice tone="error">{error}</SharingNotice>}
       {!isEnded && (
@@ -116,7 +120,7 @@ export function ConnectedInviteCard({ result, preview, onOpen }: ConnectedInvite
           </div>
         </>
       )}
-      {!isEnded && preview.requires_telegram_confirm === true && (
+      {!isEnded && invitation.needsTelegram && (
         <Leave
           isAsking={isAsking}
           isBusy={running !== null}

@@ -1,12 +1,12 @@
 import { Check, Lock } from 'lucide-react';
-import type { RawRecord } from '../../engine/records/coerce';
+import type { GuestComputer } from '../../engine/records/invitation';
 import { useI18n } from '../../i18n/I18nProvider';
 import { guestScopeLines, guestScopeText } from './guestScopes';
 
 /** What the bot may do on its author's computer; nothing where it may not go there. */
-export function GuestScopeSummary({ preview }: { preview: RawRecord }) {
+export function GuestScopeSummary({ computer }: { computer: GuestComputer | null }) {
   const { t } = useI18n();
-  const lines = guestScopeLines(preview);
+  const lines = guestScopeLines(computer);
   if (lines.length === 0) return null;
   return (
     <section className="seq88-guest" data-seq88-guest="">

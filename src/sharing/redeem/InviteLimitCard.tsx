@@ -1,18 +1,12 @@
-import { isNumber, type RawRecord } from '../../engine/records/coerce';
+import { isNumber } from '../../engine/records/coerce';
+import type { LimitRecord } from '../../engine/records/limit';
 import { useI18n } from '../../i18n/I18nProvider';
-import {
-  type LimitRecord,
-  limitFraction,
-  limitState,
-  mergeLimits,
-  normalizeLimit,
-} from '../limits';
+import { limitFraction, limitState } from '../limits';
 import { formatTokens, limitPeriodText, limitUsdText, tokenLimitLabel } from '../limitTexts';
 import './InviteLimitCard.css';
 
 interface InviteLimitCardProps {
-  /** Records that tell of the limit; the later ones tell the newer facts. */
-  sources: RawRecord[];
+  limit: LimitRecord | undefined;
   place: 'invite' | 'connected';
 }
 
@@ -26,9 +20,8 @@ function capText(limit: LimitRecord, t: (key: string) => string): string | null 
   return unit === 'usd' ? `$${cap}` : `${formatTokens(cap)} ${t('seq85.tokens_word')}`;
 }
 
-export function InviteLimitCard({ sources, place }: InviteLimitCardProps) {
+export function InviteLimitCard({ limit, place }: InviteLimitCardProps) {
   const { t } = useI18n();
-  const limit = mergeLimits(...sources.map(normalizeLimit));
   if (!limit) return null;
   const { unit, cap, used, stopPct, label } = limit;
   const text = capText(limit, t);

@@ -92,7 +92,7 @@ export function RedeemCodeSheet({
           <TelegramConfirmWait redemption={redemption} onActive={redeem.confirm} />
         )}
         {step === 'done' && (
-          <ConnectedInviteCard result={redemption} preview={chosen} onOpen={open} />
+          <ConnectedInviteCard redemption={redemption} invitation={chosen} onOpen={open} />
         )}
       </div>
     </SheetLayer>

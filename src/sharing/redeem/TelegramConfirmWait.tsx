@@ -1,24 +1,24 @@
-import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { SharingApi } from '../../engine/endpoints/sharing';
+import type { Redemption } from '../../engine/records/redemption';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useConfirmation } from '../useConfirmation';
-import { readLeases } from './findRedeemedBot';
 
 interface TelegramConfirmWaitProps {
-  redemption: RawRecord;
+  redemption: Redemption;
   onActive: (botId: string | null) => void;
 }
 
 /** The invitation asks for a yes in Telegram; the lease tells when it was given. */
 export function TelegramConfirmWait({ redemption, onActive }: TelegramConfirmWaitProps) {
   const { t } = useI18n();
-  const { grant_id } = redemption;
+  const { grantId } = redemption;
   const { isSlow, isChecking, checkNow } = useConfirmation(async () => {
-    const lease = (await readLeases()).find(
-      (one) => one.grant_id === grant_id && one.status === 'active',
+    const lease = (await SharingApi.leases()).find(
+      (one) => one.grantId === grantId && one.status === 'active',
     );
-    if (lease) onActive(nonEmptyText(lease.bot_id));
+    if (lease) onActive(lease.botId);
     return lease !== undefined;
   });
   return (

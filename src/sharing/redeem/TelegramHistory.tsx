@@ -6,12 +6,12 @@ import type { Redeem } from './useRedeem';
 /** How much of their conversations in Telegram the guest gives the bot. */
 export function TelegramHistory({ redeem }: { redeem: Redeem }) {
   const { t } = useI18n();
-  const { preview, scope, setScope } = redeem;
+  const { invitation, scope, setScope } = redeem;
   const labels = { ...telegramHistoryScopeLabels, recent_50: 'seq81.tg_recent' };
   return (
     <fieldset className="redeem__history" data-r19-history-scope="">
       <legend>{t('Что бот возьмёт из Telegram')}</legend>
-      {telegramScopes(preview).map((one) => (
+      {telegramScopes(invitation).map((one) => (
         <label key={one} data-seq81-tg-scope={one}>
           <input
             type="radio"

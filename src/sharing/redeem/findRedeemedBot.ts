@@ -1,5 +1,7 @@
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { collect, isRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import type { Invitation } from '../../engine/records/invitation';
+import type { Lease } from '../../engine/records/lease';
+import type { Redemption } from '../../engine/records/redemption';
 import { keepLease, keepShare, readRedemption } from '../guest/keepShare';
 import { storedShare } from '../guest/share';
 import { addRentedBot } from '../rentedBots';
@@ -7,19 +9,16 @@ import { addRentedBot } from '../rentedBots';
 const ATTEMPTS = 6;
 const PAUSE_MS = 1500;
 
-export const readLeases = async (): Promise<RawRecord[]> =>
-  collect((await SharingApi.leases()).items, (item) => (isRecord(item) ? item : null));
-
-const isSame = (lease: RawRecord, redemption: RawRecord) =>
-  ['lease_id', 'grant_id'].some((id) => redemption[id] && lease[id] === redemption[id]);
+const isSame = (lease: Lease, { leaseId, grantId }: Redemption) =>
+  (leaseId !== null && lease.id === leaseId) || (grantId !== null && lease.grantId === grantId);
 
 /** Some engines make the bot a moment after they have taken the code. */
-async function lookForBot(redemption: RawRecord, preview: RawRecord): Promise<string | null> {
+async function lookForBot(redemption: Redemption, invitation: Invitation): Promise<string | null> {
   const since = Date.now();
-  const lease = (await readLeases()).find((one) => isSame(one, redemption));
-  const botId = nonEmptyText(lease?.bot_id);
-  if (!lease || !botId) return null;
-  const share = readRedemption(redemption, preview);
+  const lease = (await SharingApi.leases()).find((one) => isSame(one, redemption));
+  if (!lease?.botId) return null;
+  const { botId } = lease;
+  const share = readRedemption(redemption, invitation);
   const { grantId, switchedAt = 0 } = storedShare(botId);
   // Another code may have been redeemed for the same bot meanwhile.
   if (grantId === share.grantId || switchedAt < since) {
@@ -32,14 +31,13 @@ async function lookForBot(redemption: RawRecord, preview: RawRecord): Promise<st
 
 /** The guest's own bot that a redemption has made; null when it does not appear within seconds. */
 export async function waitForRedeemedBotId(
-  redemption: RawRecord,
-  preview: RawRecord,
+  redemption: Redemption,
+  invitation: Invitation,
 ): Promise<string | null> {
-  const told = nonEmptyText(redemption.redeemer_bot_id);
-  if (told) return told;
+  if (redemption.botId) return redemption.botId;
   for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
     if (attempt > 0) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
-    const found = await lookForBot(redemption, preview).catch(() => null);
+    const found = await lookForBot(redemption, invitation).catch(() => null);
     if (found) return found;
   }
   return null;

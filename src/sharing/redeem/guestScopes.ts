@@ -1,4 +1,4 @@
-import { asList, asRecord, asTrue, isRecord, type RawRecord } from '../../engine/records/coerce';
+import type { GuestComputer } from '../../engine/records/invitation';
 import { translate } from '../../i18n/translate';
 
 /** One line of what the bot may do on its author's computer. */
@@ -10,53 +10,26 @@ export interface ScopeLine {
   names?: string[];
 }
 
-const namesIn = (list: unknown, most: number): string[] =>
-  asList(list)
-    .flatMap((name) => (typeof name === 'string' ? name.trim().slice(0, 120) : []))
-    .filter(Boolean)
-    .slice(0, most);
-
 /** Empty where the invitation opens no computer. */
-export function guestScopeLines(preview: RawRecord): ScopeLine[] {
-  const places = [
-    preview,
-    asRecord(preview.capability_overrides),
-    asRecord(preview.share_contents_v3),
-  ];
-  const isOpen = places
-    .map((place) => place.allow_owner_bridge)
-    .find((value) => typeof value === 'boolean');
-  const scopes = places.map((place) => place.computer_scopes).find(isRecord);
-  if (!isOpen || !scopes) return [];
-  const [files, browser, apps, localAi] = [
-    scopes.files,
-    scopes.browser,
-    scopes.apps,
-    scopes.local_ai_subscriptions,
-  ].map(asRecord);
-  const lines: (ScopeLine | false)[] = [
-    asTrue(files?.enabled) && {
+export function guestScopeLines(computer: GuestComputer | null): ScopeLine[] {
+  if (!computer) return [];
+  const { files, browser, apps, hasLocalAi, isTrusted } = computer;
+  const lines: (ScopeLine | false | null)[] = [
+    files && {
       kind: 'files',
-      key: files?.access === 'read_write' ? 'seq88.g_files_rw' : 'seq88.g_files_ro',
-      names: namesIn(files?.folders, 3),
+      key: files.canWrite ? 'seq88.g_files_rw' : 'seq88.g_files_ro',
+      names: files.folders.slice(0, 3),
     },
-    asTrue(browser?.enabled) && {
+    browser && {
       kind: 'browser',
-      key: browser?.mode === 'act' ? 'seq88.g_browser_act' : 'seq88.g_browser_browse',
+      key: browser.canAct ? 'seq88.g_browser_act' : 'seq88.g_browser_browse',
     },
-    asTrue(apps?.enabled) && {
-      kind: 'apps',
-      key: 'seq88.g_apps',
-      names: namesIn(apps?.allowed, 4),
-    },
-    asTrue(localAi?.enabled) && { kind: 'local_ai', key: 'seq88.g_local_ai' },
-    {
-      kind: 'approval',
-      key: scopes.approval_mode === 'trusted' ? 'seq88.g_trusted' : 'seq88.g_ask',
-    },
+    apps && { kind: 'apps', key: 'seq88.g_apps', names: apps.slice(0, 4) },
+    hasLocalAi && { kind: 'local_ai', key: 'seq88.g_local_ai' },
+    { kind: 'approval', key: isTrusted ? 'seq88.g_trusted' : 'seq88.g_ask' },
     { kind: 'closed', key: 'seq88.g_closed' },
   ];
-  return lines.filter((line) => line !== false);
+  return lines.filter((line) => line !== false && line !== null);
 }
 
 export function guestScopeText({ key, names = [] }: ScopeLine): string {

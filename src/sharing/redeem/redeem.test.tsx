@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { normalizeInvitation } from '../../engine/records/invitation';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { setSurfaceOverride } from '../../shell/device/currentDevice';
 import { guestScopeLines, guestScopeText } from './guestScopes';
@@ -141,12 +142,13 @@ it('lists what the bot may do on its author’s computer, and nothing where it m
     approval_mode: 'ask_before_changes',
   };
   const invite = { share_contents_v3: { computer_scopes, allow_owner_bridge: true } };
-  expect(guestScopeLines(invite).map(guestScopeText)).toEqual([
+  const linesOf = (raw: object) => guestScopeLines(normalizeInvitation(raw).computer);
+  expect(linesOf(invite).map(guestScopeText)).toEqual([
     'Reads and edits files in the chosen folders: ~/A, ~/B, ~/C',
     'Asks the author before edits and sending',
     'Passwords, keys and deleting files are closed',
   ]);
-  expect(guestScopeLines({ ...invite, allow_owner_bridge: false })).toEqual([]);
+  expect(linesOf({ ...invite, allow_owner_bridge: false })).toEqual([]);
 });
 
 it('offers to connect a computer only where there is one', async () => {

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
+import { type Invitation, normalizeInvitation } from '../../engine/records/invitation';
+import { normalizeRedemption, type Redemption } from '../../engine/records/redemption';
 import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { normalizeInviteInput } from '../../shell/device/sharingLinks';
 import { keepShare, readRedemption } from '../guest/keepShare';
@@ -9,7 +10,7 @@ import type { HistoryScope } from '../shareSettings';
 import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
 import { useCooldown } from '../useCooldown';
 import { waitForRedeemedBotId } from './findRedeemedBot';
-import { newClaimId, previewHistoryScope, redeemBody, withHistoryScope } from './redeemRules';
+import { invitedScope, newClaimId, redeemBody, withHistoryScope } from './redeemRules';
 
 export type RedeemStep = 'enter' | 'preview' | 'wait' | 'done';
 
@@ -17,15 +18,16 @@ export type RedeemStep = 'enter' | 'preview' | 'wait' | 'done';
 const isDead = ({ action }: SharingErrorInfo) =>
   action !== null && ['highlight', 'try_other', 'request_new', 'close'].includes(action);
 
-const needsTelegram = (preview: RawRecord) => preview.requires_telegram_confirm === true;
+const noInvitation = normalizeInvitation({});
+const noRedemption = normalizeRedemption({});
 
 /** The way from a code to a bot: look at the invitation first, then take it. */
 export function useRedeem(initialCode: string, onRedeemed: (botId: string | null) => void) {
   const [step, setStep] = useState<RedeemStep>('enter');
   const [input, setInput] = useState(initialCode);
-  const [preview, setPreview] = useState<RawRecord>({});
+  const [invitation, setInvitation] = useState<Invitation>(noInvitation);
   const [scope, setScope] = useState<HistoryScope>('profile_only');
-  const [redemption, setRedemption] = useState<RawRecord>({});
+  const [redemption, setRedemption] = useState<Redemption>(noRedemption);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<SharingErrorInfo | null>(null);
   const [isCooling, cool] = useCooldown();
@@ -63,19 +65,19 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
     if (!wanted) return setError(sharingErrorInfo('ERR_INVALID_CODE'));
     return run(async () => {
       code.current = wanted;
-      const answer = asRecord((await SharingApi.preview(wanted)).preview);
+      const answer = await SharingApi.preview(wanted);
       return () => {
         claimId.current ||= newClaimId();
-        setPreview(answer);
-        const usual = needsTelegram(answer) ? 'profile_only' : 'fresh_only';
-        setScope(previewHistoryScope(answer) ?? usual);
+        setInvitation(answer);
+        const usual = answer.needsTelegram ? 'profile_only' : 'fresh_only';
+        setScope(invitedScope(answer) ?? usual);
         setStep('preview');
       };
     });
   };
 
-  const chosenScope = needsTelegram(preview) ? scope : null;
-  const chosen = withHistoryScope(preview, chosenScope);
+  const chosenScope = invitation.needsTelegram ? scope : null;
+  const chosen = withHistoryScope(invitation, chosenScope);
 
   const redeem = () =>
     run(async () => {
@@ -83,8 +85,7 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
         redeemBody(code.current, claimId.current, chosenScope),
       );
       // Kept even if the sheet has been closed meanwhile: the engine has taken the code.
-      const botId = nonEmptyText(answer.redeemer_bot_id);
-      const isWaiting = answer.status === 'pending_confirm';
+      const { botId, isWaiting } = answer;
       if (botId) {
         addRentedBot(botId);
         keepShare(botId, readRedemption(answer, chosen));
@@ -101,7 +102,7 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
   return {
     step,
     input,
-    preview,
+    invitation,
     /** The invitation with the history that the guest has chosen. */
     chosen,
     scope,
@@ -123,13 +124,13 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
       claimId.current = '';
       setIsBusy(false);
       setError(null);
-      setPreview({});
+      setInvitation(noInvitation);
       setInput('');
       setStep('enter');
     },
     confirm(botId: string | null) {
       setStep('done');
-      onRedeemed(botId ?? nonEmptyText(redemption.redeemer_bot_id));
+      onRedeemed(botId ?? redemption.botId);
     },
   };
 }

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
-import type { RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
@@ -22,7 +22,7 @@ const showList = () => tell('tolva:r19', { view: 'explore' });
 export function ExploreBots({ request, onClose }: ExploreBotsProps) {
   const { t } = useI18n();
   const slug = request.view === 'bot' ? request.slug : undefined;
-  const [opened, setOpened] = useState<RawRecord | null>(null);
+  const [opened, setOpened] = useState<CatalogListing | null>(null);
   const [botTitle, setBotTitle] = useState('');
   // The list keeps its search behind the page of a bot.
   const [hasList, setHasList] = useState(!slug);
@@ -34,7 +34,7 @@ export function ExploreBots({ request, onClose }: ExploreBotsProps) {
     showList();
   };
 
-  const open = (next: string, listing: RawRecord) => {
+  const open = (next: string, listing: CatalogListing) => {
     setOpened(listing);
     setBotTitle('');
     tell('tolva:r19', { view: 'bot', slug: next });

@@ -1,12 +1,13 @@
 import { Check, ExternalLink, Eye, Laptop, Lock, MessageCircle } from 'lucide-react';
 import { type ReactNode, useId, useMemo, useState } from 'react';
-import type { RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { MoreMenu } from '../../shell/kit/MoreMenu';
+import { localizeListing } from '../listingTexts';
 import { DemoChat } from './DemoChat';
 import { ListingCover } from './ListingCover';
-import { type Listing, readListing } from './listing';
+import type { Listing } from './listing';
 import { ReportListingForm } from './ReportListingForm';
 import { RequestAccessForm } from './RequestAccessForm';
 import { listingRightsChips, type RightsChip } from './rightsChips';
@@ -15,8 +16,7 @@ import { withdrawListing } from './withdrawListing';
 import './ListingCard.css';
 
 interface ListingCardProps {
-  /** As it was received. */
-  listing: RawRecord;
+  listing: CatalogListing;
   /** Leads to the page of the listing. */
   onOpen?: () => void;
   /** It is the page of the listing. */
@@ -39,7 +39,7 @@ export function ListingCard(props: ListingCardProps) {
   const { t, language } = useI18n();
   const id = useId();
   // biome-ignore lint/correctness/useExhaustiveDependencies: its texts follow the language
-  const listing = useMemo(() => readListing(raw), [raw, language]);
+  const listing = useMemo(() => localizeListing(raw), [raw, language]);
   const [mode, setMode] = useState<Mode>('actions');
   const { title, trust } = listing;
   const Heading = expanded ? 'h1' : 'h3';

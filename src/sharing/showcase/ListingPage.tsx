@@ -1,17 +1,17 @@
 import { useEffect } from 'react';
-import type { RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
+import { localizeListing } from '../listingTexts';
 import { SharingNotice } from '../SharingNotice';
 import { ListingCard } from './ListingCard';
-import { readListing } from './listing';
 import { useListing } from './useListing';
 
 interface ListingPageProps {
   slug: string;
   /** The entry as the list has it. */
-  known: RawRecord | null;
+  known: CatalogListing | null;
   onTitle: (title: string) => void;
   onList: () => void;
   onWithdrawn?: () => void;
@@ -21,7 +21,7 @@ interface ListingPageProps {
 export function ListingPage({ slug, known, onTitle, onList, onWithdrawn }: ListingPageProps) {
   const { t } = useI18n();
   const { listing, error } = useListing(slug, known);
-  const title = listing && readListing(listing).title;
+  const title = listing && localizeListing(listing).title;
   useEffect(() => {
     if (title) onTitle(title);
   }, [title, onTitle]);

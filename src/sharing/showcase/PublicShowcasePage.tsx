@@ -1,6 +1,6 @@
 import { ArrowLeft, Moon, Sun } from 'lucide-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { parseSharingPath } from '../../shell/device/sharingLinks';
 import { ToolButton } from '../../shell/kit/ToolButton';
@@ -20,7 +20,7 @@ export function PublicShowcasePage({ slug: first }: { slug: string | null }) {
   const { t } = useI18n();
   const theme = useThemePreference();
   const [slug, setSlug] = useState(first);
-  const [opened, setOpened] = useState<RawRecord | null>(null);
+  const [opened, setOpened] = useState<CatalogListing | null>(null);
   // The list keeps its search behind the page of a bot.
   const [hasList, setHasList] = useState(!slug);
   if (!slug && !hasList) setHasList(true);

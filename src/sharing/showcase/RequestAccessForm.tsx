@@ -29,9 +29,9 @@ export function RequestAccessForm({ listing, onDone }: RequestAccessFormProps) {
   const [outcome, setOutcome] = useState<typeof sent | null>(null);
   const send = async (message: string) => {
     const refCreator = listing.refCreator ?? getRefCreator();
-    const answer = await SharingApi.requestAccess(listing.id, message, refCreator);
-    if (answer.bot_id) await account?.engine.refreshBots().catch(() => {});
-    setOutcome(answer.bot_id ? given : sent);
+    const botId = await SharingApi.requestAccess(listing.id, message, refCreator);
+    if (botId) await account?.engine.refreshBots().catch(() => {});
+    setOutcome(botId ? given : sent);
   };
   if (outcome) {
     return (

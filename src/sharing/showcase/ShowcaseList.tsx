@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react';
-import { asSentText, type RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
@@ -13,7 +13,7 @@ import { useListings } from './useListings';
 import './ShowcaseList.css';
 
 interface ShowcaseListProps {
-  onOpenListing: (slug: string, listing: RawRecord) => void;
+  onOpenListing: (slug: string, listing: CatalogListing) => void;
   /** Begins a bot of one's own for a task. */
   onCreateBot: (task: string) => void;
 }
@@ -36,13 +36,13 @@ export function ShowcaseList({ onOpenListing, onCreateBot }: ShowcaseListProps) 
     if (!typed && query) void load('');
   };
   const { relevant, others, isSearch } = ranked;
-  const cards = (listings: RawRecord[]) => (
+  const cards = (listings: CatalogListing[]) => (
     <div className="r19-grid">
       {listings.map((listing) => {
-        const slug = asSentText(listing.slug);
+        const { slug, id } = listing;
         return (
           <ListingCard
-            key={slug || asSentText(listing.listing_id)}
+            key={slug || id}
             listing={listing}
             onOpen={slug ? () => onOpenListing(slug, listing) : undefined}
             onWithdrawn={catalogue.reload}

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { normalizeListing } from '../../engine/records/listing';
 import { listingSearchTokens, mergeListings, rankListings } from './ranking';
 
 const slugs = [
@@ -13,7 +14,7 @@ const slugs = [
 const listings = [
   ...slugs.map((slug) => ({ slug, title: slug })),
   { slug: 'weather', title: 'Hotel weather', tags: ['forecast'], tagline: 'Umbrella or not' },
-];
+].map(normalizeListing);
 
 it.each([
   ['Find a hotel', ['tolvaagent', 'travel-architect', 'tolva-concierge']],
@@ -53,9 +54,14 @@ it('searches for small words only when there are no others', () => {
 });
 
 it('merges pages by slug or id, the first wins', () => {
-  const merged = mergeListings(
+  const [first, second] = [
     [{ slug: 'a', title: 'new' }, { listing_id: '1' }],
     [{ slug: 'a', title: 'old' }, { listing_id: '1' }, { title: 'nobody' }, { slug: 'b' }],
-  );
-  expect(merged).toEqual([{ slug: 'a', title: 'new' }, { listing_id: '1' }, { slug: 'b' }]);
+  ].map((page) => page.map(normalizeListing));
+  const merged = mergeListings(first ?? [], second ?? []);
+  expect(merged.map(({ slug, id, title }) => [slug, id, title])).toEqual([
+    ['a', '', 'new'],
+    ['', '1', ''],
+    ['b', '', ''],
+  ]);
 });

@@ -1,15 +1,13 @@
-import { asList, asSentText, type RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { SEARCH_STOP_WORDS, showcaseIntents } from './intents';
 import { CONCIERGE_SLUG } from './listing';
 
 export interface RankedListings {
   /** The query says something by which bots can be chosen. */
   isSearch: boolean;
-  relevant: RawRecord[];
-  others: RawRecord[];
+  relevant: CatalogListing[];
+  others: CatalogListing[];
 }
-
-const slugOf = ({ slug }: RawRecord) => asSentText(slug);
 
 export function listingSearchTokens(query: string): string[] {
   const words = query
@@ -34,17 +32,12 @@ export function handleMatches(token: string, stem: string): boolean {
 
 const SLUG_SCORE = 18;
 
-function textScorer(listing: RawRecord): (token: string) => number {
-  const join = (...lists: unknown[]) =>
-    lists
-      .flatMap(asList)
-      .map((text) => asSentText(text))
-      .join(' ')
-      .toLowerCase();
-  const slug = slugOf(listing).toLowerCase();
-  const title = asSentText(listing.title).toLowerCase();
-  const tags = join(listing.tags);
-  const about = join([listing.tagline], listing.use_cases);
+function textScorer(listing: CatalogListing): (token: string) => number {
+  const slug = listing.slug.toLowerCase();
+  const title = listing.title.toLowerCase();
+  const tags = listing.tags.join(' ').toLowerCase();
+  const useCases = listing.useCases.filter((text) => typeof text === 'string');
+  const about = [listing.tagline, ...useCases].join(' ').toLowerCase();
   return (token) => {
     const word = withoutHandle(token);
     if (word === slug) return SLUG_SCORE;
@@ -57,13 +50,13 @@ function textScorer(listing: RawRecord): (token: string) => number {
 }
 
 /** The product's own bot leads the catalogue. */
-export const mainBotListingFirst = (listings: RawRecord[]): RawRecord[] => [
-  ...listings.filter((listing) => slugOf(listing) === CONCIERGE_SLUG),
-  ...listings.filter((listing) => slugOf(listing) !== CONCIERGE_SLUG),
+export const mainBotListingFirst = (listings: CatalogListing[]): CatalogListing[] => [
+  ...listings.filter((listing) => listing.slug === CONCIERGE_SLUG),
+  ...listings.filter((listing) => listing.slug !== CONCIERGE_SLUG),
 ];
 
 /** Puts the bots that suit a task before the others. */
-export function rankListings(listings: RawRecord[], query: string): RankedListings {
+export function rankListings(listings: CatalogListing[], query: string): RankedListings {
   const tokens = listingSearchTokens(query);
   if (tokens.length === 0) {
     return { isSearch: false, relevant: mainBotListingFirst(listings), others: [] };
@@ -71,11 +64,11 @@ export function rankListings(listings: RawRecord[], query: string): RankedListin
   const intents = showcaseIntents.filter(({ stems }) =>
     tokens.some((token) => stems.some((stem) => handleMatches(token, stem))),
   );
-  const scoreOf = (listing: RawRecord): number => {
+  const scoreOf = (listing: CatalogListing): number => {
     const scoreToken = textScorer(listing);
     const text = tokens.reduce((sum, token) => sum + scoreToken(token), 0);
     if (intents.length === 0) return text;
-    const slug = slugOf(listing);
+    const slug = listing.slug;
     const wanted = intents.reduce(
       (sum, { weights }) => sum + (Object.hasOwn(weights, slug) ? (weights[slug] ?? 0) : 0),
       0,
@@ -86,18 +79,18 @@ export function rankListings(listings: RawRecord[], query: string): RankedListin
   const scored = listings.map((listing) => ({ listing, score: scoreOf(listing) }));
   const relevant = scored
     .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score || slugOf(a.listing).localeCompare(slugOf(b.listing)))
+    .sort((a, b) => b.score - a.score || a.listing.slug.localeCompare(b.listing.slug))
     .map(({ listing }) => listing);
-  const slugs = new Set(relevant.map(slugOf));
-  const others = listings.filter((listing) => !slugs.has(slugOf(listing)));
+  const slugs = new Set(relevant.map(({ slug }) => slug));
+  const others = listings.filter((listing) => !slugs.has(listing.slug));
   return { isSearch: true, relevant, others };
 }
 
 /** Both lists without repetitions; of two that are the same, the first stays. */
-export function mergeListings(first: RawRecord[], second: RawRecord[]): RawRecord[] {
-  const merged = new Map<string, RawRecord>();
+export function mergeListings(first: CatalogListing[], second: CatalogListing[]): CatalogListing[] {
+  const merged = new Map<string, CatalogListing>();
   for (const listing of [...first, ...second]) {
-    const key = slugOf(listing) || asSentText(listing.listing_id);
+    const key = listing.slug || listing.id;
     if (key && !merged.has(key)) merged.set(key, listing);
   }
   return [...merged.values()];

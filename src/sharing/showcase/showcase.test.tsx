@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { hear } from '../../engine/pageEvents';
+import { normalizeListing } from '../../engine/records/listing';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { ListingCard } from './ListingCard';
@@ -143,7 +144,7 @@ it('holds a demo until its messages are used up, and keeps a question that was n
   answers.push([/demo\/turn/, () => turn]);
   render(
     <I18nProvider>
-      <ListingCard listing={scout} />
+      <ListingCard listing={normalizeListing(scout)} />
     </I18nProvider>,
   );
   expect(screen.queryByRole('link')).toBeNull();
@@ -167,7 +168,7 @@ it('holds a demo until its messages are used up, and keeps a question that was n
 });
 
 it('keeps what was written to the author until it has arrived', async () => {
-  render(inWorkspace(<ListingCard listing={scout} />));
+  render(inWorkspace(<ListingCard listing={normalizeListing(scout)} />));
   await press('Request access');
   const field = screen.getByLabelText('What do you need the bot for?');
   fireEvent.change(field, { target: { value: ' Offers ' } });

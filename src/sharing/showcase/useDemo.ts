@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
+import { type CatalogText, normalizeCatalogTexts } from '../../engine/records/catalogText';
 import { asNumber, asSentText } from '../../engine/records/coerce';
 import { getRefCreator } from '../../shell/device/sharingLinks';
 import { localizeExamples } from '../catalogTexts';
@@ -21,7 +22,7 @@ const MOST_STARTERS = 3;
 
 interface DemoSession {
   id: string;
-  starters: unknown;
+  starters: CatalogText[];
 }
 
 /** A free conversation with the bot of a listing, for as long as the component stands. */
@@ -47,7 +48,7 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
         saveDemoClaim(id, { demo_session_id: demoId, claim_token: token, slug });
         const most = asNumber(answer.max_turns, demoMessages);
         const left = Math.max(0, most - asNumber(answer.turns_used));
-        setSession({ id: demoId, starters: answer.starter_chips });
+        setSession({ id: demoId, starters: normalizeCatalogTexts(answer.starter_chips) });
         setState({ ...freshDemo(most), left, messages: readSaid(answer.messages) });
       },
       (failure) => {
@@ -87,7 +88,7 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
     if (isUnanswered(now)) setDraft((typed) => typed || text);
   }
 
-  const starters = localizeExamples(session?.starters);
+  const starters = localizeExamples(session?.starters ?? []);
   return {
     ...state,
     isOpen: session !== null,

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
-import { asRecord, asSentText, isRecord, type RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { sharingErrorInfo } from '../sharingErrors';
@@ -9,7 +9,7 @@ import { builtInConciergeListing } from './conciergeListing';
 import { CONCIERGE_SLUG } from './listing';
 
 interface Answer {
-  listing: RawRecord | null;
+  listing: CatalogListing | null;
   error: string | null;
 }
 
@@ -17,8 +17,7 @@ const nothing: Answer = { listing: null, error: null };
 
 async function findListing(slug: string): Promise<Answer> {
   try {
-    const { listing } = await SharingApi.listing(slug);
-    return { listing: asRecord(listing), error: null };
+    return { listing: await SharingApi.listing(slug), error: null };
   } catch (failure) {
     if (slug === CONCIERGE_SLUG) return { listing: builtInConciergeListing(), error: null };
     const isGone = failure instanceof EngineError && failure.status === 404;
@@ -28,7 +27,7 @@ async function findListing(slug: string): Promise<Answer> {
 }
 
 /** One entry of the showcase. What the list knows of it already is shown at once. */
-export function useListing(slug: string, known: RawRecord | null): Answer {
+export function useListing(slug: string, known: CatalogListing | null): Answer {
   const { language } = useI18n();
   const [answer, setAnswer] = useState<Answer & { slug: string }>({ ...nothing, slug });
 
@@ -44,6 +43,6 @@ export function useListing(slug: string, known: RawRecord | null): Answer {
   }, [slug, language]);
 
   const current = answer.slug === slug ? answer : nothing;
-  const isSame = isRecord(known) && asSentText(known.slug) === slug;
+  const isSame = known?.slug === slug;
   return current.listing || current.error || !isSame ? current : { listing: known, error: null };
 }

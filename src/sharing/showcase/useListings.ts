@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { asList, asNumber, isRecord, type RawRecord } from '../../engine/records/coerce';
+import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { sharingErrorInfo } from '../sharingErrors';
 import { builtInConciergeListing } from './conciergeListing';
@@ -12,18 +12,14 @@ interface Catalogue {
   /** What was asked for last. */
   query: string;
   /** Null until it is known. */
-  shown: RawRecord[] | null;
+  shown: CatalogListing[] | null;
   /** How many answers to the query have come, and how many there are. */
   loaded: number;
   total: number;
   error: string | null;
 }
 
-async function askForPage(query: string, offset = 0) {
-  const answer = await SharingApi.listings(query, offset, PAGE);
-  const items = asList(answer.items).filter(isRecord);
-  return { items, total: asNumber(answer.total, offset + items.length) };
-}
+const askForPage = (query: string, offset = 0) => SharingApi.listings(query, offset, PAGE);
 
 /** The showcase, whole or for a task. Only the answer to the latest question counts. */
 export function useListings() {
@@ -37,7 +33,7 @@ export function useListings() {
   });
   const [isLoadingMore, setIsLoadingMore] = useState(false);
   /** The first page without a query, which stays between searches. */
-  const base = useRef<RawRecord[] | null>(null);
+  const base = useRef<CatalogListing[] | null>(null);
   const latest = useRef(0);
 
   /** Gives whether no later question has been asked since. */

@@ -1,0 +1,26 @@
+import { asRecord, asSentText, isFilledText, parseTime } from './coerce';
+
+/** Somebody asks an owner for access to a bot, or for more of it. */
+export interface AccessRequest {
+  id: string;
+  /** What the guest has already. */
+  grantId: string | null;
+  title: string;
+  email: string | null;
+  message: string | null;
+  at: number | null;
+}
+
+const filled = (value: unknown) => (isFilledText(value) ? value : null);
+
+export function normalizeAccessRequest(value: unknown): AccessRequest {
+  const raw = asRecord(value);
+  return {
+    id: asSentText(raw.request_id),
+    grantId: filled(raw.grant_id),
+    title: asSentText(raw.listing_title),
+    email: filled(raw.requester_email),
+    message: filled(raw.message),
+    at: parseTime(raw.created_at),
+  };
+}

@@ -1,0 +1,75 @@
+import { type CatalogText, normalizeCatalogTexts } from './catalogText';
+import { asList, asRecord, asSentText, asTrue, isRecord, type RawRecord } from './coerce';
+import { type LimitRecord, normalizeLimit } from './limit';
+import { normalizeShareTerms, type ShareTerms } from './shareTerms';
+
+/** What the bot may do on its author's computer. */
+export interface GuestComputer {
+  files: { canWrite: boolean; folders: string[] } | null;
+  browser: { canAct: boolean } | null;
+  apps: string[] | null;
+  /** The AI subscriptions that are signed in there. */
+  hasLocalAi: boolean;
+  /** It asks for no yes before it changes something. */
+  isTrusted: boolean;
+}
+
+/** What somebody sees of a lent bot before taking it. */
+export interface Invitation {
+  botName: string;
+  avatar: string;
+  /** May say no more than that it is an invitation. */
+  invitedBy: string;
+  tier: string;
+  /** What the guest may do with the bot, then on which computer. */
+  lines: CatalogText[];
+  callToAction: string;
+  /** The guest has to say yes in Telegram too. */
+  needsTelegram: boolean;
+  terms: ShareTerms;
+  limit: LimitRecord | undefined;
+  /** Null where it opens none. */
+  computer: GuestComputer | null;
+}
+
+const readNames = (list: unknown): string[] =>
+  asList(list)
+    .map((name) => asSentText(name).trim().slice(0, 120))
+    .filter(Boolean);
+
+function readComputer(raw: RawRecord): GuestComputer | null {
+  const places = [raw, asRecord(raw.capability_overrides), asRecord(raw.share_contents_v3)];
+  const isOpen = places
+    .map((place) => place.allow_owner_bridge)
+    .find((value) => typeof value === 'boolean');
+  const scopes = places.map((place) => place.computer_scopes).find(isRecord);
+  if (!isOpen || !scopes) return null;
+  const files = asRecord(scopes.files);
+  const browser = asRecord(scopes.browser);
+  const apps = asRecord(scopes.apps);
+  return {
+    files: asTrue(files.enabled)
+      ? { canWrite: files.access === 'read_write', folders: readNames(files.folders) }
+      : null,
+    browser: asTrue(browser.enabled) ? { canAct: browser.mode === 'act' } : null,
+    apps: asTrue(apps.enabled) ? readNames(apps.allowed) : null,
+    hasLocalAi: asTrue(asRecord(scopes.local_ai_subscriptions).enabled),
+    isTrusted: scopes.approval_mode === 'trusted',
+  };
+}
+
+export function normalizeInvitation(value: unknown): Invitation {
+  const raw = asRecord(value);
+  return {
+    botName: asSentText(raw.bot_name),
+    avatar: asSentText(raw.avatar),
+    invitedBy: asSentText(raw.invited_by),
+    tier: asSentText(raw.trust_tier),
+    lines: normalizeCatalogTexts(raw.summary_lines),
+    callToAction: asSentText(raw.cta_label),
+    needsTelegram: asTrue(raw.requires_telegram_confirm),
+    terms: normalizeShareTerms(raw),
+    limit: normalizeLimit(raw),
+    computer: readComputer(raw),
+  };
+}

@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest';
+import { normalizeAccessRequest } from './accessRequest';
+import { normalizeInvite } from './invite';
+
+it.each([
+  [
+    'what all guests have used before the sum of each',
+    { invite_used_amount: 3, grants: [{ used_amount: 1 }] },
+    { spent: 3, limit: { used: 3 } },
+  ],
+  [
+    'no dollars of a limit in tokens',
+    { cap_unit: 'tokens', cap_amount: 10, grants: [{ used_amount: 1 }, { used_amount: 2 }] },
+    { spent: null, budget: 10, limit: { used: 3 } },
+  ],
+  [
+    'no protection of a quota that nobody knows',
+    { quota_known: false, sponsor_quota_stop_pct: 70 },
+    { limit: { stopPct: null } },
+  ],
+  [
+    'the shared pool for no account',
+    { routing_mode: 'managed_pool', sponsor_instance_id: 'a' },
+    { accountId: null },
+  ],
+  [
+    'the account of an old invite where its model belongs',
+    { allowed_model_id: 'a' },
+    { accountId: 'a' },
+  ],
+])('reads %s', (_, raw, invite) => {
+  expect(normalizeInvite(raw)).toMatchObject(invite);
+});
+
+it.each([
+  [1_700_000_000, 1_700_000_000_000],
+  ['1700000000000', 1_700_000_000_000],
+  ['2023-11-14T22:13:20Z', 1_700_000_000_000],
+  ['soon', null],
+])('knows when a request came from %j', (created_at, at) => {
+  expect(normalizeAccessRequest({ request_id: 'r', message: ' ', created_at })).toMatchObject({
+    id: 'r',
+    message: null,
+    email: null,
+    at,
+  });
+});

@@ -1,0 +1,89 @@
+import {
+  asRecord,
+  asSentText,
+  collect,
+  isNumber,
+  isRecord,
+  nonEmptyText,
+  oneOf,
+  parseTime,
+  type RawRecord,
+} from './coerce';
+import { type LimitRecord, normalizeLimit } from './limit';
+
+/** What an owner has lent by one link. */
+export interface Invite {
+  id: string;
+  /** The owner's own name for it. */
+  label: string;
+  botName: string;
+  code: string;
+  link: string | null;
+  tier: string;
+  status: 'active' | 'paused' | 'revoked';
+  endsAt: number | null;
+  /** In dollars; null where the limit counts tokens. */
+  spent: number | null;
+  /** In what the limit counts; null is no limit. */
+  budget: number | null;
+  limit: LimitRecord | undefined;
+  /** One for each guest. */
+  grants: { id: string | null; isRevoked: boolean }[];
+  /** The owner's account that answers the guests; null where the shared pool does. */
+  accountId: string | null;
+  slug: string | null;
+  creatorId: string | null;
+}
+
+const numberIn = (...values: unknown[]): number | null => values.find(isNumber) ?? null;
+
+/** What all guests have used, where the engine tells it of each. */
+function sumUsed(grants: RawRecord[]): number | undefined {
+  const amounts = grants.map((grant) => grant.used_amount);
+  return amounts.length > 0 && amounts.every(isNumber)
+    ? amounts.reduce((sum, amount) => sum + amount, 0)
+    : undefined;
+}
+
+function readLimit(raw: RawRecord, grants: RawRecord[]): LimitRecord | undefined {
+  const { invite_used_amount: used, used_amount: own } = raw;
+  const cap = numberIn(raw.invite_total_cap, raw.cap_amount);
+  return normalizeLimit({
+    ...raw,
+    ...(cap !== null && { cap_amount: cap }),
+    // Nothing is kept of a quota that nobody knows.
+    ...(raw.quota_known === false && { sponsor_quota_stop_pct: null }),
+    used_amount: used ?? own ?? sumUsed(grants),
+  });
+}
+
+export function normalizeInvite(value: unknown): Invite {
+  const raw = asRecord(value);
+  const grants = collect(raw.grants, (grant) => (isRecord(grant) ? grant : null));
+  const limit = readLimit(raw, grants);
+  const isInTokens = limit?.unit === 'tokens' && limit.unitKnown;
+  const sum = grants.reduce((all, grant) => all + (numberIn(grant.used_amount) ?? 0), 0);
+  return {
+    id: asSentText(raw.invite_id),
+    label: asSentText(raw.label),
+    botName: asSentText(asRecord(raw.snapshot).name),
+    code: asSentText(raw.code),
+    link: nonEmptyText(raw.invite_url) ?? nonEmptyText(raw.short_url),
+    tier: asSentText(raw.trust_tier),
+    status: oneOf(raw.status, ['paused', 'revoked']) ?? 'active',
+    endsAt: parseTime(raw.expires_at),
+    spent: isInTokens ? null : (numberIn(raw.invite_used_amount) ?? sum),
+    budget: numberIn(raw.invite_total_cap, raw.cap_amount),
+    limit,
+    grants: grants.map(({ grant_id, status }) => ({
+      id: nonEmptyText(grant_id),
+      isRevoked: status === 'revoked',
+    })),
+    accountId:
+      raw.routing_mode === 'managed_pool'
+        ? null
+        : (nonEmptyText(raw.sponsor_instance_id) ?? nonEmptyText(raw.allowed_model_id)),
+    slug: nonEmptyText(raw.listing_slug),
+    creatorId: nonEmptyText(raw.ref_creator_id),
+  };
+}

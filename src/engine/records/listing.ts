@@ -1,0 +1,103 @@
+import {
+  type CatalogText,
+  type InBothLanguages,
+  normalizeCatalogTexts,
+  readInBoth,
+  readPrompt,
+} from './catalogText';
+import {
+  asList,
+  asNumber,
+  asRecord,
+  asSentText,
+  asTrue,
+  httpUrlOrNull,
+  isRecord,
+  nonEmptyText,
+  oneOf,
+  type RawRecord,
+} from './coerce';
+
+export interface CatalogExample {
+  prompt: InBothLanguages;
+  answer: InBothLanguages;
+}
+
+/** An entry of the showcase, with its texts as they were written. */
+export interface CatalogListing {
+  id: string;
+  slug: string;
+  title: string;
+  tagline: string;
+  author: string;
+  trust: 'tolva_pick' | 'verified' | 'new';
+  /** A line of the catalogue about the state of the bot. */
+  badge: InBothLanguages;
+  category: string;
+  tags: string[];
+  examples: CatalogExample[];
+  featured: CatalogExample | null;
+  useCases: CatalogText[];
+  rightsLines: CatalogText[];
+  disclosureLine: InBothLanguages;
+  /** Who can read what is written to the bot. */
+  disclosure: string;
+  price: string;
+  paymentNote: string;
+  website: string | null;
+  cover: string;
+  avatar: string;
+  hasDemo: boolean;
+  demoMessages: number;
+  refCreator: string | null;
+  /** The viewer has published it. */
+  isMine: boolean;
+}
+
+const DEMO_MESSAGES = 3;
+
+const readExample = (example: unknown): CatalogExample => ({
+  prompt: readPrompt(example),
+  answer: readInBoth(
+    asRecord(example),
+    ['outcome_ru', 'answer', 'result'],
+    ['outcome_en', 'answer', 'result'],
+  ),
+});
+
+/** A text that the engine may have in both languages and in one that serves for both. */
+function readLine(raw: RawRecord, name: string, usual = ''): InBothLanguages {
+  const text = asSentText(raw[name]) || usual;
+  return { ru: asSentText(raw[`${name}_ru`]) || text, en: asSentText(raw[`${name}_en`]) || text };
+}
+
+export function normalizeListing(value: unknown): CatalogListing {
+  const raw = asRecord(value);
+  const text = (name: string) => asSentText(raw[name]);
+  return {
+    id: text('listing_id'),
+    slug: text('slug'),
+    title: text('title'),
+    tagline: text('tagline'),
+    author: text('creator_display_name'),
+    trust: oneOf(raw.trust_badge, ['tolva_pick', 'verified']) ?? 'new',
+    badge: readLine(raw, 'badge', text('catalog_badge')),
+    category: text('category'),
+    tags: asList(raw.tags).map((tag) => asSentText(tag)),
+    examples: asList(raw.examples).map(readExample),
+    featured: isRecord(raw.featured_example) ? readExample(raw.featured_example) : null,
+    useCases: normalizeCatalogTexts(raw.use_cases),
+    rightsLines: normalizeCatalogTexts(raw.rights_lines),
+    disclosureLine: readLine(raw, 'disclosure_line'),
+    disclosure: text('disclosure_mode'),
+    price: text('price_display_text'),
+    paymentNote: text('payment_disclaimer'),
+    website: httpUrlOrNull(raw.external_url),
+    cover: text('cover_url'),
+    avatar: text('avatar'),
+    hasDemo: asTrue(raw.demo_enabled),
+    demoMessages: asNumber(raw.demo_max_turns) || DEMO_MESSAGES,
+    refCreator: nonEmptyText(raw.ref_creator_id),
+    isMine: asTrue(raw.is_mine),
+  };
+}

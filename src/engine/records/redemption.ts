@@ -1,0 +1,30 @@
+import { asRecord, asTrue, nonEmptyText, type RawRecord } from './coerce';
+import { normalizeShare, type Share } from './share';
+import { normalizeShareTerms, type ShareTerms } from './shareTerms';
+import { flattenSponsorship } from './sponsorship';
+
+/** What a guest has got for a code. */
+export interface Redemption {
+  /** The guest has yet to say yes in Telegram. */
+  isWaiting: boolean;
+  /** The guest's own bot; null while the engine has not made it. */
+  botId: string | null;
+  grantId: string | null;
+  leaseId: string | null;
+  canUseComputer: boolean;
+  share: Share;
+  terms: ShareTerms;
+}
+
+export function normalizeRedemption(answer: RawRecord): Redemption {
+  const raw = flattenSponsorship(answer);
+  return {
+    isWaiting: raw.status === 'pending_confirm',
+    botId: nonEmptyText(raw.redeemer_bot_id),
+    grantId: nonEmptyText(raw.grant_id),
+    leaseId: nonEmptyText(raw.lease_id),
+    canUseComputer: asTrue(raw.local_bridge_allowed),
+    share: normalizeShare(raw),
+    terms: { ...normalizeShareTerms(asRecord(raw.sponsorship)), ...normalizeShareTerms(raw) },
+  };
+}
