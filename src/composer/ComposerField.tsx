@@ -46,6 +46,7 @@ export function ComposerField({
   const field = useRef<HTMLTextAreaElement>(null);
   const isComposing = useRef(false);
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
+  const botId = useStore(engine, (state) => state.selection?.botId);
   const botName = useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
   const text = useStore(composer, (state) => state.drafts[threadId]) ?? '';
   const write = (next: string) => setDraft(composer, threadId, next);
@@ -59,6 +60,9 @@ export function ComposerField({
     <>
       <Suspense fallback={null}>
         <ComposerSuggestions
+          // Each bot has skills of its own to suggest. The field stays: to take away the one that
+          // has the focus, the browser lays out the whole page.
+          key={botId}
           parts={parts}
           ways={ways}
           field={field}

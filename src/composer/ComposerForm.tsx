@@ -101,8 +101,6 @@ export function ComposerForm({
         aria-label={t('Выбрать фото из медиатеки')}
       />
       <ComposerField
-        // Each bot has skills of its own to suggest.
-        key={botId}
         parts={parts}
         attachments={attachments}
         sending={sending}

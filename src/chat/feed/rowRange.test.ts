@@ -17,8 +17,9 @@ const makeRows = (from: number, to: number): FeedRow[] =>
   }));
 
 it('opens a thread at its newest rows', () => {
-  expect(newestRows(12)).toEqual({ start: 0, end: 12 });
-  expect(newestRows(5000)).toEqual({ start: 4984, end: 5000 });
+  expect(newestRows(5)).toEqual({ start: 0, end: 5 });
+  expect(newestRows(5000)).toEqual({ start: 4992, end: 5000 });
+  expect(newestRows(5000, 1400)).toEqual({ start: 4986, end: 5000 });
 });
 
 it.each([
@@ -33,7 +34,7 @@ it.each([
 it('grows towards the reader and never beyond its limit', () => {
   let range = newestRows(5000);
   for (let page = 0; page < 20; page += 1) range = withEarlierRows(range, true);
-  expect(range).toEqual({ start: 4584, end: 4744 });
+  expect(range).toEqual({ start: 4592, end: 4752 });
   expect(withEarlierRows({ start: 10, end: 70 }, true)).toEqual({ start: 0, end: 70 });
   for (let page = 0; page < 20; page += 1) range = withLaterRows(range, 5000, true);
   expect(range).toEqual({ start: 4840, end: 5000 });

@@ -6,8 +6,9 @@ export interface RowRange {
   end: number;
 }
 
-/** Enough for the screen. The others follow while it is already read. */
-const openingRows = 16;
+/** A screen is filled by them. The others follow while it is already read. */
+const openingRows = 8;
+const rowHeight = 100;
 const firstRows = 30;
 const usualRows = 60;
 const step = 20;
@@ -15,8 +16,9 @@ const mostRows = 160;
 /** Rows above the one that is shown, so that it can be read in its place. */
 const lead = 10;
 
-export const newestRows = (count: number): RowRange => ({
-  start: Math.max(0, count - openingRows),
+/** A high screen takes more of them. */
+export const newestRows = (count: number, height = 0): RowRange => ({
+  start: Math.max(0, count - Math.max(openingRows, Math.ceil(height / rowHeight))),
   end: count,
 });
 

@@ -35,8 +35,19 @@ async function openLongThread() {
     return rows.slice(range.start, range.end).map(({ key }) => key);
   };
   test.engine.subscribe(drawnIds);
-  return { test, window, loading: parts.feed.loading, drawnIds };
+  return { test, window, feed: parts.feed, loading: parts.feed.loading, drawnIds };
 }
+
+it('shows an opened thread before it adds to it', async () => {
+  const { window, feed, drawnIds } = await openLongThread();
+  feed.ref.current = document.createElement('div');
+  const opened = drawnIds().length;
+  // The feed has scrolled to its end.
+  window.lookAround();
+  expect(drawnIds()).toHaveLength(opened);
+  window.continue();
+  expect(drawnIds().length).toBeGreaterThan(opened);
+});
 
 it('brings a message from far back into the page', async () => {
   const { test, window, loading, drawnIds } = await openLongThread();

@@ -25,6 +25,9 @@ interface Shown {
 export interface RowWindow {
   /** Takes over what has just been laid out. */
   update(next: Shown): void;
+  /** What was taken over is on the screen: now others may follow. */
+  continue(): void;
+  /** The feed was scrolled. */
   lookAround(): void;
   showEarlier(): void;
   reveal(messageId: string): void;
@@ -59,6 +62,7 @@ export function createRowWindow(
   const { engine, feed, view } = parts;
   const { loading } = feed;
   let shown: Shown = { threadId: '', rows: [], range: { start: 0, end: 0 } };
+  let isOnScreen = false;
   let soughtId: string | null = null;
   let isAllWanted = false;
   let failedAt = Number.NEGATIVE_INFINITY;
@@ -104,7 +108,7 @@ export function createRowWindow(
   function lookAround(): void {
     const box = feed.ref.current;
     const { rows, range } = shown;
-    if (!box || rows.length === 0) return;
+    if (!box || rows.length === 0 || !isOnScreen) return;
     const isAmple = box.scrollHeight > 3 * (box.clientHeight + edge);
     const mayCut = isAmple && view.get().editingId === null && !isInUse(box);
 
@@ -122,7 +126,13 @@ export function createRowWindow(
   return {
     lookAround,
 
+    continue() {
+      isOnScreen = true;
+      lookAround();
+    },
+
     update(next) {
+      isOnScreen = false;
       if (next.threadId !== shown.threadId) seek(null);
       shown = next;
       const messageId = getSought();

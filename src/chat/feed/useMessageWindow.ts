@@ -42,7 +42,8 @@ function listenToReveals(window: RowWindow): () => void {
 function afterPicture(run: () => void): () => void {
   let timer = 0;
   const frame = requestAnimationFrame(() => {
-    timer = setTimeout(run) as unknown as number;
+    // The scroll to the end brings a second picture, which must not wait either.
+    timer = setTimeout(run, 32) as unknown as number;
   });
   return () => {
     cancelAnimationFrame(frame);
@@ -59,7 +60,7 @@ export function useMessageWindow(rows: FeedRow[]): MessageWindow {
   const [window] = useState(() => createRowWindow(parts));
   const isHeld = held?.threadId === threadId;
   const range = useMemo(
-    () => (isHeld ? findHeldRows(held, rows) : newestRows(rows.length)),
+    () => (isHeld ? findHeldRows(held, rows) : newestRows(rows.length, innerHeight)),
     [isHeld, held, rows],
   );
   const mounted = useMemo(() => rows.slice(range.start, range.end), [rows, range]);
@@ -67,8 +68,8 @@ export function useMessageWindow(rows: FeedRow[]): MessageWindow {
   useLayoutEffect(() => {
     window.update({ threadId, rows, range });
     // From now on the rows stay, whatever comes before or after them.
-    if (!isHeld && rows.length > 0) feed.rows.set({ held: holdRows(threadId, rows, range) });
-    return afterPicture(window.lookAround);
+    if (!isHeld) feed.rows.set({ held: rows.length > 0 ? holdRows(threadId, rows, range) : null });
+    return afterPicture(window.continue);
   }, [window, feed, threadId, rows, range, isHeld]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the window
