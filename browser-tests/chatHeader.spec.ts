@@ -46,6 +46,30 @@ test('the name of a bot can be read beside its tools, in both languages and view
   await model.stop();
 });
 
+test('the simple view keeps rare tools in the menu, the advanced one in sight', async ({
+  page,
+  engine,
+}) => {
+  await page.setViewportSize({ width: 1600, height: 900 });
+  await page.goto(engine.url);
+  const rare = ['Primary and backup models', 'Split view', 'Bookmarks: 0'];
+  const tool = (name: string) => page.locator('.chat-heading').getByRole('button', { name });
+  const menu = page.getByRole('menu', { name: 'Conversation menu' });
+  await expect(tool('Bot screen')).toBeVisible();
+  for (const name of rare) await expect(tool(name)).toBeHidden();
+  await tool('Conversation menu').click();
+  for (const name of rare) await expect(menu.getByRole('menuitem', { name })).toBeVisible();
+  await menu.getByRole('menuitem', { name: 'Bookmarks' }).click();
+  await expect(page.getByRole('dialog', { name: 'Bookmarks' })).toBeInViewport({ ratio: 1 });
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Advanced' }).click();
+  for (const name of rare) await expect(tool(name)).toBeVisible();
+  await tool('Conversation menu').click();
+  await expect(menu).toBeVisible();
+  for (const name of rare) await expect(menu.getByRole('menuitem', { name })).toHaveCount(0);
+});
+
 test.describe('on a phone that lies on its side', () => {
   test.use({ viewport: { width: 844, height: 390 }, hasTouch: true, isMobile: true });
 

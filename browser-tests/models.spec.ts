@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
+import { chooseInMenu } from './conversationMenu';
 import { test as base, expect } from './engine';
 
 /** Two accounts on one model server, where one model thinks at several levels. */
@@ -70,7 +71,7 @@ test('backups keep their order, and the first of them answers when the model fai
   model,
 }) => {
   await page.goto(engine.url);
-  const open = () => page.getByRole('button', { name: 'Primary and backup models' }).click();
+  const open = () => chooseInMenu(page, 'Primary and backup models');
   const modal = page.getByRole('dialog', { name: 'Tolva' });
   await open();
   await modal.getByLabel('Primary model').selectOption('OpenAI Work · gpt-oss:20b');

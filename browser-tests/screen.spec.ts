@@ -74,6 +74,10 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
   await expect(stage).not.toBeFocused();
 
   // Control stays with whoever changes the tab, and comes back after a lost line.
+  const tabs = page.getByRole('tablist', { name: 'Panel mode' });
+  for (const word of ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data']) {
+    await expect(tabs.getByText(word, { exact: true })).toBeVisible();
+  }
   await page.locator('[data-side577-tab-computer]').click();
   await page.getByRole('button', { name: 'Open full screen' }).click();
   await expect(page.getByText("You're in control")).toBeVisible();

@@ -23,11 +23,12 @@ async function openAccounts(page: Page): Promise<Locator> {
 async function switchAccount(page: Page, engine: TestEngine): Promise<Locator> {
   const dialog = await openAccounts(page);
   await dialog.getByLabel('Email').fill(email);
-  await dialog.getByRole('button', { name: 'Get code' }).click();
+  await dialog.getByRole('button', { name: 'Another email' }).click();
   const code = dialog.getByLabel('Code from email');
   await code.fill('none');
   await code.press('Enter');
   await expect(dialog.getByRole('alert')).toContainText("didn't match");
+  await expect(dialog).toContainText('connect the device with a QR code');
   await code.fill(await engine.readMailedCode());
   await code.press('Enter');
   return dialog;

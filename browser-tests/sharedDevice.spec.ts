@@ -1,4 +1,5 @@
 import type { BrowserContext, Page } from '@playwright/test';
+import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_PACE: 'fast' } });
@@ -65,7 +66,7 @@ test('what a person has kept here waits for them, and nobody else meets it', asy
   await field(page).press('Enter');
   await page.getByRole('button', { name: 'Save to bookmarks' }).last().click();
   await expectBookmarks(page, 1);
-  await page.getByRole('button', { name: 'Split view' }).click();
+  await chooseInMenu(page, 'Split view');
   await secondField(page).fill('Said beside it');
   await field(page).fill('Half a thought');
   await expect.poll(() => readBrowser(page)).toContain('Half a thought');

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { chooseInMenu } from './conversationMenu';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -6,7 +7,7 @@ test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 const field = (page: Page) => page.locator('#tolva-composer');
 const secondChat = (page: Page) => page.getByRole('region', { name: 'Second chat' });
 const canvas = (page: Page) => page.getByRole('complementary', { name: 'Canvas' });
-const splitButton = (page: Page) => page.getByRole('button', { name: 'Split view' });
+const openSplit = (page: Page) => chooseInMenu(page, 'Split view');
 
 async function ask(page: Page, text: string): Promise<void> {
   await field(page).fill(text);
@@ -21,7 +22,8 @@ test('two chats stand side by side, both used by keyboard alone', async ({ page,
   await ask(page, 'thanks');
   expect(loaded.filter((url) => /StageColumns|SplitChatPane|CanvasPanel/.test(url))).toEqual([]);
 
-  await splitButton(page).press('Enter');
+  await page.getByRole('button', { name: 'Conversation menu' }).press('Enter');
+  await page.getByRole('menuitem', { name: 'Split view' }).press('Enter');
   const pane = secondChat(page);
   const picker = pane.getByRole('combobox', { name: 'Choose a bot and chat' });
   await expect(picker.locator('option:checked')).toHaveText('Mira · Main');
@@ -67,7 +69,7 @@ test('an answer that ends while the connection is cut is whole in the second cha
     const answer = await fetch(`/api/bots/${bot}/tasks`, { method: 'POST', headers, body });
     return (await answer.json()).task.threadId as string;
   }, mira);
-  await splitButton(page).click();
+  await openSplit(page);
   const pane = secondChat(page);
   await pane.getByRole('combobox').selectOption('Mira · Trip');
   await pane.getByRole('textbox').fill('slow');
@@ -115,7 +117,7 @@ test('a page opens in the canvas beside the chat, and Escape closes it', async (
   engine,
 }) => {
   await page.goto(engine.url);
-  await splitButton(page).click();
+  await openSplit(page);
   await expect(secondChat(page)).toBeVisible();
   await ask(page, 'page');
   const open = page.locator('.chat-screen').getByRole('button', { name: 'Open in Canvas' });

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { expectAccessible } from './axe';
+import { chooseInMenu } from './conversationMenu';
 import { expect, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -43,7 +44,7 @@ test('figures of a conversation become data to read and to take along', async ({
     page.getByRole('paragraph').filter({ hasText: 'the table figures with 120 rows' }),
   ).toBeVisible();
 
-  await page.locator('[data-chat-activity579]').click();
+  await chooseInMenu(page, 'Activity');
   await page.getByRole('tab', { name: 'Data' }).click();
   await page.getByRole('button', { name: /^figures 120 rows/ }).click();
   await page.getByRole('button', { name: 'Next', exact: true }).click();

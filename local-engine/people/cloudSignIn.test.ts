@@ -147,6 +147,7 @@ test('letters go out through the mail server, and a failure is no success', asyn
   tolva = await TestEngine.start({ mailSender });
   const visitor = new Visitor();
   expect((await visitor.start(ada)).body).toMatchObject({ sentBy: 'mail' });
+  expect((await tolva.call('GET', '/api/auth/session')).body).not.toHaveProperty('codesInLog');
   const wire = server.heard.join('\n');
   expect(wire).toContain(`RCPT TO:<${ada}>`);
   expect(wire).toMatch(/Sign-in code: \d{6}/);

@@ -27,7 +27,7 @@ test('without a cookie the loopback user is meant, with an ended one nobody', as
   const cookie = await pair();
   expect(await status(cookie)).toBe(200);
   const { body } = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
-  expect(body).toMatchObject({ kind: 'session', scopes: ['admin', 'client'] });
+  expect(body).toMatchObject({ kind: 'session', scopes: ['admin', 'client'], codesInLog: true });
 
   await tolva.call('POST', `/api/tolva-devices/${body.id}/revoke`, {});
   expect(await status(cookie)).toBe(401);

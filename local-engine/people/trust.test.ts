@@ -204,7 +204,8 @@ test('a stranger who guesses keeps no browser out that the account has used', as
   for (let guess = 0; guess < 11; guess += 1) {
     const stranger = new TestVisitor(tolva, `198.51.100.${guess}`);
     if (guess % 5 === 0) await stranger.post('auth/email/start', { email: ada });
-    await stranger.post('auth/email/verify', { email: ada, code: 'wrong' });
+    const guessed = await stranger.post('auth/email/verify', { email: ada, code: 'wrong' });
+    expect(guessed.status).not.toBe(200);
   }
   const elsewhere = new TestVisitor(tolva, '192.0.2.99');
   const refused = { status: 429, body: { code: 'too_many_this_hour' } };

@@ -1,5 +1,6 @@
 import { hostname } from 'node:os';
 import { type Context, Hono } from 'hono';
+import { PAIRING_CODE_TTL_MS } from '../../src/engine/pairingCode';
 import { needMarker } from '../base/http/guard';
 import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
@@ -83,6 +84,8 @@ export const session = new Hono<ApiEnv>()
   .get('/auth/session', (c) => {
     const w = c.var.workspace;
     const caller = identify(w, c);
+    // Whoever invites somebody must be able to tell them where their code is.
+    const codes = w.postbox.sendsMail ? {} : { codesInLog: true };
     if (caller?.sessionId) {
       const mine = listSessions(workspaceOf(w, caller.accountId));
       const row = mine.find((one) => one.id === caller.sessionId);
@@ -90,10 +93,11 @@ export const session = new Hono<ApiEnv>()
         const isInBrowser = readSessionCookie(w, c.req.header('cookie')) === readToken(w, c);
         if (isInBrowser && !isRemembered(w, c)) rememberBrowser(w, c, row.id, isSecure(c));
         const label = row.personName ?? row.label;
-        return c.json({ kind: 'session', authenticated: true, ...describeSession(row), label });
+        const facts = { ...describeSession(row), label, ...codes };
+        return c.json({ kind: 'session', authenticated: true, ...facts });
       }
     }
-    if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes });
+    if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes, ...codes });
     if (readToken(w, c) !== null) {
       throw new Refusal(401, 'signed_out', 'This session is over. Sign in to go on.');
     }
@@ -191,7 +195,7 @@ export const devices = new Hono<ApiEnv>()
     const offer = offerPairing(w, {
       scopes,
       label: input.optionalText('label', { max: 200 }),
-      ttlMs: input.optionalNumber('ttlMs', 1000, 180_000) ?? 180_000,
+      ttlMs: input.optionalNumber('ttlMs', 1000, PAIRING_CODE_TTL_MS) ?? PAIRING_CODE_TTL_MS,
       madeBy: caller.sessionId,
     });
     const url = `${deviceOrigin(c)}/pair#code=${encodeURIComponent(offer.code)}`;

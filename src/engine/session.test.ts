@@ -28,6 +28,10 @@ describe('the session', () => {
       { kind: 'session', id: 's' },
       { kind: 'session', id: 's', label: 'Here', scopes: [], expiresAt: 0 },
     ],
+    [
+      { kind: 'loopback', codesInLog: true },
+      { kind: 'loopback', scopes: [], codesInLog: true },
+    ],
     [{ kind: 'session', id: 's', authenticated: false }, { kind: 'anonymous' }],
     [
       { kind: 'session', id: 's', authenticated: true, tenantStatus: 'creating' },

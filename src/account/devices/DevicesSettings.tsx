@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
+import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { useStore } from '../../shell/kit/useStore';
@@ -46,7 +47,8 @@ export function DevicesSettings() {
   const companion = useEngineCompanion(isDesktopApp);
   const pairingApi = useMemo(
     () => ({
-      create: () => createPairing(engine.api, { label: t('Tolva · Телефон'), ttlMs: 180_000 }),
+      create: () =>
+        createPairing(engine.api, { label: t('Tolva · Телефон'), ttlMs: PAIRING_CODE_TTL_MS }),
       cancel: (codeId: string) => cancelPairing(engine.api, codeId),
     }),
     [engine, t],

@@ -1,10 +1,10 @@
 import { act, cleanup, render } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { OpenOffer } from './OpenOffer';
-import { PAIRING_CODE_TTL_MS } from './pairingModes';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -1,6 +1,7 @@
 import { CircleCheck, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useCopy } from '../../content/useCopy';
+import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -11,7 +12,6 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { QrCode } from '../qr/QrCode';
 import { PlainHttpNote } from './PlainHttpNote';
-import { PAIRING_CODE_TTL_MS } from './pairingModes';
 
 export interface Offer {
   code: PairingCode;

@@ -1,6 +1,7 @@
 import { useEffect, useId, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
+import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -16,7 +17,6 @@ import { offeredLink } from './offeredLink';
 import {
   findWorkingMode,
   linkByMode,
-  PAIRING_CODE_TTL_MS,
   PAIRING_MODES,
   type PairingMode,
   whyUnreachable,

@@ -1,8 +1,6 @@
 import type { CompanionState } from './companion';
 import { homePairingLink, ownPairingLink, phonePairingLink, shownProblem } from './companion';
 
-export const PAIRING_CODE_TTL_MS = 180_000;
-
 export type PairingMode = 'tailscale' | 'https' | 'wifi';
 
 export const PAIRING_MODES: readonly { id: PairingMode; label: string; hint: string }[] = [

@@ -127,6 +127,7 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
       <header className="profile-menu__head">
         <strong>{name}</strong>
         <small>{place}</small>
+        {!name.includes('@') && <small>{t('Почта появится после входа в аккаунт')}</small>}
         <LanguageSwitcher compact />
         <div data-profile-weekly="">
           <WeeklyUsageMeter

@@ -89,10 +89,15 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
             value={email}
             onChange={({ target }) => setEmail(target.value)}
           />
-          <Button variant="primary" type="submit" disabled={!address || isBusy}>
-            {isBusy && <Spinner />}
-            {t('Получить код')}
-          </Button>
+          <div className="account-dialog__actions">
+            <Button variant="primary" type="submit" disabled={!address || isBusy}>
+              {isBusy && <Spinner />}
+              {t('Продолжить с Gmail')}
+            </Button>
+            <Button type="submit" disabled={!address || isBusy}>
+              {t('Другая почта')}
+            </Button>
+          </div>
         </form>
       )}
       {step.ask === 'code' && (
@@ -124,7 +129,16 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
           </div>
         </form>
       )}
-      {error && <FormError>{error}</FormError>}
+      {error && (
+        <>
+          <FormError>{error}</FormError>
+          <p>
+            {t(
+              'Если вход по почте ещё не включён в вашем движке, подключите устройство по QR-коду.',
+            )}
+          </p>
+        </>
+      )}
     </section>
   );
 }

@@ -57,6 +57,12 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
             ))
           }
         />
+        <Row
+          isLong
+          title={t('Номер телефона (SMS)')}
+          aside={<Pill tone="muted">{t('Скоро')}</Pill>}
+          note={t('Дополнительный способ восстановления')}
+        />
       </div>
       {setupUri && <AuthenticatorSetup key={setupUri} security={security} uri={setupUri} />}
       {backupCodes.length > 0 && <BackupCodes codes={backupCodes} />}

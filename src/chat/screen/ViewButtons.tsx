@@ -70,7 +70,7 @@ export function SplitButton() {
     <IconButton
       className="chat-split-seq70 split-toggle-seq70"
       data-split-toggle-seq70
-      data-fold="2"
+      data-fold="4"
       label={isSplit ? t('Закрыть разделение экрана') : t('Разделить экран')}
       aria-pressed={isSplit}
       onClick={() => tell('tolva:split-toggle-seq70')}

@@ -2,6 +2,7 @@ import { onCloudHost } from '../../engine/client/addresses';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createPairing } from '../../engine/endpoints/devices';
 import { tell } from '../../engine/pageEvents';
+import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { installerUrl } from '../../shell/device/installer';
@@ -99,7 +100,7 @@ export function WebToAppHandoffCard() {
     run('open', async () => {
       const offer = await createPairing(engine.api, {
         label: 'Tolva.app · Web handoff',
-        ttlMs: 180_000,
+        ttlMs: PAIRING_CODE_TTL_MS,
         scopes: ['admin', 'client'],
       });
       window.location.assign(appLink(offer, window.location.origin));

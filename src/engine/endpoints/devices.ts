@@ -2,6 +2,7 @@ import { jsonInit } from '../callApi';
 import { onCloudHost } from '../client/addresses';
 import { type RequestCore, type StepUpGrant, stepUpHeaders } from '../client/core';
 import { EngineError } from '../errors';
+import { PAIRING_CODE_TTL_MS } from '../pairingCode';
 import { normalizeDevices, normalizePairingCode } from '../records/workspaceDevices';
 import type { Device, PairingCode, PairingOptions } from '../records/workspaceTypes';
 
@@ -45,7 +46,7 @@ export function createPairing(
   const body = {
     scopes: scopes?.includes('admin') ? ['admin', 'client'] : ['client'],
     label: label || undefined,
-    ttlMs: ttlMs ? Math.min(180_000, Math.max(1000, Math.round(ttlMs))) : undefined,
+    ttlMs: ttlMs ? Math.min(PAIRING_CODE_TTL_MS, Math.max(1000, Math.round(ttlMs))) : undefined,
   };
   return client.request('/api/auth/pairing', jsonInit('POST', body), normalizePairingCode);
 }

@@ -305,9 +305,15 @@ export interface ComputerRow {
 
 export type TenantStatus = 'ready' | 'provisioning' | 'pending_os3' | 'error' | 'revoked' | 'none';
 
+interface OpenSession {
+  scopes: string[];
+  /** Without a mail server the engine writes the codes for signing in into its log. */
+  codesInLog?: true;
+}
+
 export type Session =
-  | { kind: 'loopback'; scopes: string[]; trust?: string }
-  | { kind: 'session'; id: string; label: string; scopes: string[]; expiresAt: number }
+  | ({ kind: 'loopback'; trust?: string } & OpenSession)
+  | ({ kind: 'session'; id: string; label: string; expiresAt: number } & OpenSession)
   | CloudAccountSession
   | { kind: 'anonymous' };
 

@@ -38,9 +38,10 @@ const tabs: readonly Tab[] = [
   { id: 'data', label: 'Данные', icon: Database, screen: 'DataTab' },
 ];
 
-/** The tabs scroll sideways where they do not all fit. */
+/** The tabs scroll sideways. In the middle the open one shows its neighbours, which a mouse has no other
+ * way to reach. */
 const reveal = (tab: HTMLElement | null) =>
-  tab?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
+  tab?.scrollIntoView?.({ block: 'nearest', inline: 'center' });
 
 const otherWindows = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal="true"]';
 

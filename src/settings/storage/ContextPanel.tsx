@@ -30,20 +30,23 @@ export function ContextPanel({ client, metrics, work }: ContextPanelProps) {
       <PanelHead
         id="storage472-context-title"
         title={t('Контекст и токены')}
-        description={t('Фактические метрики ботов и ручное сжатие, без догадок о неизвестном.')}
-        refreshLabel={t('Обновить метрики')}
+        description={t('Сколько контекста занимает каждый бот, по данным сервера.')}
+        meaning={t(
+          'После сжатия бот читает краткий пересказ старых сообщений, и ответы стоят меньше. Сама переписка остаётся целой.',
+        )}
+        refreshLabel={t('Обновить данные о ботах')}
         isLoading={isLoading}
         onRefresh={reload}
       />
       {error && (
         <UnavailableState
-          title={t('Метрики ботов недоступны')}
+          title={t('Данные о ботах недоступны')}
           description={`${error} ${t('Сервер не передал данные. Локальные значения не подставлены.')}`}
           busy={isLoading}
           onRetry={reload}
         />
       )}
-      {!rows && !error && <Skeleton label={t('Загружаем метрики ботов')} />}
+      {!rows && !error && <Skeleton label={t('Загружаем данные о ботах')} />}
       {rows?.length === 0 && (
         <EmptyState
           compact

@@ -23,24 +23,23 @@ const actions: { action: CleanupAction; Icon: LucideIcon; description: string }[
     action: 'archive',
     Icon: Archive,
     description:
-      'Создать архивную копию и индекс .md. Освобождение места не обещается: копии нужно свободное место.',
+      'Сделать архивную копию и список к ней. Места станет меньше: копия его тоже занимает.',
   },
   {
     action: 'quarantine',
     Icon: ShieldAlert,
-    description: 'Переместить большие файлы ботов в .trash/, откуда их можно восстановить.',
+    description: 'Убрать большие файлы ботов в карантин (.trash), откуда их можно вернуть.',
   },
   {
     action: 'logs',
     Icon: FileStack,
-    description:
-      'Переместить выбранные логи и кэш в .trash/. Данные пользователя никогда не удаляются автоматически.',
+    description: 'Убрать логи и кэш в карантин (.trash). Ваши данные никогда не удаляются сами.',
   },
   {
     action: 'restore',
     Icon: ArchiveRestore,
     description:
-      'Сначала новый dry-run. Существующие файлы не перезаписываются: при конфликте создаётся копия.',
+      'Сначала вы увидите, что вернётся. Существующие файлы останутся: рядом появится копия.',
   },
   {
     action: 'purge',
@@ -101,6 +100,9 @@ export function DiskPanel({ usage, isBusy, onOpen }: DiskPanelProps) {
         title={t('Диск и очистка')}
         description={t(
           'Архив, карантин и необратимые действия разделены. Перед каждым изменением показывается dry-run.',
+        )}
+        meaning={t(
+          'Карантин — это корзина: файлы из неё можно вернуть. Dry-run только показывает, что изменится.',
         )}
         refreshLabel={t('Обновить данные о диске')}
         isLoading={isLoading}

@@ -14,12 +14,12 @@ import { usePurgeDigest } from './usePurgeDigest';
 
 const confirmTexts = {
   archive: 'Подтвердить архивирование',
-  quarantine: 'Подтвердить карантин',
+  quarantine: 'Убрать в карантин',
   logs: 'Подтвердить очистку логов и кэша',
   restore: 'Подтвердить восстановление',
   purge: 'Удалить навсегда',
 };
-const lockedText = 'Заблокировано, пока не подключено подтверждение Passkey / Touch ID (C9)';
+const lockedText = 'Сначала подключите Passkey или Touch ID';
 
 interface DryRunDialogProps {
   cleanup: Cleanup;
@@ -45,11 +45,11 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
       onClose={close}
     >
       <div className="storage472-dry-run" aria-busy={isLoading}>
-        {isLoading && !preview && <Skeleton label={t('Получаем dry-run сервера')} lines={5} />}
+        {isLoading && !preview && <Skeleton label={t('Смотрим, что изменится')} lines={5} />}
         {error && (
           <UnavailableState
-            title={t('Dry-run недоступен')}
-            description={`${error} ${t('Ничего не изменено. Проверьте соединение или доступность API и повторите.')}`}
+            title={t('Не удалось узнать, что изменится')}
+            description={`${error} ${t('Ничего не изменено. Проверьте соединение и повторите.')}`}
             onRetry={cleanup.refresh}
           />
         )}
@@ -71,13 +71,13 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
           {t('Закрыть')}
         </Button>
         <Button disabled={isBusy} onClick={cleanup.refresh}>
-          {t('Обновить dry-run')}
+          {t('Проверить ещё раз')}
         </Button>
         {!error && (
           <Button
             variant={isPurge ? 'danger' : 'primary'}
             disabled={!preview?.count || isBusy || isExpired || isLocked}
-            title={isLocked ? t('Удаление навсегда недоступно до C9') : undefined}
+            title={isLocked ? t('Удалить навсегда можно только с Passkey') : undefined}
             onClick={() => (isPurge ? setIsConfirming(true) : commit())}
           >
             {isCommitting && <Spinner />}

@@ -7,6 +7,8 @@ interface PanelHeadProps {
   id: string;
   title: string;
   description: string;
+  /** What the words of this panel mean. */
+  meaning: string;
   refreshLabel: string;
   isLoading: boolean;
   onRefresh: () => void;
@@ -16,6 +18,7 @@ export function PanelHead({
   id,
   title,
   description,
+  meaning,
   refreshLabel,
   isLoading,
   onRefresh,
@@ -32,6 +35,7 @@ export function PanelHead({
         </Button>
       </header>
       <p>{description}</p>
+      <p>{meaning}</p>
     </>
   );
 }

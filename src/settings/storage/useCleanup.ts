@@ -83,7 +83,7 @@ export function useCleanup(client: StorageClient, { onLook, onJob, onDone }: Hea
 
   const lookAgain = async (wanted: CleanupRequest) => {
     await look(wanted);
-    setCommitError(t('Предпросмотр устарел. Загружен новый dry-run; применение не выполнялось.'));
+    setCommitError(t('С тех пор что-то изменилось. Ничего не сделано, список обновлён.'));
   };
 
   const close = () => {

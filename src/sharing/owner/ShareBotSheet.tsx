@@ -7,6 +7,7 @@ import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CodesInLog } from '../CodesInLog';
 import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
 import { SharingNotice } from '../SharingNotice';
@@ -114,6 +115,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
             onPick={(preset) => setForm((before) => applyPreset(before, preset))}
           />
         </section>
+        <CodesInLog />
         {form.preset && (
           <>
             <LimitsStep {...part} />

@@ -6,6 +6,7 @@ import { normalizeAccessRequest } from '../../engine/records/accessRequest';
 import { type Invite, normalizeInvite } from '../../engine/records/invite';
 import { normalizeInstances } from '../../engine/records/provider';
 import { normalizeSubscriptions } from '../../engine/records/subscription';
+import type { Session } from '../../engine/records/types';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
@@ -37,9 +38,20 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-async function show(element: React.ReactElement, shared?: object) {
+interface Shown {
+  shared?: object | undefined;
+  session?: Session;
+}
+
+async function show(element: React.ReactElement, { shared, ...values }: Shown = {}) {
   const bot = makeBot('a', { name: 'Mira', ...(shared && { shared: { ...shared } }) });
-  const engine = fakeEngine({ bots: [bot], allBots: [bot], selectedBot: bot, instances });
+  const engine = fakeEngine({
+    bots: [bot],
+    allBots: [bot],
+    selectedBot: bot,
+    instances,
+    ...values,
+  });
   Object.assign(engine.state, { loadSection: vi.fn(async () => {}) });
   render(
     inWorkspace(
@@ -58,7 +70,9 @@ const press = (name: string | RegExp, role = 'button') =>
   });
 
 const openSheet = async (shared?: object) => {
-  await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, shared);
+  await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
+    shared,
+  });
 };
 
 it('shows no link that does not fit what was set meanwhile', async () => {
@@ -93,6 +107,17 @@ it('keeps everything after a refusal, and waits when it was too fast', async () 
   const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Create and copy link' });
   expect(button.disabled).toBe(true);
   expect(screen.getByRole('radio', { name: /^Family/ }).getAttribute('aria-checked')).toBe('true');
+});
+
+it.each([
+  ['in the log', { codesInLog: true }, 1],
+  ['in a letter', {}, 0],
+])('says beforehand when the codes of guests are %s', async (_place, codes, notes) => {
+  const session = { kind: 'loopback', scopes: [], ...codes } as Session;
+  await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
+    session,
+  });
+  expect(screen.queryAllByText(/^This Tolva sends no letters yet/)).toHaveLength(notes);
 });
 
 it('lends on nothing that is lent', async () => {

@@ -9,6 +9,7 @@ import { SearchField } from '../../shell/kit/SearchField';
 import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { CodesInLog } from '../CodesInLog';
 import { PayerStep } from './PayerStep';
 import {
   canTakeOver,
@@ -147,6 +148,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
         })}
         {candidates.length === 0 && <p role="status">{t('r20a.nothing_found')}</p>}
       </div>
+      {candidates.some(({ email }) => email) && <CodesInLog />}
     </div>
   );
 }

@@ -7,6 +7,7 @@ import { Button } from '../../../shell/kit/Button';
 import { MoreMenu } from '../../../shell/kit/MoreMenu';
 import { Row } from '../../../shell/kit/Row';
 import { showToast } from '../../../shell/kit/ToastHost';
+import { CodesInLog } from '../../CodesInLog';
 import { ShareActions } from '../../ShareActions';
 import { LifetimeChoice } from '../dialogs/LifetimeChoice';
 import { withoutProtocol } from '../dialogs/RoomShareResult';
@@ -51,6 +52,7 @@ export function RoomInvites({ room }: { room: Room }) {
           {t('r20a.new_link')}
         </Button>
       </div>
+      <CodesInLog />
       {room.invites.length > 0 && (
         <div className="rows">
           {room.invites.map((invite) => (

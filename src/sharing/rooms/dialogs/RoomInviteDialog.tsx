@@ -6,6 +6,7 @@ import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ModalLayer } from '../../../shell/kit/ModalLayer';
+import { CodesInLog } from '../../CodesInLog';
 import { patchRoom, useRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { LifetimeChoice } from './LifetimeChoice';
@@ -60,6 +61,7 @@ export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
         <p className="r20a-note">{t('r20a.link_expires', { when: end })}</p>
         {isSecretGone && <p role="status">{t('r20a.invite_once')}</p>}
         {isClient && <p className="r20a-note">{t('r20a.client_rule')}</p>}
+        <CodesInLog />
       </div>
     </ModalLayer>
   );

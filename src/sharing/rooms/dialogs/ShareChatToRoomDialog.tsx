@@ -9,6 +9,7 @@ import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { CodesInLog } from '../../CodesInLog';
 import { CLIENT_ROOM_DAYS } from '../roomRules';
 import { loadRooms } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
@@ -100,6 +101,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
             value={note}
             onChange={(event) => setNote(event.target.value)}
           />
+          <CodesInLog />
         </div>
       </div>
     </ModalLayer>
