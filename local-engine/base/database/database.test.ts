@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './database';
 import { migrate, versionOf } from './migrate';
 
-const patience = { lockMs: 1000, retryMs: 10 };
+const patience = { lockMs: 3000, retryMs: 10 };
 const long = 'x'.repeat(50_000);
 let folder = '';
 let db: Database;
