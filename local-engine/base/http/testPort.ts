@@ -1,6 +1,14 @@
 import { randomInt } from 'node:crypto';
 import { createServer } from 'node:net';
 
+export function isPortFree(port: number): Promise<boolean> {
+  const server = createServer();
+  return new Promise((resolve) => {
+    server.once('error', () => resolve(false));
+    server.listen(port, '127.0.0.1', () => server.close(() => resolve(true)));
+  });
+}
+
 /**
  * A port for somebody who starts to listen only later. The system never gives such a low one to
  * others that ask for any port in the meantime.
@@ -8,11 +16,6 @@ import { createServer } from 'node:net';
 export async function freePort(): Promise<number> {
   for (;;) {
     const port = randomInt(10_000, 32_000);
-    const server = createServer();
-    const isFree = await new Promise((resolve) => {
-      server.once('error', () => resolve(false));
-      server.listen(port, '127.0.0.1', () => server.close(() => resolve(true)));
-    });
-    if (isFree) return port;
+    if (await isPortFree(port)) return port;
   }
 }

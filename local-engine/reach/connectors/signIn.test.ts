@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { loopbackPortFor } from '../../../src/engine/connectors/loopback';
+import { isPortFree } from '../../base/http/testPort';
 import { workspaceOf } from '../../context';
 import { accountOfEmail } from '../../people/accounts';
 import { LOOPBACK_ACCOUNT, openSession } from '../../people/sessions';
@@ -12,6 +13,11 @@ let service: NotesService;
 beforeEach(async () => {
   tolva = await TestEngine.start();
   service = await NotesService.start({ lock: 'sign-in' });
+  // The way back has a port that follows from the address, and another program may use it.
+  while (!(await isPortFree(loopbackPortFor(service.url)))) {
+    await service.stop();
+    service = await NotesService.start({ lock: 'sign-in' });
+  }
 });
 afterEach(async () => {
   await tolva.remove();
