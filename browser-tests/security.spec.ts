@@ -12,9 +12,13 @@ async function open(page: Page, engine: TestEngine): Promise<void> {
   await expect(page.locator('#tolva-composer')).toBeEnabled();
 }
 
-async function openAccounts(page: Page): Promise<Locator> {
+async function openProfile(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'More', exact: true }).first().click();
   await page.getByRole('menuitem', { name: 'Profile' }).click();
+}
+
+async function openAccounts(page: Page): Promise<Locator> {
+  await openProfile(page);
   await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
   return page.getByRole('dialog', { name: 'Tolva accounts' });
 }
@@ -35,8 +39,10 @@ async function switchAccount(page: Page, engine: TestEngine): Promise<Locator> {
 }
 
 async function openPasskeys(page: Page): Promise<Locator> {
-  const back = page.locator('[data-r18-settings-back]');
-  if (await back.isVisible()) await back.click();
+  // The windows of whoever was there before have gone with them.
+  await expect(page.locator('[data-r18-settings-back]')).toBeHidden();
+  await openProfile(page);
+  await page.locator('[data-r18-settings-back]').click();
   await page.getByRole('button', { name: 'Passkeys and 2FA' }).click();
   return page.locator('#passkeys');
 }
@@ -73,6 +79,7 @@ test('an authenticator app guards the next sign-in, and a backup code replaces i
   await expectAccessible(page, 'dialog');
   await code.press('Enter');
   await expect(dialog).toBeHidden();
+  await openProfile(page);
   await expect(page.locator('[data-account-email-r17d]')).toHaveText(email);
 });
 

@@ -56,7 +56,11 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   const field = page.locator('#tolva-composer');
   await field.fill('Tell me of the lighthouse');
   await field.press('Enter');
-  await expect(page.locator('.message--assistant').last()).toContainText('lighthouse');
+  const isAnswered = async (text: string) => {
+    await expect(page.locator('.message--user').last()).toContainText(text);
+    await expect(page.locator('.message').last()).toContainText('I only practise here');
+  };
+  await isAnswered('lighthouse');
   let settings = await openSettings(page, 'Import and export');
   await settings.getByLabel('Archive password').fill('long enough password');
   await settings.getByRole('button', { name: 'Export all' }).click();
@@ -74,7 +78,7 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await page.keyboard.press('Escape');
   await field.fill('Written later');
   await field.press('Enter');
-  await expect(page.locator('.message--assistant').last()).toContainText('Written later');
+  await isAnswered('Written later');
   settings = await openSettings(page, 'Import and export');
   const file = { name: 'a.tolva', mimeType: 'application/octet-stream', buffer: archive };
   await settings.getByLabel('Upload backup file').setInputFiles(file);
