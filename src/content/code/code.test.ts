@@ -46,6 +46,12 @@ it('colours code without losing a character', async () => {
   });
 });
 
+it('colours all codes that are asked for at once', async () => {
+  const grammar = await loadGrammar('python');
+  const codes = [tokenise('return 1', 'python', grammar), tokenise('return 2', 'python')];
+  for (const [line] of await Promise.all(codes)) expect(line?.[0]?.kind).toBe('keyword');
+});
+
 it('forgets the code that was not seen for longest', () => {
   const cache = createTokenCache();
   const entry = (size: number) => ({ tokens: null, size });

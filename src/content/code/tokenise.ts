@@ -49,8 +49,7 @@ function joinTokens(tokens: ThemedToken[]): HighlightLine {
   return line;
 }
 
-/** Splits code into its coloured pieces; `grammar` is given with the first code of a language. */
-export async function tokenise(
+async function split(
   code: string,
   language: string,
   grammar?: LanguageRegistration[],
@@ -65,4 +64,16 @@ export async function tokenise(
     tokenizeTimeLimit: 0,
   });
   return lines.map(joinTokens);
+}
+
+let last: Promise<unknown> = Promise.resolve();
+
+/**
+ * Splits code into its coloured pieces; `grammar` is given with the first code of a language. The next
+ * code waits for it: it is often asked for before the rules are read.
+ */
+export function tokenise(...job: Parameters<typeof split>): Promise<HighlightLine[]> {
+  const lines = last.then(() => split(...job));
+  last = lines.catch(() => undefined);
+  return lines;
 }
