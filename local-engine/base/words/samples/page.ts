@@ -17,7 +17,10 @@ export const packingPage = `<!doctype html>
   body { margin: 0; padding: 20px; font: 15px/1.5 system-ui, sans-serif; }
   h1 { margin: 0 0 4px; font-size: 20px; }
   p { margin: 0 0 16px; opacity: .7; }
-  progress { width: 100%; height: 6px; accent-color: #c2703d; }
+  progress { width: 100%; height: 6px; border: 0; border-radius: 3px; appearance: none; background: var(--line); overflow: hidden; }
+  progress::-webkit-progress-bar { background: none; }
+  progress::-webkit-progress-value { background: #c2703d; }
+  progress::-moz-progress-bar { background: #c2703d; }
   ul { list-style: none; margin: 12px 0; padding: 0; }
   li { border-bottom: 1px solid var(--line); }
   label { display: flex; gap: 10px; align-items: center; padding: 10px 2px; cursor: pointer; }
