@@ -1,4 +1,4 @@
-import { vi } from 'vitest';
+import { afterAll, vi } from 'vitest';
 
 /** A busy machine may take longer than the second that the runner allows, and has no setting for. */
 const patience = 20_000;
@@ -9,3 +9,8 @@ if (waitFor.name !== 'waitPatiently') {
     return waitFor(check, options);
   };
 }
+
+// Files share their worker: a clock that one has stopped would keep the next one waiting for ever.
+afterAll(() => {
+  vi.useRealTimers();
+});
