@@ -71,6 +71,8 @@ const allowNetwork = (localNetwork: boolean) =>
   tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork } } });
 
 async function watch(query = 'width=400&height=300'): Promise<TestViewer> {
+  // It may have fallen in the test before.
+  await browser.open();
   const viewer = await TestViewer.open(tolva.url, botId, query);
   viewers.push(viewer);
   return viewer;
@@ -250,8 +252,10 @@ test('a page that crashes takes only its tab with it', async () => {
   const viewer = await steer('/');
   await viewer.next('tabs', titled('Home'));
   // Chromium itself falls when its page does so before the first picture.
-  await viewer.next('frame');
   const { active } = await browser.open();
+  await active.page.evaluate(
+    () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+  );
   void active.session.send('Page.crash').catch(() => {});
   await viewer.next('url', ({ url }) => url === 'about:blank');
   const again = await viewer.act({ type: 'navigate', url: site.at('/next') });

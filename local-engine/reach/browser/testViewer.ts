@@ -17,6 +17,7 @@ export class TestViewer {
     const viewer = new TestViewer(`${engineUrl}/api/bots/${botId}/browser`);
     const answer = await fetch(`${viewer.url}/live?${query}`, { signal: viewer.stopper.signal });
     viewer.status = answer.status;
+    viewer.isOver = !answer.ok;
     if (answer.ok && answer.body) {
       void viewer.read(answer.body);
       viewer.id = String((await viewer.next('ready')).viewerId);
