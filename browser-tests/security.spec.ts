@@ -128,6 +128,10 @@ test('passkeys are offered once, added and revoked', async ({ page, engine }) =>
   await expect(row).toContainText('My laptop');
   await expect(offer).toBeHidden();
 
+  // A further proof takes the one that is there.
+  await panel.getByRole('button', { name: 'Set up' }).click();
+  await expect(panel.locator('[data-totp-setup-panel]')).toBeVisible();
+
   await row.getByRole('button', { name: 'Revoke' }).click();
   await page.locator('[data-passkey-revoke-confirm]').click();
   await expect(row).toHaveCount(0);

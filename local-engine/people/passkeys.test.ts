@@ -185,6 +185,19 @@ test('a device takes a passkey away only with a passkey, which confirms the devi
   expect(body).toMatchObject({ trustedAt: expect.any(Number) });
 });
 
+test('a device adds a further proof only with one that is there', async () => {
+  const headers = headersOf(true);
+  const options = (stepUpGrant?: object) => ask('register/options', { stepUpGrant }, headers);
+  expect((await options()).status).toBe(200);
+  await register();
+  const refused = { status: 403, body: { code: 'step_up_needed' } };
+  expect(await options()).toMatchObject(refused);
+  expect(await ask('totp/setup', {}, headers)).toMatchObject(refused);
+  const digest = digestOf({}, 'add_passkey');
+  const { stepUpToken: token } = (await confirm(digest, device, headers)).first.body;
+  expect((await options({ token, digest })).status).toBe(200);
+});
+
 test('passkeys that answer only elsewhere do not bar the owner at the engine’s computer', async () => {
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const facts = { label: 'Phone', publicKey: '', counter: 0, transports: [], isBackedUp: false };

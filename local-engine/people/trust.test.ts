@@ -180,6 +180,17 @@ test.each<[string, number[], boolean[]]>([
   },
 );
 
+test('a device that lets itself in anew goes with whoever let it in, and takes its own along', async () => {
+  const first = await signedIn();
+  const second = await signedIn();
+  const third = await pairedBy(second);
+  for (const device of [second, third]) {
+    await device.post('auth/pair', { code: await codeFrom(device) });
+  }
+  expect(await putOut(first, second)).toBe(200);
+  expect([await second.isIn(), await third.isIn()]).toEqual([false, false]);
+});
+
 test('a passkey is also taken away with a code of the authenticator', async () => {
   const first = await signedIn();
   const code = await connectApp(first);

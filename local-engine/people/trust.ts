@@ -115,7 +115,15 @@ export function replaceSession(
   const ofPerson = 'SELECT 1 FROM sessions WHERE id = ? AND accountId = ?';
   if (engine.db.first(ofPerson, id, before.accountId)) {
     if (isTrusted(engine, before)) confirmDevice(engine, id);
-    // It answers for what the session before has let in.
+    // It answers for what the session before has let in, and whoever has let that one in answers for it:
+    // a device may come back by a code of its own.
+    engine.db.run(
+      `UPDATE sessions SET broughtBy = (SELECT broughtBy FROM sessions WHERE id = ?)
+        WHERE id = ? AND broughtBy = ?`,
+      before.sessionId,
+      id,
+      before.sessionId,
+    );
     engine.db.run('UPDATE sessions SET broughtBy = ? WHERE broughtBy = ?', id, before.sessionId);
   }
   endSession(workspaceOf(engine, before.accountId), before.sessionId, 'replaced', asking);

@@ -1,8 +1,8 @@
 const MB = 1024 * 1024;
 /** More than any model or service writes at once. */
 export const LONGEST_TEXT = 10 * MB;
-/** A file of 100 MB takes a third more as letters. */
-export const LARGEST_FILES = 140 * MB;
+/** A file of 25 MB takes a third more as letters. Nobody else is answered while they are read. */
+export const LARGEST_FILES = 34 * MB;
 
 interface Limits {
   /** The most bytes of one event, or of the whole answer where it has none. */

@@ -1,3 +1,4 @@
+import { decodePart } from '../../src/engine/decodePart';
 import { Refusal } from '../base/http/refusal';
 import { patient } from '../base/patience';
 import type { Workspace } from '../context';
@@ -38,6 +39,7 @@ async function readText(w: Workspace, first: URL): Promise<string> {
     const answer = await ask(url, { signal });
     const next = answer.status >= 300 && answer.status < 400 && answer.headers.get('location');
     if (next) {
+      await answer.body?.cancel();
       url = new URL(next, url);
       continue;
     }
@@ -54,15 +56,6 @@ async function readText(w: Workspace, first: URL): Promise<string> {
   throw refuse('no_skill_there', 'There is no skill at this address.');
 }
 
-/** What a part of an address says; one with a "%" of its own is taken as it stands. */
-function decode(part: string): string {
-  try {
-    return decodeURIComponent(part);
-  } catch {
-    return part;
-  }
-}
-
 /** Brings a skill from its address. It stays off until the user has looked at it. */
 export async function fetchSkill(w: Workspace, source: string): Promise<NewSkill> {
   const url = addressOfSkill(source);
@@ -75,6 +68,6 @@ export async function fetchSkill(w: Workspace, source: string): Promise<NewSkill
     throw refuse('no_skill_there', 'This address shows a page and no skill.');
   }
   const folders = url.pathname.split('/').filter((part) => part && !/^skill\.md$/i.test(part));
-  const name = readHead(text, 'name') || decode(folders.at(-1) ?? url.host);
+  const name = readHead(text, 'name') || decodePart(folders.at(-1) ?? url.host);
   return { name: name.replace(/\.md$/i, '').slice(0, 120), text, source, isEnabled: false };
 }

@@ -100,8 +100,10 @@ export const passkeys = new Hono<ApiEnv>()
     });
   })
   .post('/tolva-passkeys/register/options', async (c) => {
+    const w = workspaceOfConfirmed(c);
+    needOwnerProof(c, await readInput(c), 'add_passkey');
     const place = placeOfCaller(c);
-    const asked = await askForNewPasskey(workspaceOfConfirmed(c), place);
+    const asked = await askForNewPasskey(w, place);
     return c.json({ ok: true, rpIdHint: place.rpId, ...asked });
   })
   .post('/tolva-passkeys/register/verify', async (c) => {
@@ -113,9 +115,11 @@ export const passkeys = new Hono<ApiEnv>()
     });
     return c.json({ ok: true });
   })
-  .post('/tolva-passkeys/totp/setup', (c) =>
-    c.json({ ok: true, otpauthUri: startAuthenticator(workspaceOfConfirmed(c)) }),
-  )
+  .post('/tolva-passkeys/totp/setup', async (c) => {
+    const w = workspaceOfConfirmed(c);
+    needOwnerProof(c, await readInput(c), 'connect_authenticator');
+    return c.json({ ok: true, otpauthUri: startAuthenticator(w) });
+  })
   .post('/tolva-passkeys/totp/verify', async (c) => {
     const code = (await readInput(c)).text('code');
     return c.json({ ok: true, backupCodes: confirmAuthenticator(workspaceOfConfirmed(c), code) });
@@ -126,7 +130,7 @@ export const passkeys = new Hono<ApiEnv>()
   })
   .post('/tolva-passkeys/:id/revoke', async (c) => {
     const id = c.req.param('id');
-    needOwnerProof(c, id, await readInput(c));
+    needOwnerProof(c, await readInput(c), 'revoke_passkey', { passkeyId: id });
     revokePasskey(c.var.workspace, id);
     return c.json({ ok: true });
   });

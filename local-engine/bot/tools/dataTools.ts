@@ -1,13 +1,7 @@
 import { textIn } from '../../base/http/input';
 import type { Workspace } from '../../context';
-import {
-  describeData,
-  exportData,
-  isQuestion,
-  keepFile,
-  runSql,
-  saveResult,
-} from '../../homes/data/botData';
+import { describeData, exportData, keepFile, runSql, saveResult } from '../../homes/data/botData';
+import { isQuestion } from '../../homes/data/checkSql';
 import type { Cell, Rows } from '../../homes/data/runJob';
 import { attachmentOf, findFileByPath, type StoredFile } from '../../homes/files/files';
 import { filesOfThread } from '../../homes/threads/attachments';

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
 import { runSql } from '../../homes/data/botData';
 import { listEarlier } from '../../homes/data/botTables';
@@ -81,4 +81,13 @@ test('what came later is kept when an earlier answer is taken back', async () =>
   expect(await read('friends')).toBe('Ann,30 Bo,40');
   expect(await read('friends 2')).toBe('Ann,30 Cy,50');
   expect(await read('notes')).toBe('Ann Cy');
+});
+
+test('a change stands, also when the file with the earlier tables cannot be removed', async () => {
+  vi.spyOn(tolva.engine.files, 'remove').mockRejectedValueOnce(new Error('busy'));
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  await sql("INSERT INTO friends VALUES ('Cy', 5)");
+  expect(await read('friends')).toBe('Ann,30 Bo,40 Cy,5');
+  expect(log).toHaveBeenCalledOnce();
+  vi.restoreAllMocks();
 });

@@ -63,12 +63,14 @@ test('of the help a bot reads the part that it needs, also without its name', as
   expect(called.match(/^## \w+/gm)).toEqual(['## Lend']);
 });
 
-test('a skill that the user calls is told in full, until they speak of something else', async () => {
-  await learn('Weekly report', 'Read the numbers. Write five lines.');
+test('a skill that the user calls is told in full with that message, and with no other', async () => {
+  await learn('Weekly report', 'description: Sums up a week\n\nWrite five lines.');
   await tolva.ask('/Weekly-report for July');
-  expect(told()).toContain('Write five lines.\n');
   await tolva.ask('Thanks');
-  expect(told()).not.toContain('Follow it:');
+  const asked = model.asked.at(-1)?.messages.filter(({ role }) => role === 'user') ?? [];
+  const hasSkill = asked.map(({ content }) => /Follow it:.*five lines/s.test(String(content)));
+  expect(hasSkill).toEqual([true, false]);
+  expect(told()).not.toContain('five lines');
 });
 
 test('hundreds of skills take little of the window, and can still be found', async () => {

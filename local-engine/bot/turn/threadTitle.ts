@@ -1,4 +1,5 @@
 import { generateText } from 'ai';
+import { anySignal } from '../../base/anySignal';
 import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
@@ -53,7 +54,7 @@ async function askForTitle(turn: Turn, prompt: string): Promise<string> {
   // What somebody lends is for answers.
   if (isLentModel(choice)) return '';
   const { model } = await openChosen(w, choice);
-  const abortSignal = AbortSignal.any([w.ending, AbortSignal.timeout(PATIENCE)]);
+  const abortSignal = anySignal(w.ending, AbortSignal.timeout(PATIENCE));
   const purse = new OwnPurse(turn, { isUnattended: true });
   return payFor(purse, choice, prompt, () =>
     generateText({ model, prompt, abortSignal, maxRetries: 0 }),

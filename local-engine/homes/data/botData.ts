@@ -12,7 +12,7 @@ import {
   type StoredFile,
 } from '../files/files';
 import { type DataTarget, listEarlier, quote, RESULT, tablesPath, withTables } from './botTables';
-import { checkSql, hasLost, SqlRefusal } from './checkSql';
+import { checkSql, hasLost, isQuestion, SqlRefusal } from './checkSql';
 import { type LaidOut, typedColumns } from './layOutTable';
 import type { Figures } from './readFigures';
 import { type Cell, type Column, JobFailure, type Rows, type Step } from './runJob';
@@ -88,10 +88,6 @@ export const exportData = (w: Workspace, botId: string, target: DataTarget) =>
       }
     }),
   );
-
-/** A doubtful one takes the way of a change, which costs a copy. */
-export const isQuestion = (sql: string): boolean =>
-  !/\b(insert|replace|update|delete|create|drop|alter)\b/i.test(sql);
 
 /** Runs one statement of the bot. What it may lose of the tables comes back with the answer's Undo. */
 export function runSql(w: Workspace, botId: string, sql: string, limit: number, turnId?: string) {

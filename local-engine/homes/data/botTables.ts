@@ -88,13 +88,15 @@ class Tables {
     const { w, botId, file, from } = this;
     const id = newId();
     const to = w.files.pathOf(id);
+    let gone: StoredFile[];
+    let results: unknown[];
     try {
-      const results = await runJob({ from, to, steps, time: 30_000 });
+      results = await runJob({ from, to, steps, time: 30_000 });
       const { size } = await stat(to);
       const room = storageSize(w) - usedBytes(w) + (file?.bytes ?? 0);
       if (size > Math.min(LARGEST, room))
         throw new JobFailure('There is no room for so much data.');
-      const gone = w.db.transaction(() => {
+      gone = w.db.transaction(() => {
         const turnId = lossOf(results);
         const isKept = file && turnId !== undefined && !this.findEarlier(turnId);
         const old = isKept ? this.setAside(file, turnId) : file ? [file] : [];
@@ -111,12 +113,13 @@ class Tables {
         );
         return old;
       });
-      for (const one of gone) await w.files.remove(one.id);
-      return results;
     } catch (error) {
       await rm(to, { force: true });
       throw error;
     }
+    // From now on the new file holds the tables, whatever becomes of the old ones.
+    for (const one of gone) await w.files.remove(one.id).catch(console.error);
+    return results;
   }
 
   /** Also does something with the table that the target means, in the same job. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { checkSql } from './checkSql';
+import { checkSql, hasLost, isQuestion } from './checkSql';
 
 it.each([
   'SELECT day, SUM(loaves) FROM bakery GROUP BY day;',
@@ -28,4 +28,15 @@ it.each([
   '',
 ])('refuses %s', (sql) => {
   expect(() => checkSql(sql)).toThrow();
+});
+
+it.each([
+  ["SELECT replace(name, 'a', 'b') FROM shop", true, false],
+  ["/* all */ WITH a AS (SELECT replace(name, 'a', 'b') FROM shop) SELECT * FROM a", false, false],
+  ["INSERT INTO shop VALUES ('update')", false, false],
+  ['REPLACE /* it */ INTO shop VALUES (1)', false, true],
+  ['INSERT OR REPLACE INTO shop VALUES (1)', false, true],
+  ['WITH old AS (SELECT 1) DELETE FROM shop RETURNING id', false, true],
+])('%s only asks: %s; it loses something: %s', (sql, asks, loses) => {
+  expect([isQuestion(sql), hasLost(sql, {})]).toEqual([asks, loses]);
 });

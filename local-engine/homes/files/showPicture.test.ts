@@ -37,3 +37,8 @@ test('a small picture stays as it is, a broken one too, and a bomb is none', asy
   const wide = await paint(3000, 10).png().toBuffer();
   expect((await show('wide.png', 'image/png', wide))?.mediaType).toBe('image/jpeg');
 });
+
+test('a drawing is never drawn here, whatever it says it is', async () => {
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="5000" height="5000"></svg>';
+  expect(await show('drawing.png', 'image/png', Buffer.from(drawing))).toBeNull();
+});

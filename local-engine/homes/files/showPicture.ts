@@ -26,7 +26,9 @@ async function makeCopy(path: string, { bytes, mime }: StoredFile): Promise<Pict
   try {
     const { default: sharp } = await import('sharp');
     const picture = sharp(path, { limitInputPixels: MOST_PIXELS });
-    const { width, height } = await picture.metadata();
+    const { width, height, format } = await picture.metadata();
+    // Whatever it calls itself, a drawing can be written so that it takes hours.
+    if (format === 'svg') return null;
     const whole = Math.max(width, height) <= LONGEST_SIDE && (await original());
     if (whole) return whole;
     const image = await picture

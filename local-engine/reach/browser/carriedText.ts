@@ -1,3 +1,5 @@
+import { decodePart } from '../../../src/engine/decodePart';
+
 /** What people look up there, search engines know anyway. Only the places that search are meant: others
  * of the same makers take forms or lead on to any site. */
 const searches = [
@@ -12,14 +14,7 @@ const searches = [
 
 const MOST = { words: 3, letters: 80, pathWords: 9, pathLetters: 100 };
 
-const decode = (text: string): string => {
-  const spaced = text.replaceAll('+', ' ');
-  try {
-    return decodeURIComponent(spaced);
-  } catch {
-    return spaced;
-  }
-};
+const decode = (text: string): string => decodePart(text.replaceAll('+', ' '));
 
 const lettersIn = (texts: string[]): number => texts.join('').replace(/[^\p{L}\p{N}]/gu, '').length;
 const countWords = (text: string, between: RegExp): number =>

@@ -1,3 +1,5 @@
+import { anySignal } from '../../base/anySignal';
+
 /** Ends a bot's step because a person has taken the browser. */
 export class TakenOver extends Error {}
 
@@ -85,7 +87,7 @@ export class Control {
     const step = new AbortController();
     this.step = step;
     try {
-      return await work(AbortSignal.any([signal, step.signal]));
+      return await work(anySignal(signal, step.signal));
     } catch (error) {
       throw step.signal.aborted ? step.signal.reason : error;
     } finally {

@@ -84,6 +84,10 @@ test('a file at a server is replaced whole and keeps its rights', async () => {
   expect([readFileSync(path, 'utf8'), statSync(path).mode & 0o777]).toEqual(['new', 0o754]);
   await writeAtServer(server, { path, content: 'newer' }, signal);
   expect([readFileSync(path, 'utf8'), statSync(path).mode & 0o777]).toEqual(['newer', 0o754]);
+  chmodSync(folder, 0o500);
+  await writeAtServer(server, { path, content: 'newest' }, signal);
+  expect([readFileSync(path, 'utf8'), statSync(path).mode & 0o777]).toEqual(['newest', 0o754]);
+  chmodSync(folder, 0o700);
   expect(readdirSync(folder)).toEqual(['run.sh']);
   await Promise.all([tolva.remove(), host.remove()]);
 });

@@ -7,6 +7,8 @@ import type { SshServer } from './sshServers';
 
 const KB = 1024;
 const MOST_READ = 256 * KB;
+/** By its number in the protocol. */
+const PERMISSION_DENIED = 3;
 
 export const withFiles = <Result>(
   server: SshServer,
@@ -51,7 +53,8 @@ async function takePlace(files: SFTPWrapper, draft: string, path: string): Promi
     await move(aside, path);
     throw error;
   }
-  await finished((done) => files.unlink(aside, done));
+  // The new one is in its place already.
+  await finished((done) => files.unlink(aside, done)).catch(() => {});
 }
 
 /** Puts other content into a file that exists, and keeps its rights. */
@@ -112,7 +115,14 @@ export const writeAtServer = (
     }
     const known = await promised<string>((done) => files.realpath(place, done)).catch(() => place);
     const stats = await promised<Stats>((done) => files.stat(known, done)).catch(() => null);
-    if (stats?.isFile()) await replaceAtServer(files, known, Buffer.from(content));
-    else await finished((done) => files.writeFile(place, content, done));
+    const write = () => finished((done) => files.writeFile(place, content, done));
+    if (!stats?.isFile()) await write();
+    else {
+      await replaceAtServer(files, known, Buffer.from(content)).catch((error) => {
+        if (error.code !== PERMISSION_DENIED) throw error;
+        // Some may change a file, and make none beside it.
+        return write();
+      });
+    }
     return `${path} is written.`;
   });

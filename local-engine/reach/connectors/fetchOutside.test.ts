@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { TestListener } from '../../base/http/testListener';
+import { cleanUpMemory } from '../../base/testMemory';
 import { fetchWith } from './fetchOutside';
 
 type Play = (asked: IncomingMessage, answer: ServerResponse) => unknown;
@@ -59,4 +60,24 @@ test.each([
   setImmediate(() => stopper.abort(why));
   await expect(silent).rejects.toBe(why);
   await expect(reader?.read()).rejects.toBe(why);
+});
+
+test.each(['/silent', '/slow'])(
+  'whoever falls silent is not waited for: %s',
+  async (path) => {
+    const address = server.url.replace('127.0.0.1', 'localhost') + path;
+    const reading = fetchWith(lookup, 300)(address).then((answer) => answer.text());
+    await expect(reading).rejects.toThrow();
+  },
+  5000,
+);
+
+test('an answer that has begun can be broken off, also after the memory was cleaned up', async () => {
+  const stopper = new AbortController();
+  const address = `${server.url.replace('127.0.0.1', 'localhost')}/slow`;
+  const answer = await fetchWith(lookup)(address, { signal: stopper.signal });
+  const whole = expect(answer.text()).rejects.toThrow('enough');
+  await cleanUpMemory();
+  stopper.abort(new Error('enough'));
+  await whole;
 });

@@ -1,4 +1,4 @@
-import { type IncomingMessage, request as requestPlain } from 'node:http';
+import { type ClientRequest, type IncomingMessage, request as requestPlain } from 'node:http';
 import { request as requestSafely } from 'node:https';
 import { isIP, type LookupFunction } from 'node:net';
 import { Readable } from 'node:stream';
@@ -22,12 +22,23 @@ function toResponse(answer: IncomingMessage): Response {
   return new Response(body, { status, statusText, headers });
 }
 
+/** After so long without a word `fetch` gives up as well. */
+const SILENT_AT_MOST = 5 * 60_000;
+
+function endWith(signal: AbortSignal, stream: IncomingMessage | ClientRequest): void {
+  const end = () => void stream.destroy(signal.reason);
+  signal.addEventListener('abort', end);
+  stream.once('close', () => signal.removeEventListener('abort', end));
+}
+
 /** `fetch` with a look at the very address that it connects to. It follows no redirects. */
 export const fetchWith =
-  (lookup: LookupFunction): typeof fetch =>
+  (lookup: LookupFunction, silentAtMost = SILENT_AT_MOST): typeof fetch =>
   async (address, init) => {
     const request = new Request(address, init);
-    const { method, signal, redirect } = request;
+    const { method, redirect } = request;
+    // The one of the request is let go with it, long before the answer has come.
+    const signal = init?.signal ?? request.signal;
     const url = new URL(request.url);
     const host = url.hostname.replace(/^\[|\]$/g, '');
     if (isIP(host) !== 0 && isAround(host)) throw refusal();
@@ -36,11 +47,13 @@ export const fetchWith =
     const headers = { ...usual, ...Object.fromEntries(request.headers) };
     const answer = await new Promise<IncomingMessage>((resolve, reject) => {
       const send = url.protocol === 'http:' ? requestPlain : requestSafely;
-      const sending = send(url, { method, headers, lookup }, (begun) => {
-        signal.addEventListener('abort', () => begun.destroy(signal.reason), { once: true });
+      const timeout = silentAtMost;
+      const sending = send(url, { method, headers, lookup, timeout }, (begun) => {
+        endWith(signal, begun);
         resolve(begun);
       });
-      signal.addEventListener('abort', () => sending.destroy(signal.reason), { once: true });
+      endWith(signal, sending);
+      sending.on('timeout', () => sending.destroy(new Error('The server has fallen silent.')));
       sending.on('error', reject).end(body);
     });
     if (redirect === 'error' && REDIRECTS.includes(answer.statusCode ?? 0)) {

@@ -1,4 +1,5 @@
 import { siteOf } from '../../base/http/guard';
+import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import type { Settings } from '../../settings';
 import { LARGEST_FILES, LONGEST_TEXT, limited } from '../limited';
@@ -37,3 +38,11 @@ export const outsideFetch =
     };
     return limited(answer, { text: LONGEST_TEXT, files: LARGEST_FILES, fail });
   };
+
+const ANSWERS_WITHIN = patient(15_000);
+
+/** The same for short questions, of which others may wait for the answer. */
+export const quickFetch =
+  (w: Workspace): typeof fetch =>
+  (address, init) =>
+    outsideFetch(w)(address, { ...init, signal: AbortSignal.timeout(ANSWERS_WITHIN) });

@@ -1,3 +1,4 @@
+import { anySignal } from '../../base/anySignal';
 import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { IDEMPOTENCY_HEADER, type Mutation } from './mutations';
@@ -34,7 +35,7 @@ export async function sendMutation(
       ...headers,
     },
     body: params === undefined ? undefined : JSON.stringify(params),
-    signal: AbortSignal.any([w.ending, AbortSignal.timeout(TAKES_AT_MOST)]),
+    signal: anySignal(w.ending, AbortSignal.timeout(TAKES_AT_MOST)),
     mayStayInside: w.settings.isTest,
   });
   const [, key] = / (.+)$/.exec(headers.authorization ?? '') ?? [];

@@ -3,11 +3,10 @@ import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shar
 import { loopbackCallback, loopbackPortFor } from '../../../src/engine/connectors/loopback';
 import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId, newToken } from '../../base/ids';
-import { patient } from '../../base/patience';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { explainFailure } from './failure';
 import { type Flow, joinScopes, providerOf } from './flow';
-import { outsideFetch } from './outside';
+import { quickFetch } from './outside';
 import { openDoor } from './returnDoor';
 import {
   type AddressSetup,
@@ -23,12 +22,6 @@ import { openValue, openValues } from './values';
 /** The engine's own address for the way back. */
 export const RETURN_PATH = '/api/mcp/sign-in-return';
 const MAY_TAKE = 30 * 60_000;
-const ANSWERS_WITHIN = patient(15_000);
-
-const quickFetch =
-  (w: Workspace): typeof fetch =>
-  (address, init) =>
-    outsideFetch(w)(address, { ...init, signal: AbortSignal.timeout(ANSWERS_WITHIN) });
 
 /** An app of the user's own is shown only to the provider that has accepted it before. */
 function ownClient(w: Workspace, name: string, app: OAuthApp): OAuthClientInformationMixed {

@@ -4,7 +4,7 @@ import type {
   OAuthTokens,
 } from '@modelcontextprotocol/sdk/shared/auth.js';
 import type { Workspace } from '../../context';
-import { outsideFetch } from './outside';
+import { quickFetch } from './outside';
 import { changeState, readSealed, seal } from './servers';
 
 /** A finished sign-in. */
@@ -65,7 +65,7 @@ async function askForTokens(
       clientInformation,
       refreshToken,
       resource: discovery.resourceMetadata?.resource,
-      fetchFn: outsideFetch(w),
+      fetchFn: quickFetch(w),
     });
   } catch (error) {
     if (isOver(error)) return null;

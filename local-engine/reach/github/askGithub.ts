@@ -1,3 +1,4 @@
+import { anySignal } from '../../base/anySignal';
 import { patient } from '../../base/patience';
 import type { Workspace } from '../../context';
 import { listSecrets, openSecret } from '../../homes/safe/secrets';
@@ -43,7 +44,7 @@ export async function askGithub(
   try {
     const response = await send(placeOf(w, address), {
       headers: { accept: 'application/json', 'content-type': 'application/json', ...headers },
-      signal: AbortSignal.any([w.ending, AbortSignal.timeout(PATIENCE)]),
+      signal: anySignal(w.ending, AbortSignal.timeout(PATIENCE)),
       ...(fields && { method: 'POST', body: JSON.stringify(fields) }),
     });
     return { status: response.status, body: await response.json().catch(() => null) };

@@ -54,6 +54,9 @@ test('another outgoing server counts once it accepts the kept password', async (
     (await tolva.call('POST', '/api/email/accounts/anna%40example.org/outgoing', server)).body;
   const before = await state();
   expect(await repair({ smtpHost: host, smtpPort: 1 })).toMatchObject({ ok: false });
+  expect(await repair({ smtpHost: 'smtp.elsewhere.test' })).toMatchObject({
+    error: expect.stringContaining('app password'),
+  });
   expect(await state()).toEqual(before);
   const [smtpHost, smtpPort] = ['localhost', mail.ports.smtp];
   expect(await repair({ smtpHost, smtpPort, smtpSecurity: 'starttls' })).toEqual({ ok: true });

@@ -10,6 +10,7 @@ import {
 import { signInToPracticeMail } from '../played/mailServer';
 import { findMailServers, type MailServer, type MailServers } from './findMailServers';
 import { locateServer } from './locateServer';
+import { isThisComputer } from './openImap';
 import { MailFailure, signInToMail } from './signInToMail';
 
 export interface NewMailbox {
@@ -57,7 +58,10 @@ export async function addMailbox(w: Workspace, mailbox: NewMailbox): Promise<str
   return undefined;
 }
 
-/** Gives a mailbox another server for what it sends, once that accepts its password. */
+const REENTER = 'Connect this mailbox again with its app password.';
+
+/** Gives a mailbox another server for what it sends, once that accepts its password. A host that does not
+ * know the kept one must not learn it. */
 export async function repairOutgoing(
   w: Workspace,
   address: string,
@@ -65,7 +69,10 @@ export async function repairOutgoing(
   newPassword?: string,
 ): Promise<string | undefined> {
   const account = findMailAccount(w, address);
-  const password = newPassword ?? openMailPassword(w, address) ?? '';
+  const knownHosts = Object.values(account.servers ?? {}).map(({ host }) => host);
+  const isKnown = knownHosts.includes(smtp.host) || isThisComputer(smtp.host);
+  const password = newPassword ?? (isKnown ? openMailPassword(w, address) : undefined);
+  if (password === undefined) return phrase(w, REENTER);
   const servers = account.servers && { ...account.servers, smtp };
   const repaired: MailAccount = { address, state: 'connected', servers };
   const error = await tryToSignIn(w, repaired, password);
@@ -82,9 +89,7 @@ export async function testMailbox(w: Workspace, address: string): Promise<string
   const account = findMailAccount(w, address);
   const password = openMailPassword(w, address);
   const error =
-    password === undefined
-      ? phrase(w, 'Connect this mailbox again with its app password.')
-      : await tryToSignIn(w, account, password);
+    password === undefined ? phrase(w, REENTER) : await tryToSignIn(w, account, password);
   storeMailAccount(w, { ...account, error, state: error ? 'failed' : 'connected' });
   return error;
 }

@@ -7,7 +7,7 @@ export interface MailSignIn extends MailServers {
   password: string;
 }
 
-const isThisComputer = (host: string) =>
+export const isThisComputer = (host: string) =>
   host === 'localhost' || (isIP(host) === 4 && host.startsWith('127.'));
 
 function isSafeFromTheStart({ host, port, startsPlain }: MailServer): boolean {

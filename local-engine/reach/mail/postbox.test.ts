@@ -10,6 +10,8 @@ test('reads a mail server with what its address says', () => {
     password: 'p/w',
     from: 'ada@example.test',
   });
+  const sign = 'smtps://ada%40example.test:50%off@mail.example.test';
+  expect(parseMailSender(sign)).toMatchObject({ password: '50%off' });
   const relay = parseMailSender('smtp://127.0.0.1:25', 'tolva@example.test');
   expect(relay).toMatchObject({
     port: 25,

@@ -1,4 +1,5 @@
 import { appendFileSync } from 'node:fs';
+import { decodePart } from '../../../src/engine/decodePart';
 import { Refusal } from '../../base/http/refusal';
 import { wayTo } from './openImap';
 
@@ -24,7 +25,7 @@ export function parseMailSender(address: string, from = ''): MailSender | null {
   const { protocol, hostname, port, username, password } = new URL(address);
   if (!['smtp:', 'smtps:'].includes(protocol) || !hostname) return null;
   const startsPlain = protocol === 'smtp:';
-  const user = decodeURIComponent(username);
+  const user = decodePart(username);
   const sender = from || user;
   if (!sender.includes('@')) return null;
   return {
@@ -32,7 +33,7 @@ export function parseMailSender(address: string, from = ''): MailSender | null {
     port: Number(port) || (startsPlain ? 587 : 465),
     startsPlain,
     user,
-    password: decodeURIComponent(password),
+    password: decodePart(password),
     from: sender,
   };
 }

@@ -1,4 +1,5 @@
 import type { ConnectorMintManifest, MintEndpoint } from '../../../src/engine/connectors/types';
+import { anySignal } from '../../base/anySignal';
 
 export type Inputs = Record<string, string | number | boolean>;
 
@@ -69,7 +70,7 @@ export async function callEndpoint(call: Call): Promise<string> {
   const { timeoutMs, maxBytes } = endpoint.responseLimits;
   const url = addressOf(call);
   const late = AbortSignal.timeout(timeoutMs);
-  const signal = call.signal ? AbortSignal.any([late, call.signal]) : late;
+  const signal = call.signal ? anySignal(late, call.signal) : late;
   const reach = async <Value>(work: Promise<Value>): Promise<Value> => {
     try {
       return await work;

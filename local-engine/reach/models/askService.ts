@@ -1,3 +1,4 @@
+import { anySignal } from '../../base/anySignal';
 import { asFields, type Fields, isRecord, recordsIn } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import { patient } from '../../base/patience';
@@ -44,26 +45,27 @@ export async function askService(
 ): Promise<Response> {
   const limits = [AbortSignal.timeout(within), ...(signal ? [signal] : [])];
   const isJson = body && !(body instanceof FormData || body instanceof Blob);
-  let answer: Response;
+  let begun: Response;
   try {
-    answer = await send(url, {
+    begun = await send(url, {
       method: body ? 'POST' : 'GET',
       headers: { ...(isJson && { 'content-type': 'application/json' }), ...headers },
       body: isJson ? JSON.stringify(body) : body,
       redirect: 'error',
-      signal: AbortSignal.any(limits),
+      signal: anySignal(...limits),
     });
   } catch {
     signal?.throwIfAborted();
     const text = 'Nothing answers at this address. Is the server running?';
     throw new Refusal(400, 'server_unreachable', text);
   }
-  if (!answer.ok) throw await explain(answer);
-  return limited(answer, {
+  const answer = limited(begun, {
     text: LONGEST_TEXT,
     files: LARGEST_FILES,
     fail: () => new Refusal(400, 'server_failed', 'The server sent more than it was asked for.'),
   });
+  if (!answer.ok) throw await explain(answer);
+  return answer;
 }
 
 /** The records of a list in the answer; none where the service sends something else. */

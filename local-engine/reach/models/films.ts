@@ -3,6 +3,7 @@ import { isRecord } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { readGroup } from '../../homes/settings/storedConfig';
+import { limited } from '../limited';
 import { openKey } from '../settings/config';
 import { askGemini, GEMINI, listGeminiModels } from './gemini';
 import { asModel, type ListedModel, type MediaModel } from './pictures';
@@ -52,6 +53,9 @@ export async function findFilmModel(w: Workspace, wanted: MediaModel | null): Pr
 }
 
 const LOOK_EVERY = 10_000;
+/** More than a clip takes, and all that a workspace takes in at once. */
+const LARGEST = 100 * 1024 * 1024;
+const tooLarge = () => new Refusal(400, 'server_failed', 'The finished video is too large.');
 
 /** The address of the finished film, wherever it stands in the answer. */
 function findAddress(value: unknown): string | undefined {
@@ -98,5 +102,5 @@ async function fetchFilm(
   const next = answer.headers.get('location');
   if (next) answer = await fetch(new URL(next, address), { signal });
   if (!answer.ok) throw new Refusal(400, 'server_failed', 'The finished video did not arrive.');
-  return new Uint8Array(await answer.arrayBuffer());
+  return new Uint8Array(await limited(answer, { text: LARGEST, fail: tooLarge }).arrayBuffer());
 }

@@ -1,4 +1,5 @@
 import { isLocalOrPrivateHost } from '../../../src/engine/connectors/localHosts';
+import { anySignal } from '../../base/anySignal';
 import { ModelFailure } from './failures';
 
 /** How long a server may say nothing, in milliseconds: until its first sign, and between two. */
@@ -43,7 +44,7 @@ export const withPatience =
     const signals = [stopper.signal, ...(init?.signal ? [init.signal] : [])];
     waitAtMost(first);
     try {
-      const answer = await ask(address, { ...init, signal: AbortSignal.any(signals) });
+      const answer = await ask(address, { ...init, signal: anySignal(...signals) });
       if (!answer.ok || !answer.body) {
         clearTimeout(timer);
         return answer;

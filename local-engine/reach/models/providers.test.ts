@@ -232,7 +232,8 @@ test('keys that stand together in one field are locked away like any other', asy
 
 test('a maker is asked for its models again after a day, when somebody looks at them', async () => {
   const models = [{ id: 'gpt-6' }];
-  const maker = await TestServer.start(() => ({ data: models }));
+  let isDown = false;
+  const maker = await TestServer.start(() => (isDown ? 503 : { data: models }));
   servers.push(maker);
   await tolva.remove();
   tolva = await TestEngine.start({ makersUrl: maker.url });
@@ -244,4 +245,9 @@ test('a maker is asked for its models again after a day, when somebody looks at 
   tolva.engine.clock.advance(25 * 3600_000);
   await list('?fresh=1');
   expect((await find('openai')).models.default).toBe('gpt-7');
+  // One that is silent for once is not given up.
+  isDown = true;
+  tolva.engine.clock.advance(25 * 3600_000);
+  await list('?fresh=1');
+  expect((await find('openai')).snapshot.state).toBe('available');
 });

@@ -83,8 +83,10 @@ export async function refreshAll(w: Workspace): Promise<void> {
   const asked = listProviders(w).filter((one) =>
     one.kind === 'own' ? !one.isDisconnected : one.hasKey && isOld(one),
   );
-  await Promise.all([
-    w.localServers.look(true),
-    ...asked.map(({ id }) => refreshProvider(w, id, HASTE).catch(() => {})),
-  ]);
+  const refresh = ({ id, kind, problem }: Provider) =>
+    refreshProvider(w, id, HASTE).catch((error) => {
+      // The models of a maker are known. That it is slow for once is no reason to give it up.
+      if (kind === 'maker' && !problem && !isAboutKey(error)) store(w, id, { problem });
+    });
+  await Promise.all([w.localServers.look(true), ...asked.map(refresh)]);
 }

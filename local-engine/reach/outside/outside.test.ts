@@ -6,7 +6,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freePort } from '../../base/http/testPort';
 import type { Settings } from '../../settings';
 import { TestEngine } from '../../testEngine';
-import { ownAddress } from './ownAddress';
 import { LAPTOP, PHONE, playTailscale, TAILNET_NAME } from './testing/playTailscale';
 
 const HOME = '127.0.0.2';
@@ -78,7 +77,6 @@ test('a link that is made at the computer carries the name by which others find 
   await start({ hosts: ['192.168.1.5:8080', 'friend.localhost'] });
   const { body } = await tolva.call('POST', '/api/auth/pairing', {});
   expect(body.url).toContain(`http://friend.localhost:${tolva.port}/pair#code=`);
-  expect(ownAddress(['tolva.example.org'], tolva.port)).toBe('https://tolva.example.org');
 });
 
 test('Tailscale gives an address that was tried, or names what is missing', async () => {

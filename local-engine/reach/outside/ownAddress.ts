@@ -1,12 +1,17 @@
 import { isIP } from 'node:net';
 
+const nameOf = (host: string): string => host.replace(/:\d+$/, '');
+const isNumber = (host: string): boolean => isIP(nameOf(host).replace(/^\[|\]$/g, '')) !== 0;
+
 /**
- * The address by which others find this engine, if it has been given a name. Before it stands a proxy
- * with a certificate; names below localhost lead to this computer itself.
+ * The address by which others find this engine, if it has been given one; a name comes before a number.
+ * Before a name stands a proxy with a certificate. Numbers have none, and names below localhost lead to
+ * this computer itself.
  */
 export function ownAddress(hosts: string[], port: number): string | null {
-  const host = hosts.find((one) => !isIP(one.replace(/:\d+$/, '')));
+  const host = hosts.find((one) => !isNumber(one)) ?? hosts[0];
   if (!host) return null;
-  const [name = '', ownPort = port] = host.split(':');
-  return name.endsWith('.localhost') ? `http://${name}:${ownPort}` : `https://${host}`;
+  const isPlain = isNumber(host) || nameOf(host).endsWith('.localhost');
+  if (!isPlain) return `https://${host}`;
+  return `http://${host === nameOf(host) ? `${host}:${port}` : host}`;
 }

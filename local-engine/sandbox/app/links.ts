@@ -1,3 +1,5 @@
+import { decodePart } from '../../../src/engine/decodePart';
+
 /** Keeps a followed link from replacing the app by the browser's "blocked" page. */
 export function keepLinksInside(): void {
   window.addEventListener('click', (event) => {
@@ -6,7 +8,7 @@ export function keepLinksInside(): void {
     if (!link || event.defaultPrevented || address.startsWith('javascript:')) return;
     event.preventDefault();
     if (!address.startsWith('#')) return;
-    const id = decodeURIComponent(address.slice(1));
+    const id = decodePart(address.slice(1));
     (document.getElementById(id) ?? document.documentElement).scrollIntoView();
   });
 }

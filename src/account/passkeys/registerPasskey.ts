@@ -2,6 +2,7 @@ import type { RequestCore } from '../../engine/client/core';
 import { bareHost } from '../../engine/client/loopback';
 import { asSentText } from '../../engine/records/coerce';
 import { askPasskeys, PasskeyError496 } from './askPasskeys';
+import { askWithProof } from './askWithProof';
 import {
   assertWebAuthn,
   passkeyCreationOptions,
@@ -39,16 +40,28 @@ async function createCredential(
   }
 }
 
-/** Makes a passkey on this device. `rpId` is the one of the last list. */
+interface Options {
+  /** The one of the last list. */
+  rpId?: string | undefined;
+  /** Of the authenticator app, which stands for an earlier passkey. */
+  code?: string | undefined;
+  timeoutMs?: number;
+}
+
+/** Makes a passkey on this device. */
 export async function registerPasskey(
   client: Pick<RequestCore, 'send590'>,
   label: string,
-  { rpId = '', timeoutMs = WEBAUTHN_WINDOW_TIMEOUT_MS } = {},
+  { rpId, code, timeoutMs = WEBAUTHN_WINDOW_TIMEOUT_MS }: Options = {},
 ): Promise<void> {
   assertWebAuthn();
-  assertRpIdMatchesPage(rpId);
+  assertRpIdMatchesPage(rpId ?? '');
   try {
-    const asked = await askPasskeys(client, '/register/options', { label });
+    const asked = await askWithProof(client, '/register/options', {
+      action: 'add_passkey',
+      fields: { label },
+      code,
+    });
     const challengeId = requireChallengeId(asked);
     const publicKey = passkeyCreationOptions(asked);
     assertRpIdMatchesPage(publicKey.rp?.id ?? asSentText(asked.rpIdHint));

@@ -4,6 +4,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import { AppCodeField } from './AppCodeField';
 import { Elsewhere } from './Elsewhere';
 import { securityCodeText } from './securityErrors';
 import type { Security } from './useSecurity';
@@ -12,13 +13,15 @@ const placeCodes = ['passkey_origin_unsupported', 'passkey_timeout'];
 
 export function AddPasskeyForm({ security, onDone }: { security: Security; onDone: () => void }) {
   const { t } = useI18n();
-  const { adding, add, isBusy } = security;
+  const { adding, add, isBusy, status } = security;
+  const { passkeyEnabled, totpEnabled } = status?.recovery2fa ?? {};
   const [label, setLabel] = useState('');
+  const [code, setCode] = useState('');
   const name = label.trim();
   const isAdding = adding.running !== null;
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (name && !isBusy && (await add(name))) onDone();
+    if (name && !isBusy && (await add(name, code.trim()))) onDone();
   };
   return (
     <form className="passkeys496__form" onSubmit={submit}>
@@ -32,6 +35,7 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
         value={label}
         onChange={({ target }) => setLabel(target.value)}
       />
+      {passkeyEnabled && totpEnabled && <AppCodeField value={code} onChange={setCode} />}
       <Button variant="primary" type="submit" disabled={!name || isBusy}>
         {isAdding && <Spinner />}
         {t('Создать Passkey')}

@@ -4,8 +4,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
-import { TextField } from '../../shell/kit/TextField';
 import type { PasskeyItem } from '../passkeys/listPasskeys';
+import { AppCodeField } from './AppCodeField';
 import { ConfirmDialog } from './ConfirmDialog';
 import type { Security } from './useSecurity';
 
@@ -83,16 +83,7 @@ export function PasskeyList({ security }: { security: Security }) {
           marks={{ 'data-passkey-revoke-confirm': '' }}
           action={action}
           field={
-            status?.recovery2fa.totpEnabled && (
-              <TextField
-                label={t('Код из приложения-аутентификатора')}
-                hint={t('Нужен, если под рукой нет ни одного Passkey.')}
-                autoComplete="one-time-code"
-                maxLength={20}
-                value={code}
-                onChange={({ target }) => setCode(target.value)}
-              />
-            )
+            status?.recovery2fa.totpEnabled && <AppCodeField value={code} onChange={setCode} />
           }
           onConfirm={() => revoke(chosen.id, code.trim())}
           onClose={() => setChosen(null)}

@@ -71,7 +71,7 @@ it('shows nothing to scan that is no link for an authenticator app', async () =>
   await expect(setupTotp(client)).rejects.toMatchObject({ code: 'totp_setup_invalid' });
 });
 
-it('takes a passkey away with another proof where the engine asks for one', async () => {
+it('changes the passkeys with another proof where the engine asks for one', async () => {
   vi.mocked(confirmWithPasskey).mockResolvedValue({ stepUpToken: 't' });
   const refused = { status: 403, body: { code: 'step_up_needed' } };
   const sent = stubFetch({ body: { ok: true } }, refused, { body: { ok: true } });

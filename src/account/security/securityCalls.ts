@@ -1,29 +1,20 @@
 import type { RequestCore } from '../../engine/client/core';
 import { asSentText, collect, nonEmptyText } from '../../engine/records/coerce';
-import { askPasskeys, PasskeyError496, passkeyFailureCode } from '../passkeys/askPasskeys';
-import { confirmWithPasskey } from '../passkeys/confirmWithPasskey';
-import { stepUpActionDigest } from '../passkeys/stepUp';
+import { askPasskeys, PasskeyError496 } from '../passkeys/askPasskeys';
+import { askWithProof } from '../passkeys/askWithProof';
 
 type Client = Pick<RequestCore, 'send590'>;
 
-/** Takes a passkey away. Away from the engine's computer it takes a code of the authenticator app, or
- * any passkey of the account. */
-export async function revokePasskey(client: Client, id: string, code = ''): Promise<void> {
-  const path = `/${encodeURIComponent(id)}/revoke`;
-  try {
-    await askPasskeys(client, path, code ? { code } : {});
-  } catch (failure) {
-    if (passkeyFailureCode(failure) !== 'step_up_needed') throw failure;
-    const action = 'revoke_passkey';
-    const digest = stepUpActionDigest(action, { passkeyId: id });
-    const { stepUpToken: token } = await confirmWithPasskey(client, action, digest);
-    await askPasskeys(client, path, { stepUpGrant: { token, digest } });
-  }
-}
+export const revokePasskey = (client: Client, id: string, code?: string) =>
+  askWithProof(client, `/${encodeURIComponent(id)}/revoke`, {
+    action: 'revoke_passkey',
+    context: { passkeyId: id },
+    code,
+  });
 
 /** Gives the link that an authenticator app reads. It holds the secret, so nothing keeps it. */
 export async function setupTotp(client: Client): Promise<string> {
-  const answer = await askPasskeys(client, '/totp/setup', {});
+  const answer = await askWithProof(client, '/totp/setup', { action: 'connect_authenticator' });
   const uri = asSentText(answer.otpauthUri ?? answer.otpauth_uri);
   if (uri.startsWith('otpauth://totp/')) return uri;
   throw new PasskeyError496('Invalid TOTP setup response', 'totp_setup_invalid');

@@ -50,11 +50,11 @@ export function useSecurity(onStateChange: StateListener | undefined) {
     setupUri,
     backupCodes,
 
-    async add(label: string) {
+    async add(label: string, code: string) {
       action.clear();
       const isDone = await adding.run(
         'add',
-        () => registerPasskey(api, label, { rpId: status?.rpId }),
+        () => registerPasskey(api, label, { rpId: status?.rpId, code }),
         t('Passkey добавлен. Теперь можно входить без одноразового кода.'),
       );
       if (isDone) {

@@ -20,7 +20,7 @@ import {
 } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import ssh2, { type Connection, type Session, type SFTPWrapper } from 'ssh2';
 
 const { generateKeyPairSync, parseKey, sftp } = ssh2.utils;
@@ -122,7 +122,7 @@ export class SshHost {
   }
 }
 
-const { OK, EOF, NO_SUCH_FILE, FAILURE } = sftp.STATUS_CODE;
+const { OK, EOF, NO_SUCH_FILE, PERMISSION_DENIED, FAILURE } = sftp.STATUS_CODE;
 
 /** Just what reading, writing and moving whole files needs. */
 function serveFiles(files: SFTPWrapper, folder: string): void {
@@ -142,8 +142,8 @@ function serveFiles(files: SFTPWrapper, folder: string): void {
     try {
       work();
     } catch (error) {
-      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
-      files.status(id, isMissing ? NO_SUCH_FILE : FAILURE);
+      const { code = '' } = error as NodeJS.ErrnoException;
+      files.status(id, { ENOENT: NO_SUCH_FILE, EACCES: PERMISSION_DENIED }[code] ?? FAILURE);
     }
   };
   const change = (id: number, work: () => void) =>
@@ -180,6 +180,9 @@ function serveFiles(files: SFTPWrapper, folder: string): void {
   files.on('OPEN', (id, path, flags) =>
     attempt(id, () => {
       const way = sftp.flagsToString(flags) ?? 'r';
+      // An administrator, who may run this, could do it all the same.
+      const isClosed = (statSync(dirname(place(path))).mode & 0o200) === 0;
+      if (way === 'wx' && isClosed) throw Object.assign(new Error('closed'), { code: 'EACCES' });
       files.handle(id, handleOf(openSync(place(path), way)));
     }),
   );

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { diffRows } from './diffRows';
 
 const lines = (count: number, changes: Record<number, string> = {}) =>
@@ -27,8 +27,14 @@ test.each([
   expect(draw(oldText, newText)).toBe(expected);
 });
 
-test('gives up on texts that have nothing in common before it freezes the page', () => {
-  const random = (seed: number) =>
-    Array.from({ length: 20_000 }, (_, at) => `${(at * seed) % 9973}${seed}`).join('\n');
-  expect(diffRows(random(7), random(11))).toMatchObject({ added: 20_000, removed: 20_000 });
+test('gives up on a search that would freeze the page, and shows all as new', () => {
+  const [before, after] = ['a\nb\nc', 'x\nb\ny'];
+  expect(diffRows(before, after)).toMatchObject({ added: 2, removed: 2 });
+  let now = 0;
+  vi.spyOn(Date, 'now').mockImplementation(() => {
+    now += 500;
+    return now;
+  });
+  expect(diffRows(before, after)).toMatchObject({ added: 3, removed: 3 });
+  vi.restoreAllMocks();
 });

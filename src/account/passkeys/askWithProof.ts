@@ -1,0 +1,31 @@
+import type { RequestCore } from '../../engine/client/core';
+import type { RawRecord } from '../../engine/records/coerce';
+import { askPasskeys, passkeyFailureCode } from './askPasskeys';
+import { confirmWithPasskey } from './confirmWithPasskey';
+import { stepUpActionDigest } from './stepUp';
+
+interface Change {
+  /** Names the change and what it is about, as the engine does. */
+  action: string;
+  context?: object;
+  fields?: object;
+  /** Of the authenticator app, if the user has typed one. */
+  code?: string | undefined;
+}
+
+/** Asks for a change of what proves who the user is. Away from the engine's computer that takes a code of
+ * the authenticator app, or any passkey of an account that has one. */
+export async function askWithProof(
+  client: Pick<RequestCore, 'send590'>,
+  path: string,
+  { action, context = {}, fields = {}, code }: Change,
+): Promise<RawRecord> {
+  try {
+    return await askPasskeys(client, path, { ...fields, ...(code && { code }) });
+  } catch (failure) {
+    if (passkeyFailureCode(failure) !== 'step_up_needed') throw failure;
+    const digest = stepUpActionDigest(action, context);
+    const { stepUpToken: token } = await confirmWithPasskey(client, action, digest);
+    return askPasskeys(client, path, { ...fields, stepUpGrant: { token, digest } });
+  }
+}
