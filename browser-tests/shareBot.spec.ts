@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import type { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/reach/models/testModel';
 import { expectAccessible } from './axe';
 import { connectModel } from './connectModel';
 import { test as base, expect } from './engine';
@@ -20,6 +20,20 @@ async function openShareSheet(page: Page): Promise<Locator> {
   await page.getByRole('button', { name: 'Share thread' }).click();
   const sheet = page.getByRole('dialog', { name: 'Share bot Tolva' });
   await expect(sheet.getByRole('radio')).toHaveCount(4);
+  return sheet;
+}
+
+/** On a phone the way there lies in a menu. */
+async function openByEvent(page: Page, detail: object): Promise<Locator> {
+  const sheet = page.getByRole('dialog', { name: 'Share bot Tolva' });
+  // Nobody listens yet in the first moments of a page.
+  await expect(async () => {
+    await page.evaluate(
+      (asked) => window.dispatchEvent(new CustomEvent('tolva:r19', { detail: asked })),
+      detail,
+    );
+    await expect(sheet).toBeVisible({ timeout: 2000 });
+  }).toPass();
   return sheet;
 }
 
@@ -156,21 +170,40 @@ test('each preset comes back from the engine as it was set, on either route', as
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
+  test('without a model the sheet says so beside its button, and goes on once one is connected', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    const sheet = await openByEvent(page, { view: 'share' });
+    await sheet.getByRole('radio', { name: /^Client/ }).tap();
+    const create = sheet.getByRole('button', { name: 'Create and copy link' });
+    const reason = sheet.getByRole('status').filter({ hasText: 'Connect a model' });
+    await expect(reason).toBeInViewport();
+    await reason.getByRole('button', { name: 'AI & Models' }).tap();
+
+    const settings = page.getByRole('dialog', { name: 'Settings' });
+    await settings.getByRole('button', { name: 'Add server / API' }).tap();
+    const model = await TestModel.start();
+    const adding = page.getByRole('dialog', { name: 'Add a real endpoint' });
+    await adding.getByLabel('API address').fill(model.url);
+    await adding.getByRole('button', { name: 'Add server', exact: true }).tap();
+    await expect(adding).toHaveCount(0);
+    await settings.getByRole('button', { name: 'Close' }).last().tap();
+    await expect(settings).toHaveCount(0);
+    await expect(sheet.getByRole('radio', { name: /^Client/ })).toBeChecked();
+    await expect(reason).toHaveCount(0);
+    await expect(create).toBeEnabled();
+    await model.stop();
+  });
+
   test('the word that a link was copied covers neither its button nor its mark', async ({
     page,
     engine,
   }) => {
     await page.goto(engine.url);
-    const copy = page.getByRole('button', { name: 'Copy chat link' });
-    const detail = { view: 'share', chatUrl: engine.url };
-    // Nobody listens yet in the first moments of a page.
-    await expect(async () => {
-      await page.evaluate(
-        (asked) => window.dispatchEvent(new CustomEvent('tolva:r19', { detail: asked })),
-        detail,
-      );
-      await expect(copy).toBeVisible({ timeout: 2000 });
-    }).toPass();
+    const sheet = await openByEvent(page, { view: 'share', chatUrl: engine.url });
+    const copy = sheet.getByRole('button', { name: 'Copy chat link' });
     await copy.tap();
     const [toast, button] = await placesOf(page.locator('[data-r19-toast]'), copy);
     expect(toast.bottom).toBeLessThanOrEqual(button.top);

@@ -2,12 +2,14 @@ import { newId } from '../base/ids';
 import { type Workspace, workspaceOf } from '../context';
 import { tellOwner } from './askOwner';
 import { findGrant, isTakenBack } from './grants';
-import { extend, renewBudget } from './manage';
+import { readInviteOf } from './invites';
+import { extend, renewBudget, renewedCap } from './manage';
 import { SharingRefusal } from './refusals';
 
 interface RequestRow {
   id: string;
   grantId: string;
+  inviteId: string;
   status: 'pending' | 'approved' | 'declined';
   createdAt: number;
   message: string;
@@ -42,7 +44,7 @@ export function askForAccess(w: Workspace, grantId: string, message: string): vo
 export function listRequests(w: Workspace, side: 'creator' | 'requester', status: string) {
   const mine = side === 'creator' ? 'ownerId' : 'guestId';
   const rows = w.db.all<RequestRow>(
-    `SELECT accessRequests.*, email, botInvites.record ->> '$.name' AS name FROM accessRequests
+    `SELECT accessRequests.*, inviteId, email, botInvites.record ->> '$.name' AS name FROM accessRequests
       JOIN grants ON grants.id = grantId JOIN botInvites ON botInvites.id = inviteId
       JOIN accounts ON accounts.id = guestId
       WHERE ${mine} = ? AND accessRequests.status = ?
@@ -51,14 +53,19 @@ export function listRequests(w: Workspace, side: 'creator' | 'requester', status
     w.accountId,
     status,
   );
-  return rows.map(({ id, grantId, createdAt, message, email, name }) => ({
-    request_id: id,
-    grant_id: grantId,
-    listing_title: name,
-    ...(email && { requester_email: email }),
-    created_at: createdAt,
-    message,
-  }));
+  return rows.map(({ id, grantId, inviteId, createdAt, message, email, name }) => {
+    const cap = side === 'creator' && renewedCap(w, readInviteOf(w, inviteId));
+    return {
+      request_id: id,
+      grant_id: grantId,
+      listing_title: name,
+      ...(email && { requester_email: email }),
+      created_at: createdAt,
+      message,
+      // What a yes costs beside the time.
+      ...(cap && { renews: { cap_unit: cap.unit, cap_amount: cap.amount } }),
+    };
+  });
 }
 
 /** Answers a request once; the same button pressed again changes nothing. With the yes the guest can go

@@ -8,6 +8,7 @@ import { logDecision } from '../homes/threads/decisions';
 import { letBotSay } from '../homes/threads/letBotSay';
 import { addMessage } from '../homes/threads/messages';
 import { createThread } from '../homes/threads/threads';
+import { emailOf } from '../people/authenticator';
 import type { CardRecord, ToolCall } from '../wire';
 import type { Loan } from './loan';
 
@@ -36,10 +37,7 @@ function threadForGuests(owner: Workspace, botId: string): string {
 }
 
 const nameOfGuest = (owner: Workspace, guestId: string): string =>
-  lookUpRoom(owner, guestId)?.settings.title ??
-  owner.db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', guestId)
-    ?.email ??
-  phrase(owner, 'A guest');
+  lookUpRoom(owner, guestId)?.settings.title ?? emailOf(owner, guestId) ?? phrase(owner, 'A guest');
 
 /** Lets the owner of a bot know what somebody wishes, without a question to answer here. */
 export function tellOwner(owner: Workspace, botId: string, guestId: string, text: string): void {

@@ -2,6 +2,7 @@ import { localeOf, phrase } from '../base/words/language';
 import { timeZoneOf } from '../base/words/timeZone';
 import { type Workspace, workspaceOf } from '../context';
 import { lentInstanceOf } from '../homes/bots/lentModel';
+import { emailOf } from '../people/authenticator';
 import { firstUseOf, quotaOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
 import { type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
@@ -143,6 +144,7 @@ export function describeInvite(w: Workspace, invite: Invite, origin: string) {
     ...(terms.computer && { computer_scopes: describeComputerTerms(terms.computer) }),
     grants: grants.map((grant) => ({
       grant_id: grant.id,
+      guest_email: emailOf(w, grant.guestId),
       status: grant.status,
       created_at: grant.takenAt,
       expires_at: grant.endsAt,

@@ -116,6 +116,7 @@ test('a guest asks for more time, and the owner gives it once', async () => {
     requester_email: 'ada@example.test',
     message: 'Please extend my access',
   });
+  expect(request).not.toHaveProperty('renews');
   const answer = `/api/access-requests/${request?.request_id}`;
   expect((await guest.call('POST', `${answer}/approve`, {})).status).toBe(404);
   for (let press = 0; press < 2; press++) {
@@ -134,6 +135,11 @@ test('a guest who has used up the budget goes on with the yes of the owner', asy
   await guest.call('POST', '/api/access-requests', { listing_id, message: 'More, please' });
   const path = '/api/access-requests?role=creator&status=pending';
   const [request] = (await tolva.call<{ items: Json[] }>('GET', path)).body.items;
+  // The owner reads beforehand what the yes gives, and who has used how much.
+  expect(request?.renews).toEqual({ cap_unit: 'tokens', cap_amount: 100 });
+  const { body } = await tolva.call<{ rows: Json[] }>('GET', '/api/bot-invites/sponsor/dashboard');
+  const { invite_used_amount: used, grants } = body.rows[0] ?? {};
+  expect(grants).toMatchObject([{ guest_email: 'ada@example.test', used_amount: used }]);
   await tolva.call('POST', `/api/access-requests/${request?.request_id}/approve`, {});
   expect(await guest.lease()).toMatchObject({ cap_amount: 100, used_amount: 0 });
   expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');

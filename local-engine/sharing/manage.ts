@@ -17,7 +17,7 @@ import { changeInvite, findInvite, type Invite } from './invites';
 import { lentModelOf, needPrices } from './lentModel';
 import { endLentTurns } from './lentTurns';
 import { SharingRefusal } from './refusals';
-import type { LentModel } from './terms';
+import type { Cap, LentModel } from './terms';
 
 export const accessActions = ['pause', 'resume', 'revoke'] as const;
 export type AccessAction = (typeof accessActions)[number];
@@ -99,14 +99,19 @@ export function topUp(w: Workspace, id: string, delta: number): void {
 
 const GIFT_TOKENS = 500_000;
 
-/** Gives the whole budget once more where it is used up. */
+/** The budget that guests get once more with the yes of the owner; nothing while some of it is left. */
+export function renewedCap(w: Workspace, invite: Invite): Cap | undefined {
+  if (!isUsedUp(w, invite)) return undefined;
+  const { cap } = invite.terms;
+  // Whoever has a bot from the showcase began without a budget.
+  const amount = cap.unit === 'tokens' && cap.amount === 0 ? GIFT_TOKENS : cap.amount;
+  return { ...cap, amount, countsFrom: w.clock.now() + 1 };
+}
+
 export function renewBudget(w: Workspace, id: string): void {
   const invite = findInvite(w, id);
-  if (!isUsedUp(w, invite)) return;
-  const { cap: old } = invite.terms;
-  // Whoever has a bot from the showcase began without a budget.
-  const amount = old.unit === 'tokens' && old.amount === 0 ? GIFT_TOKENS : old.amount;
-  const cap = { ...old, amount, countsFrom: w.clock.now() + 1 };
+  const cap = renewedCap(w, invite);
+  if (!cap) return;
   changeInvite(w, invite, { terms: { ...invite.terms, cap } });
   tellGuests(w, grantsOfInvite(w, id));
 }

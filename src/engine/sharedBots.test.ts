@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { deviceStorage } from './deviceStorage';
-import { hasSharedBot, readSharedBots, sharedBotsKey } from './sharedBots';
+import { normalizeLease } from './records/lease';
+import { hasSharedBot, isSharedBot, readSharedBots, sharedBotsKey } from './sharedBots';
 
 beforeEach(() => deviceStorage.remove(sharedBotsKey));
 
@@ -30,4 +31,14 @@ it('takes a blocked storage for no bots', () => {
     throw new Error('blocked');
   });
   expect(readSharedBots()).toEqual({});
+});
+
+it.each([
+  ['as the engine says', 'b', normalizeLease({}), true],
+  ['as this device remembers', 'a', undefined, true],
+  ['no longer', 'a', null, false],
+  ['never', 'b', undefined, false],
+])('tells that a bot is lent %s', (_, id, shared, isShared) => {
+  deviceStorage.write(sharedBotsKey, '{"a": {"kind": "gift"}}');
+  expect(isSharedBot({ id, ...(shared !== undefined && { shared }) })).toBe(isShared);
 });

@@ -1,4 +1,5 @@
 import { isRecord } from './records/coerce';
+import type { Bot } from './records/types';
 import { storedValue } from './storedValue';
 
 export const sharedBotsKey = 'tolva_iux_shared_bots_v1';
@@ -20,3 +21,7 @@ export function hasSharedBot(botId: string): boolean {
   const bots = readSharedBots();
   return Object.hasOwn(bots, botId) && Boolean(bots[botId]);
 }
+
+/** Whether somebody else lends the bot. Null is the engine's word that this has ended. */
+export const isSharedBot = ({ id, shared }: Pick<Bot, 'id' | 'shared'>): boolean =>
+  shared !== null && (shared !== undefined || hasSharedBot(id));

@@ -16,6 +16,8 @@ export const limitUsdText = (dollars: number): string => `$${dollars.toFixed(2)}
 
 const withWord = (amount: string) => `${amount} ${translate('seq85.tokens_word')}`;
 
+export const tokensText = (tokens: number): string => withWord(formatTokens(tokens));
+
 /** The engine's own words for a limit, with its word for tokens in the reader's language. */
 export function tokenLimitLabel({ unit, label }: LimitRecord): string | undefined {
   const amount = unit === 'tokens' && label && /^(\d[\d.,]*\s*[MK]?)\s*tokens?$/i.exec(label)?.[1];
@@ -32,7 +34,7 @@ export function formatLimit(limit: LimitRecord | undefined): string | null {
   const used = limitUsedAmount(limit);
   if (isTokens) {
     if (used !== undefined) return withWord(`${formatTokens(used)} / ${formatTokens(cap)}`);
-    return tokenLimitLabel(limit) ?? withWord(formatTokens(cap));
+    return tokenLimitLabel(limit) ?? tokensText(cap);
   }
   if (used === undefined) return label ?? limitUsdText(cap);
   return `${limitUsdText(Math.max(0, used))} / ${limitUsdText(cap)}`;
@@ -42,7 +44,7 @@ export function limitRemaining(limit: LimitRecord): string | null {
   const used = limitUsedAmount(limit);
   if (!isNumber(limit.cap) || used === undefined) return null;
   const left = Math.max(0, limit.cap - used);
-  return limit.unit === 'tokens' ? withWord(formatTokens(left)) : limitUsdText(left);
+  return limit.unit === 'tokens' ? tokensText(left) : limitUsdText(left);
 }
 
 const periodKeys: Record<string, string> = {

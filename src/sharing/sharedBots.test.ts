@@ -1,12 +1,16 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { normalizeLease } from '../engine/records/lease';
 import { sharedBotsKey } from '../engine/sharedBots';
 import { makeInstance } from '../models/testing/makeInstance';
 import { makeBot } from '../shell/engineState/testEngine';
 import { sharedBotFor, sharedBotOf, upsertSharedBot } from './sharedBots';
 
 const instances = [makeInstance('mine'), makeInstance('other')];
-const shared = { sponsor_instance_id: 'sponsor:x', sponsor_display_name: 'Anna' };
+const shared = normalizeLease({
+  sponsor_instance_id: 'sponsor:x',
+  sponsor_display_name: 'Anna',
+});
 
 beforeEach(() => localStorage.clear());
 

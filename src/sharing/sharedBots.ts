@@ -1,10 +1,12 @@
 import { tell } from '../engine/pageEvents';
-import { asRecord, nonEmptyText, type RawRecord } from '../engine/records/coerce';
+import { asRecord } from '../engine/records/coerce';
+import type { Lease } from '../engine/records/lease';
 import type { ProviderInstance } from '../engine/records/providerTypes';
-import { grantOf } from '../engine/records/share';
+import { grantOf, type Share } from '../engine/records/share';
 import type { Bot } from '../engine/records/types';
-import { readSharedBots, sharedBots } from '../engine/sharedBots';
+import { isSharedBot, readSharedBots, sharedBots } from '../engine/sharedBots';
 import { translate } from '../i18n/translate';
+import type { ShareContents } from './shareContents';
 
 /** What is known of a bot that somebody else shares, and on whose subscription it answers. */
 export interface SharedBotRecord {
@@ -16,6 +18,24 @@ export interface SharedBotRecord {
   ownInstanceId: string | null;
 }
 
+/** What a share gives, as this device keeps it. The names are those of stored records. */
+export interface StoredShare extends Share {
+  /** Of models that were chosen before, by their ids. */
+  modelLabelsSeq73?: Record<string, string>;
+  /** When a lease last told the amounts, and when the models. */
+  liveAt?: number;
+  listAt?: number;
+  contentsSeq81?: ShareContents;
+  contentsGrantSeq81?: string;
+  ownInstanceId?: string;
+  /** The grant that the bot had before, and when it changed. */
+  switchedFrom?: string;
+  switchedAt?: number;
+}
+
+/** What this device has stored of a bot, whatever the engine says. */
+export const storedShare = (botId: string): StoredShare => asRecord(readSharedBots()[botId]);
+
 /** For so long what this device has just learned counts before the engine's record of the bot. */
 export const FRESH_MS = 120_000;
 
@@ -23,13 +43,12 @@ export const FRESH_MS = 120_000;
  * What the engine tells of a sharing and what the device remembers of the same one. Null where the
  * bot is one's own.
  */
-export function shareSources(bot: Bot): { told: RawRecord; kept: RawRecord } | null {
-  const stored = readSharedBots()[bot.id];
-  // Null is the engine's word that the sharing has ended.
-  if (bot.shared === null || !(bot.shared || stored)) return null;
-  const told = asRecord(bot.shared);
-  const kept = asRecord(stored);
-  const now = grantOf(told.grant_id, told.sponsor_instance_id);
+export function shareSources(bot: Bot): { told: Partial<Lease>; kept: StoredShare } | null {
+  if (!isSharedBot(bot)) return null;
+  const { id, shared } = bot;
+  const told = shared ?? {};
+  const kept = storedShare(id);
+  const now = shared?.share.grantId;
   const before = grantOf(kept.grantId, kept.sponsorInstanceId);
   if (!now || !before || now === before) return { told, kept };
   // The record of the bot may be older than the code that was redeemed here.
@@ -40,14 +59,14 @@ export function shareSources(bot: Bot): { told: RawRecord; kept: RawRecord } | n
 export function sharedBotOf(bot: Bot): SharedBotRecord | null {
   const sources = shareSources(bot);
   if (!sources) return null;
-  const { told, kept } = sources;
+  const { kept } = sources;
+  const told = sources.told.share ?? {};
   return {
-    sponsor: nonEmptyText(told.sponsor_display_name) ?? nonEmptyText(kept.sponsor),
-    provider: nonEmptyText(told.provider_label) ?? nonEmptyText(kept.provider),
-    modelLabel: nonEmptyText(told.model_label) ?? nonEmptyText(kept.modelLabel),
-    sponsorInstanceId:
-      nonEmptyText(told.sponsor_instance_id) ?? nonEmptyText(kept.sponsorInstanceId),
-    ownInstanceId: nonEmptyText(kept.ownInstanceId),
+    sponsor: told.sponsor ?? kept.sponsor ?? null,
+    provider: told.provider ?? kept.provider ?? null,
+    modelLabel: told.modelLabel ?? kept.modelLabel ?? null,
+    sponsorInstanceId: told.sponsorInstanceId ?? kept.sponsorInstanceId ?? null,
+    ownInstanceId: kept.ownInstanceId ?? null,
   };
 }
 
@@ -63,11 +82,13 @@ export function sharedBotFor(
   return isOwn && instances.some((one) => one.instanceId === instanceId) ? null : record;
 }
 
+type Change = { [Field in keyof StoredShare]?: StoredShare[Field] | undefined };
+
 /** Keeps what has become known of a shared bot. */
-export function upsertSharedBot(change: { botId: string; [field: string]: unknown }): void {
+export function upsertSharedBot(change: Change & { botId: string }): void {
   const bots = readSharedBots();
   const { botId } = change;
-  const record = { kind: 'gift', ...asRecord(bots[botId]), ...change, at: Date.now() };
+  const record = { kind: 'gift', ...storedShare(botId), ...change, at: Date.now() };
   sharedBots.set({ ...bots, [botId]: record });
   tell('tolva:iux-shared', botId);
 }

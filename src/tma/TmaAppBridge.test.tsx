@@ -1,6 +1,7 @@
 import { act, render } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { tell } from '../engine/pageEvents';
+import { normalizeLease } from '../engine/records/lease';
 import type { Bot } from '../engine/records/types';
 import { inWorkspace } from '../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../shell/stores/testing/fakes';
@@ -22,7 +23,7 @@ it('opens the bot that was asked for last as soon as it is there, and tells how 
   });
   expect(selectThread).not.toHaveBeenCalled();
 
-  const shared = { kind: 'rent', sponsor_display_name: 'Anna' };
+  const shared = normalizeLease({ kind: 'rent', sponsor_display_name: 'Anna' });
   const bots = [bot('a', { shared }), bot('b', { mainThreadId: 'b main', busy: true })];
   act(() => engine.set({ authPhase: 'connected', bots }));
   expect(selectThread.mock.calls).toEqual([['b', 'b main']]);

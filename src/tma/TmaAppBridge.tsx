@@ -2,28 +2,16 @@ import { useEffect, useState } from 'react';
 import { hearAll, tell } from '../engine/pageEvents';
 import { asRecord, nonEmptyText } from '../engine/records/coerce';
 import type { Bot } from '../engine/records/types';
-import { readSharedBots } from '../engine/sharedBots';
-import { translate } from '../i18n/translate';
-import { sharedBotOf } from '../sharing/sharedBots';
+import { shareDetails, sharedBadgeText } from '../sharing/guest/share';
 import { useStore } from '../shell/kit/useStore';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { type BotSummary, keepAppState } from './appState';
 
-function sharedBadge(bot: Bot): string | undefined {
-  const record = sharedBotOf(bot);
-  if (!record) return undefined;
-  const kind = asRecord(bot.shared).kind ?? asRecord(readSharedBots()[bot.id]).kind;
-  const key = kind === 'rent' ? 'iux.rented' : 'iux.shared';
-  const { sponsor } = record;
-  if (!sponsor) return translate(key);
-  return translate(kind === 'rent' ? 'iux.rented_by' : 'iux.shared_by', { value0: sponsor });
-}
-
 export const summarizeBots = (bots: readonly Bot[]): BotSummary[] =>
   bots.map((bot) => {
     const { id, name, color, busy, isDefault } = bot;
-    const badge = sharedBadge(bot);
-    return { id, name, color, busy, isDefault, ...(badge && { badge }) };
+    const share = shareDetails(bot);
+    return { id, name, color, busy, isDefault, ...(share && { badge: sharedBadgeText(share) }) };
   });
 
 /** The workspace's end of the line to the frame around it: tells how it is, and does as asked. */

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
+import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { Device } from '../../engine/records/workspaceTypes';
+import { translate } from '../../i18n/translate';
 import { type CompanionState, companionBridge, phonePairingLink, shownProblem } from './companion';
 import { deviceStatusLine, mayAnswerForOthers } from './deviceRules';
 import { activeNewDeviceSlot, dismissNewDevice, offerSlot } from './newDeviceSlots';
@@ -95,4 +97,11 @@ it('asks about a new device in the most important place, and nowhere once it was
   dismissNewDevice('d');
   expect(activeNewDeviceSlot('d')).toBeNull();
   leaveChat();
+});
+
+it.each([
+  'Код одноразовый и живёт до 5 минут (сейчас 3). Отозвать — 1 клик.',
+  'На устройстве, где вы уже вошли, откройте Настройки → Устройства → Код и QR. Код действует 3 минуты.',
+])('says for how long a code really holds: %s', (text) => {
+  expect(translate(text)).toMatch(new RegExp(`(now|for) ${PAIRING_CODE_TTL_MS / 60_000}\\b`));
 });

@@ -16,7 +16,7 @@ interface FailedEndProps {
 
 /** Whether a bot that somebody lends could answer now. */
 const isLentNow = (shared: Bot['shared'], code: string): boolean => {
-  const isUsedUp = code === 'ERR_CAP_EXCEEDED' && Number(shared?.usage_pct) >= 100;
+  const isUsedUp = code === 'ERR_CAP_EXCEEDED' && (shared?.limit?.pct ?? 0) >= 100;
   return shared?.status === 'active' && !isUsedUp;
 };
 

@@ -1,6 +1,8 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { OutboxItem } from '../../composer';
+import { normalizeLease } from '../../engine/records/lease';
+import { known } from '../../engine/records/take';
 import { formatDay } from '../../i18n/formatTime';
 import { makeMessage } from '../../shell/engineState/testEngine';
 import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
@@ -114,13 +116,20 @@ it.each([
   ['an owner who has ended the access', { loanCode: 'ERR_LEASE_EXPIRED_READONLY' }, null, []],
   ['a pause', { loanCode: 'ERR_GRANT_PAUSED' }, { status: 'paused' }, []],
   ['a pause that is over', { loanCode: 'ERR_GRANT_PAUSED' }, { status: 'active' }, ['Retry']],
+  [
+    'a limit that is used up',
+    { loanCode: 'ERR_CAP_EXCEEDED' },
+    { status: 'active', cap_unit: 'tokens', cap_amount: 1000, usage_pct: 100 },
+    [],
+  ],
 ])('offers what helps after %s', async (_, more, shared, names) => {
   const question = makeMessage('q', 1, { role: 'user', text: 'Hello' });
   const end = { role: 'bot', text: 'It ends here.', hasFailed: true, stoppedByCap: true } as const;
   const message = makeMessage('m', 2, { ...end, ...more });
   const parts = chatPartsFor(await engineWith([question, message]));
   const state = parts.engine.get();
-  const selectedBot = state.selectedBot && { ...state.selectedBot, shared };
+  const lease = shared && normalizeLease(shared);
+  const selectedBot = state.selectedBot && { ...state.selectedBot, ...known({ shared: lease }) };
   vi.spyOn(parts.engine, 'get').mockReturnValue({ ...state, selectedBot });
   renderInChat(<FailedEnd retry={{ question, isLast: true }} {...message} />, parts);
   expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(names);

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { normalizeLease } from '../../engine/records/lease';
 import { createStore } from '../../engine/store';
 import { makeInstance } from '../../models/testing/makeInstance';
 import { connectedEngine, makeBot, makeMessage, settle } from '../../shell/engineState/testEngine';
@@ -12,12 +13,12 @@ const quota = 'Error: usage limit reached, try again in 5 minutes';
 
 async function open(
   model: string,
-  shared?: Record<string, unknown>,
+  shared?: object,
   messages = [makeMessage('n', 1, { text: quota })],
 ) {
   const bot = makeBot('a', {
     isDefault: true,
-    shared,
+    ...(shared && { shared: normalizeLease(shared) }),
     modelSelection: { instanceId: 'one', model },
   });
   const bots = [bot];

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { normalizeLease } from '../../engine/records/lease';
 import type { ModelOption, ProviderInstance } from '../../engine/records/providerTypes';
 import type { ModelSelection } from '../../engine/records/types';
 import { makeInstance } from '../../models/testing/makeInstance';
@@ -84,7 +85,7 @@ it('offers to switch only to another account of the user that can answer', () =>
 });
 
 it('leaves a shared bot to its sponsor, whatever the user has', () => {
-  const selectedBot = makeBot('a', { shared: { provider_label: 'Claude' } });
+  const selectedBot = makeBot('a', { shared: normalizeLease({ provider_label: 'Claude' }) });
   expect(readModels(stateWith([], { selectedBot }))).toMatchObject({
     isSponsored: true,
     hasNoModel: false,

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
 import { readable } from '../../content/markdown/text/readable';
 import { normalizeConfig } from '../../engine/records/config';
+import { normalizeLease } from '../../engine/records/lease';
 import type { Attachment } from '../../engine/records/types';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
 import { createStore } from '../../engine/store';
@@ -228,7 +229,7 @@ it('says which thread is open', async () => {
   const { bots } = await connectedEngine();
   const bot = bots[0] ?? null;
   const line = (threadId: string, title: string, shared = false) =>
-    threadLine(bot && { ...bot, shared: shared ? {} : null }, { threadId, title });
+    threadLine(bot && { ...bot, shared: shared ? normalizeLease({}) : null }, { threadId, title });
   expect(threadLine(bot, null)).toBe('Main chat');
   expect(line('a-main', 'Main')).toBe('Main chat');
   expect(line('a-2', 'Taxes')).toBe('Taxes');

@@ -1,6 +1,7 @@
 import { render } from '@testing-library/react';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
+import { hear } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import type { FileLinkContext } from './fileContext';
 import { loadChatMarkdown, loadCompletion } from './loaders';
@@ -36,6 +37,14 @@ function draw(text: string, props: Partial<MessageMarkdownProps> = {}): HTMLElem
 
 beforeAll(async () => {
   await Promise.all([loadChatMarkdown(), loadCompletion(), loadCjkEmphasis()]);
+});
+
+it('leads from the news of a wish to where it is answered', () => {
+  const heard = vi.fn();
+  const stop = hear('tolva:r19', heard);
+  draw('[Codes & access](tolva://access)').querySelector('button')?.click();
+  stop();
+  expect(heard.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });
 });
 
 describe('what a message turns into', () => {

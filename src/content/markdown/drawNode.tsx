@@ -24,7 +24,7 @@ import { SortableTable } from './SortableTable';
 // A message stands below the headings of the page.
 const headingTags = ['h3', 'h4', 'h5', 'h6', 'h6', 'h6'] as const;
 
-/** By which a message leads to a page of the settings, or to what guests may do. */
+/** By which a message leads to a page of the settings, or to what guests ask for. */
 const ownAddress = /^tolva:\/\/(?:settings\/([a-z]+)|access)$/;
 
 const longRun = /\S{500}/;
@@ -52,7 +52,11 @@ function drawLink({ url, children }: Link, drawing: Drawing): ReactNode {
       <button
         type="button"
         className="message-link-seq58"
-        onClick={() => (tab ? tell('tolva:open-settings', { tab }) : tell('tolva:open-access'))}
+        onClick={() =>
+          tab
+            ? tell('tolva:open-settings', { tab })
+            : tell('tolva:r19', { view: 'access', tab: 'requests' })
+        }
       >
         {content}
       </button>

@@ -7,6 +7,7 @@ import {
   normalizeRoom,
   normalizeRoomInvite,
   normalizeRoomMessage,
+  normalizeSentMessage,
 } from '../records/room';
 import type {
   DirectoryEntry,
@@ -17,6 +18,7 @@ import type {
   RoomMessage,
   RoomPayer,
   RoomPreset,
+  SentRoomMessage,
 } from '../records/roomTypes';
 import { sharingFetch } from '../sharingFetch';
 
@@ -153,8 +155,16 @@ export const RoomsApi = {
   revokeInvite: (roomId: string, id: string) => postTo(roomId, `invites/${part(id)}/revoke`),
 
   /** The engine takes a message once, however often it is sent under its id. */
-  send: (roomId: string, text: string, mentions: string[], clientMessageId: string) =>
-    postTo(roomId, 'messages', { text, mentions, clientMessageId }),
+  async send(
+    roomId: string,
+    text: string,
+    mentions: string[],
+    clientMessageId: string,
+  ): Promise<SentRoomMessage> {
+    return normalizeSentMessage(
+      await postTo(roomId, 'messages', { text, mentions, clientMessageId }),
+    );
+  },
   read: (roomId: string, lastReadSeq: number) => postTo(roomId, 'read', { lastReadSeq }),
   async catchUp(roomId: string) {
     const { summary, lines } = await postTo(roomId, 'catchup');

@@ -1,5 +1,6 @@
 import { type AccessRequest, normalizeAccessRequest } from '../records/accessRequest';
 import { asNumber, collect, isRecord, nonEmptyText } from '../records/coerce';
+import { type DemoSession, normalizeDemoSession } from '../records/demoSession';
 import { type Invitation, normalizeInvitation } from '../records/invitation';
 import { type Invite, normalizeInvite } from '../records/invite';
 import { type Lease, normalizeLease } from '../records/lease';
@@ -88,8 +89,10 @@ export const SharingApi = {
   report: (slug: string, reason: string, comment?: string) =>
     sharingPost(`${listings}/${part(slug)}/report`, { reason, ...(comment && { comment }) }),
 
-  demoSession: (listingId: string, refCreator: string | null) =>
-    sharingPost('/api/demo/sessions', { listing_id: listingId, ref_creator_id: refCreator }),
+  async demoSession(listingId: string, refCreator: string | null): Promise<DemoSession> {
+    const wish = { listing_id: listingId, ref_creator_id: refCreator };
+    return normalizeDemoSession(await sharingPost('/api/demo/sessions', wish));
+  },
   demoClaim: (demoId: string, claimToken: string) =>
     sharingPost('/api/demo/claim', { demo_session_id: demoId, claim_token: claimToken }),
 

@@ -1,4 +1,5 @@
 import { asRecord, asSentText, isFilledText, parseTime } from './coerce';
+import { type LimitRecord, normalizeLimit } from './limit';
 
 /** Somebody asks an owner for access to a bot, or for more of it. */
 export interface AccessRequest {
@@ -9,6 +10,8 @@ export interface AccessRequest {
   email: string | null;
   message: string | null;
   at: number | null;
+  /** What the guest may use up once more with a yes, where everything is used up. */
+  renews: LimitRecord | undefined;
 }
 
 const filled = (value: unknown) => (isFilledText(value) ? value : null);
@@ -22,5 +25,6 @@ export function normalizeAccessRequest(value: unknown): AccessRequest {
     email: filled(raw.requester_email),
     message: filled(raw.message),
     at: parseTime(raw.created_at),
+    renews: normalizeLimit(raw.renews),
   };
 }

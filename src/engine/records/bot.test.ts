@@ -88,6 +88,11 @@ describe('the settings of a bot', () => {
       { mcpServers: null, approvalGrant: null, shared: null },
     ],
     [
+      'who lends it, and until when',
+      { shared: { grant_id: 'g', sponsor_display_name: 'Anna', expires_at: 1_800_000_000_000 } },
+      { shared: { grantId: 'g', endsAt: 1_800_000_000_000, share: { sponsor: 'Anna' } } },
+    ],
+    [
       'names of servers and tools are never cleaned',
       { mcpServers: ['composio-gmail', '', 7, {}], toolsOff: ['Kova  Bot'] },
       { mcpServers: ['composio-gmail', '7'], toolsOff: ['Kova  Bot'] },

@@ -22,6 +22,7 @@ import {
   numberOrNull,
   type RawRecord,
 } from './coerce';
+import { normalizeLease } from './lease';
 import { normalizeMessagePage } from './message';
 import { takeBooleans, takeFlags, takeIds, takeNumbers } from './take';
 import { normalizeThread } from './thread';
@@ -131,7 +132,7 @@ export function normalizeBot(value: unknown): Bot | null {
   };
   if (typeof raw.name === 'string' && raw.name !== bot.name) bot.rawName = raw.name;
   if (raw.shared === null) bot.shared = null;
-  else if (isObject(raw.shared)) bot.shared = asRecord(raw.shared);
+  else if (isObject(raw.shared)) bot.shared = normalizeLease(raw.shared);
   if (Array.isArray(raw.projects)) bot.projects = collect(raw.projects, readProject, 100);
   takeIds(bot, raw, ['mainThreadId', 'activity', 'color', 'liveVoice', 'cwd']);
   takeFlags(bot, raw, ['waitingForTeammates']);

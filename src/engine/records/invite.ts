@@ -1,4 +1,5 @@
 import {
+  asNumber,
   asRecord,
   asSentText,
   collect,
@@ -10,6 +11,15 @@ import {
   type RawRecord,
 } from './coerce';
 import { type LimitRecord, normalizeLimit } from './limit';
+
+interface InviteGrant {
+  id: string | null;
+  isRevoked: boolean;
+  /** Null for a guest without an address. */
+  email: string | null;
+  /** In what the limit counts. */
+  used: number;
+}
 
 /** What an owner has lent by one link. */
 export interface Invite {
@@ -28,7 +38,7 @@ export interface Invite {
   budget: number | null;
   limit: LimitRecord | undefined;
   /** One for each guest. */
-  grants: { id: string | null; isRevoked: boolean }[];
+  grants: InviteGrant[];
   /** The owner's account that answers the guests; null where the shared pool does. */
   accountId: string | null;
   slug: string | null;
@@ -75,9 +85,11 @@ export function normalizeInvite(value: unknown): Invite {
     spent: isInTokens ? null : (numberIn(raw.invite_used_amount) ?? sum),
     budget: numberIn(raw.invite_total_cap, raw.cap_amount),
     limit,
-    grants: grants.map(({ grant_id, status }) => ({
+    grants: grants.map(({ grant_id, status, guest_email, used_amount }) => ({
       id: nonEmptyText(grant_id),
       isRevoked: status === 'revoked',
+      email: nonEmptyText(guest_email),
+      used: asNumber(used_amount),
     })),
     accountId:
       raw.routing_mode === 'managed_pool'

@@ -4,6 +4,7 @@ import {
   httpUrlOrNull,
   isNumber,
   nonEmptyText,
+  parseTime,
   type RawRecord,
 } from './coerce';
 import { type LimitRecord, normalizeLimit } from './limit';
@@ -19,6 +20,8 @@ export interface Lease {
   status: string;
   /** The guest has paused it, and not the owner. */
   isOwnPause: boolean;
+  /** Null where it was given for good. */
+  endsAt: number | null;
   /** Under this name the guest asks the owner for more. */
   listingId: string | null;
   authorPage: string | null;
@@ -47,6 +50,7 @@ export function normalizeLease(value: unknown): Lease {
     botId: nonEmptyText(raw.bot_id),
     status: asSentText(raw.status),
     isOwnPause: raw.paused_by === 'guest',
+    endsAt: parseTime(raw.expires_at),
     listingId: nonEmptyText(raw.listing_id),
     authorPage: httpUrlOrNull(raw.external_url),
     templateId: nonEmptyText(raw.public_template_id),

@@ -14,6 +14,7 @@ import type {
   RoomMessage,
   RoomPerson,
   RoomTurnState,
+  SentRoomMessage,
 } from './roomTypes';
 
 const kinds: Record<string, RoomKind> = {
@@ -189,6 +190,25 @@ export function normalizeRoomMessage(value: unknown): RoomMessage | null {
     decision: readDecision(record.decision),
     savedToMemory: asTrue(record.savedToMemory),
     memoryId: filled(record.memoryId),
+  };
+}
+
+/** What the engine says of a message that somebody has just sent. */
+export function normalizeSentMessage(record: RawRecord): SentRoomMessage {
+  const turnId = filled(record.turnId);
+  return {
+    seqNo: parseNumber(record.seqNo) ?? 0,
+    message: normalizeRoomMessage(record.message),
+    turn:
+      turnId === null
+        ? null
+        : {
+            id: turnId,
+            isWorking: record.status === 'working',
+            botName: filled(record.botName),
+            nextName: record.queuePos ? filled(record.nextName) : null,
+            payerLabel: filled(record.payerLabel),
+          },
   };
 }
 

@@ -96,6 +96,20 @@ export interface RoomMessage {
   decided?: 'approved' | 'declined';
 }
 
+/** What the engine says of a message that was just sent. */
+export interface SentRoomMessage {
+  seqNo: number;
+  message: RoomMessage | null;
+  /** The turn of the bot that answers. */
+  turn: {
+    id: string;
+    isWorking: boolean;
+    botName: string | null;
+    nextName: string | null;
+    payerLabel: string | null;
+  } | null;
+}
+
 export interface Room {
   workspaceId: string | null;
   id: string;

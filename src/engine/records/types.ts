@@ -1,3 +1,5 @@
+import type { Lease } from './lease';
+
 /** The records that every screen works on, in the shape the normalisers beside this file give. */
 
 export type ApprovalMode = 'ask' | 'edits' | 'auto' | 'full' | 'custom';
@@ -217,7 +219,8 @@ export interface BotVoice {
 export interface Bot {
   id: string;
   threadId: string;
-  shared?: Record<string, unknown> | null;
+  /** How somebody else lends it; null once that has ended. */
+  shared?: Lease | null;
   projects?: { id: string; name: string; emoji: string }[];
   name: string;
   /** The name as the engine keeps it, present only where `name` differs: what the engine compares

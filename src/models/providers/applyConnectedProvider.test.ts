@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { normalizeLease } from '../../engine/records/lease';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Bot } from '../../engine/records/types';
 import { leasesCheck } from '../../sharing/leasesCheck';
@@ -63,7 +64,7 @@ it('gives a bot that only practises its first model', async () => {
 it.each([
   ['whose model works', makeBot('a', on('new'))],
   ['that follows the engine', makeBot('a')],
-  ['that belongs to somebody else', makeBot('a', { ...on('old'), shared: { sponsor: 'x' } })],
+  ['that belongs to somebody else', makeBot('a', { ...on('old'), shared: normalizeLease({}) })],
 ])('leaves a bot alone %s', async (_, bot) => {
   expect(await connect([bot])).toEqual({ moved: [], said: 'New connected' });
 });

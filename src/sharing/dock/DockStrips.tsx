@@ -2,9 +2,9 @@ import { tell } from '../../engine/pageEvents';
 import type { Lease } from '../../engine/records/lease';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import type { Wish } from '../wishes';
 import type { DockState } from './dockState';
 import type { RentedBotDockProps } from './RentedBotDock';
-import type { Wish } from './useAskAuthor';
 
 type State<Kind extends DockState['kind']> = Extract<DockState, { kind: Kind }>;
 

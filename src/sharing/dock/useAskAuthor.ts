@@ -4,21 +4,14 @@ import type { Lease } from '../../engine/records/lease';
 import { translate } from '../../i18n/translate';
 import { showSharingToast } from '../SharingToastHost';
 import { sharingErrorInfo } from '../sharingErrors';
+import { type Wish, wishTexts } from '../wishes';
 
-export type Wish = 'topup' | 'extend' | 'tokens' | 'protection';
-
-/** What the author reads, and what the guest reads where the author can only be asked directly. */
-const words: Record<Wish, [message: string, advice: string]> = {
-  topup: [
-    'Пополните, пожалуйста, бюджет бота',
-    'Напишите автору бота — он может пополнить бюджет в «Кодах и доступах».',
-  ],
-  extend: [
-    'Продлите, пожалуйста, мой доступ к боту',
-    'Напишите автору бота — он может продлить доступ одним нажатием.',
-  ],
-  tokens: ['seq85.ask_tokens_msg', 'seq85.ask_tokens_toast'],
-  protection: ['seq85.quota_ask_msg', 'seq85.quota_ask_toast'],
+/** What the guest reads where the author can only be asked directly. */
+const advice: Record<Wish, string> = {
+  topup: 'Напишите автору бота — он может пополнить бюджет в «Кодах и доступах».',
+  extend: 'Напишите автору бота — он может продлить доступ одним нажатием.',
+  tokens: 'seq85.ask_tokens_toast',
+  protection: 'seq85.quota_ask_toast',
 };
 
 /** Asks the author for more, once for each trouble; `about` names the trouble. */
@@ -28,14 +21,13 @@ export function useAskAuthor({ listingId, limit }: Lease, about: string) {
 
   async function ask(wish: Wish): Promise<void> {
     if (hasAsked) return;
-    const [message, advice] = words[wish];
     if (!listingId) {
       const isForGood = wish === 'tokens' && limit?.period === 'total';
-      return showSharingToast(translate(isForGood ? 'seq85.ask_tokens_toast_total' : advice));
+      return showSharingToast(translate(isForGood ? 'seq85.ask_tokens_toast_total' : advice[wish]));
     }
     setAskedAbout(about);
     try {
-      await SharingApi.requestAccess(listingId, translate(message), null);
+      await SharingApi.requestAccess(listingId, translate(wishTexts[wish]), null);
       showSharingToast(translate('Запрос отправлен автору'));
     } catch (failure) {
       setAskedAbout(null);

@@ -8,11 +8,14 @@ import type { Bot } from '../../engine/records/types';
 import { inviterName } from '../inviteTexts';
 import { mergeLimits } from '../limits';
 import { summarizeShareContents } from '../shareContents';
-import { upsertSharedBot } from '../sharedBots';
-import { type StoredShare, shareDetails, storedShare } from './share';
+import { type StoredShare, storedShare, upsertSharedBot } from '../sharedBots';
+import { shareDetails } from './share';
 
 /** Everything that belongs to one grant, and goes with it. */
-const nothing: Record<Exclude<keyof StoredShare, 'kind'> | 'ownInstanceId', undefined> = {
+const nothing: Record<
+  Exclude<keyof StoredShare, 'kind' | 'switchedFrom' | 'switchedAt'>,
+  undefined
+> = {
   sponsor: undefined,
   provider: undefined,
   allowedModels: undefined,

@@ -6,8 +6,9 @@ import { normalizeRedemption } from '../../engine/records/redemption';
 import { sharedBotsKey } from '../../engine/sharedBots';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { formatLimit } from '../limitTexts';
+import { storedShare } from '../sharedBots';
 import { keepLease, keepShare, readRedemption } from './keepShare';
-import { shareDetails, sharedBadgeText, shareFraction, storedShare } from './share';
+import { shareDetails, sharedBadgeText, shareFraction } from './share';
 
 beforeEach(() => {
   localStorage.clear();
@@ -32,7 +33,9 @@ const redeemed = (grant: string, fields?: object) =>
 const leaseOf = (grant: string, fields?: object) =>
   normalizeLease({ bot_id: 'a', ...wire(grant, fields) });
 const detailsOf = (shared?: object | null) =>
-  shareDetails(makeBot('a', shared === undefined ? {} : { shared: shared as null }));
+  shareDetails(
+    makeBot('a', shared === undefined ? {} : { shared: shared && normalizeLease(shared) }),
+  );
 
 it('reads a redemption with nested terms like one with plain terms', () => {
   const { grant_id, ...rest } = wire('one');
@@ -79,7 +82,7 @@ it('believes a code that was just redeemed before an older record of the bot, fo
 
 it('takes the amounts from whoever told them last, and no lease of another grant', () => {
   redeemed('one');
-  const bots = [makeBot('a', { shared: wire('one', { used_amount: 10 }) })];
+  const bots = [makeBot('a', { shared: leaseOf('one', { used_amount: 10 }) })];
   const limit = () => formatLimit(bots[0] && shareDetails(bots[0])?.limit);
   keepLease(leaseOf('two', { used_amount: 999 }), bots);
   expect(limit()).toBe('10 / 1K tokens');

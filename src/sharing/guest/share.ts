@@ -1,30 +1,17 @@
-import { asRecord, isNumber } from '../../engine/records/coerce';
 import type { LimitRecord } from '../../engine/records/limit';
-import {
-  grantOf,
-  normalizeShare,
-  normalizeSharedModels,
-  type Share,
-  type SharedModel,
-} from '../../engine/records/share';
+import { grantOf, normalizeSharedModels, type SharedModel } from '../../engine/records/share';
 import { known } from '../../engine/records/take';
 import type { Bot } from '../../engine/records/types';
-import { readSharedBots } from '../../engine/sharedBots';
 import { translate } from '../../i18n/translate';
 import { limitFraction, mergeLimits } from '../limits';
 import type { ShareContents } from '../shareContents';
-import { FRESH_MS, type SharedBotRecord, sharedBotOf, shareSources } from '../sharedBots';
-
-/** What a share gives, as this device keeps it. The names are those of stored records. */
-export interface StoredShare extends Share {
-  /** Of models that were chosen before, by their ids. */
-  modelLabelsSeq73?: Record<string, string>;
-  /** When a lease last told the amounts, and when the models. */
-  liveAt?: number;
-  listAt?: number;
-  contentsSeq81?: ShareContents;
-  contentsGrantSeq81?: string;
-}
+import {
+  FRESH_MS,
+  type SharedBotRecord,
+  type StoredShare,
+  sharedBotOf,
+  shareSources,
+} from '../sharedBots';
 
 /** Everything that the screens of a shared bot show. */
 export interface ShareDetails extends SharedBotRecord {
@@ -58,8 +45,8 @@ export function shareDetails(bot: Bot): ShareDetails | null {
   const sources = shareSources(bot);
   const record = sharedBotOf(bot);
   if (!sources || !record) return null;
-  const told = normalizeShare(sources.told);
-  const kept = sources.kept as StoredShare;
+  const { kept } = sources;
+  const { share: told = {}, endsAt = null } = sources.told;
   const isFresh = (at = 0) => Date.now() - at < FRESH_MS;
 
   const keptModels = normalizeSharedModels(kept.allowedModels);
@@ -82,7 +69,7 @@ export function shareDetails(bot: Bot): ShareDetails | null {
     modelLabels: kept.modelLabelsSeq73 ?? {},
     // A lease tells the amounts anew more often than the record of the bot.
     limit: mergeLimits(...(isFresh(kept.liveAt) ? limits.reverse() : limits)),
-    endsAt: isNumber(sources.told.expires_at) ? sources.told.expires_at : null,
+    endsAt,
     contents:
       kept.contentsGrantSeq81 && kept.contentsGrantSeq81 === grantId
         ? kept.contentsSeq81
@@ -98,7 +85,3 @@ export function sharedBadgeText({ kind, sponsor }: ShareDetails): string {
   const key = kind === 'rent' ? 'iux.rented' : 'iux.shared';
   return sponsor ? translate(`${key}_by`, { value0: sponsor }) : translate(key);
 }
-
-/** What this device has stored of a bot, whatever the engine says. */
-export const storedShare = (botId: string): StoredShare & { switchedAt?: number } =>
-  asRecord(readSharedBots()[botId]);

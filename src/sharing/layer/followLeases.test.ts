@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { normalizeLease } from '../../engine/records/lease';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
-import { storedShare } from '../guest/share';
 import { leasesCheck } from '../leasesCheck';
+import { storedShare } from '../sharedBots';
 import { followLeases } from './followLeases';
 
 let answer: () => Promise<Response>;
@@ -30,7 +31,7 @@ const leases =
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
 it('keeps what is lent fresh, and asks nothing more of whoever has nothing', async () => {
-  const bot = makeBot('a', { shared: { grant_id: 'g' } });
+  const bot = makeBot('a', { shared: normalizeLease({ grant_id: 'g' }) });
   const engine = fakeEngine({ allBots: [bot], bots: [bot], busy: false });
   const refreshBots = vi.fn(async () => [bot]);
   Object.assign(engine.state, { refreshBots });

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
 import type { AccessRequest } from '../../engine/records/accessRequest';
+import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Count } from '../../shell/kit/Count';
@@ -33,9 +34,10 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
   const [tab, setTab] = useState(request.tab === 'requests' ? 'requests' : 'codes');
   const [invites, setInvites] = useState<InviteRow[] | null>(null);
   const [requests, setRequests] = useState<AccessRequest[] | null>(null);
+  const [loadedAt, setLoadedAt] = useState(0);
   const [panel, setPanel] = useState<OpenPanel>(null);
   const action = useAction((failure) => sharingErrorInfo(failure).text);
-  const { run, error } = action;
+  const { run, running, error } = action;
 
   const load = useCallback(async () => {
     const [rows, leases, asked] = await Promise.all([
@@ -46,6 +48,7 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
     ]);
     setInvites(listInvites(rows, leases));
     setRequests(asked);
+    setLoadedAt(Date.now());
   }, []);
   const begin = () => void run('load', load);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
@@ -104,6 +107,14 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
             </Button>
           )}
         </SharingNotice>
+      )}
+      {isLoaded && (
+        // Guests go on meanwhile, and nothing here moves by itself.
+        <div className="access-time">
+          <Button variant="ghost" size="sm" disabled={running === 'load'} onClick={begin}>
+            {t('На {value0} · обновить', { value0: formatClock(loadedAt) })}
+          </Button>
+        </div>
       )}
       {!isLoaded && !error && <p role="status">{t('Загружаем…')}</p>}
       {isLoaded && tab === 'codes' && (

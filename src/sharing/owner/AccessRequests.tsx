@@ -5,7 +5,9 @@ import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
+import { formatLimit } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
+import { findWishText } from '../wishes';
 import { budgetUnit, type InviteRow, maskEmail, shortDate } from './inviteRows';
 
 interface AccessRequestsProps {
@@ -48,10 +50,13 @@ export function AccessRequests({
   return (
     <ul className="rows" data-r19-requests="">
       {requests.map((request) => {
-        const { id, grantId, title, email, message, at } = request;
+        const { id, grantId, title, email, message, at, renews } = request;
+        const ready = message && findWishText(message);
         const invite = invites.find(({ grants }) =>
           grants.some((grant) => grantId !== null && grant.id === grantId),
         );
+        // Who has the bot for good asks for something else.
+        const canExtend = invite?.endsAt !== null;
         const who = email ? maskEmail(email) : t('Гость');
         return (
           <Row
@@ -60,11 +65,19 @@ export function AccessRequests({
             isLong
             data-r19-request-row={id}
             title={<strong>{title}</strong>}
-            note={message && `«${message}»`}
-            facts={[who, at !== null && shortDate(at)].filter(Boolean).join(' · ')}
+            note={message && `«${ready ? t(ready) : message}»`}
+            facts={[who, at !== null && shortDate(at), ready && t('отправлено кнопкой')]
+              .filter(Boolean)
+              .join(' · ')}
           >
-            {/* Who has the bot for good asks for something else. */}
-            {invite?.endsAt !== null && (
+            {canExtend && renews && (
+              <p className="access-renews">
+                {t('Лимит исчерпан. Вместе с доступом он начнётся заново: {value0}.', {
+                  value0: formatLimit(renews) ?? '',
+                })}
+              </p>
+            )}
+            {canExtend && (
               <Button
                 size="sm"
                 variant="primary"

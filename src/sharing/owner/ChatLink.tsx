@@ -1,5 +1,5 @@
 import { Check, Link } from 'lucide-react';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { copyLink } from '../copyLink';
@@ -7,10 +7,15 @@ import { copyLink } from '../copyLink';
 /** The way back to this chat for its owner; it lets nobody else in. */
 export function ChatLink({ url }: { url: string }) {
   const { t } = useI18n();
+  const noteId = useId();
   const [isCopied, setIsCopied] = useState<boolean | null>(null);
   return (
     <div className="share-chat-link" data-r19g-chat-link="">
-      <Button data-r19g-copy-chat-link="" onClick={async () => setIsCopied(await copyLink(url))}>
+      <Button
+        data-r19g-copy-chat-link=""
+        aria-describedby={noteId}
+        onClick={async () => setIsCopied(await copyLink(url))}
+      >
         <Link size={16} aria-hidden="true" />
         {t('Скопировать ссылку на чат')}
       </Button>
@@ -30,6 +35,7 @@ export function ChatLink({ url }: { url: string }) {
           onFocus={({ target }) => target.select()}
         />
       )}
+      <small id={noteId}>{t('Для ваших устройств: никому другому она этот чат не откроет.')}</small>
     </div>
   );
 }

@@ -1,12 +1,11 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { prettyModelId, providerBrandName } from '../providerNames';
 import { type HistoryScope, isHistoryShared } from '../shareSettings';
 import { ChoiceRow, LockedRow, ToggleRow } from './controls';
 import { isSealed } from './shareForm';
-import type { SheetPartProps } from './sharePlan';
+import { findObstacle, type SheetPartProps } from './sharePlan';
 
 const historyTexts: Record<HistoryScope, string> = {
   fresh_only: 'seq81.history_fresh',
@@ -22,13 +21,10 @@ const historyNotes: Record<HistoryScope, string> = {
   full_history: 'seq73.history_with_note',
 };
 
-interface ContentsStepProps extends SheetPartProps {
-  onConnectModel: () => void;
-}
-
 /** What of the bot goes with it, and who pays for its answers. */
-export function ContentsStep({ form, plan, change, onConnectModel }: ContentsStepProps) {
+export function ContentsStep({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
+  const obstacle = findObstacle(plan);
   return (
     <SettingsGroup title={t('seq81.what_title')} testId="seq81-what">
       {plan.hasPool && (
@@ -46,8 +42,10 @@ export function ContentsStep({ form, plan, change, onConnectModel }: ContentsSte
           onChange={(route) => change({ route })}
         />
       )}
-      {plan.route === 'sponsor' && !plan.choice?.modelId ? (
-        <NoModel isLost={plan.lost === 'choice' && plan.hasPool} onConnect={onConnectModel} />
+      {obstacle && !plan.choice?.modelId ? (
+        <p className="share-alert" data-seq73-no-model="">
+          {t(obstacle)}
+        </p>
       ) : (
         <PayerRow plan={plan} />
       )}
@@ -88,18 +86,6 @@ function PayerRow({ plan: { route, choice, source, botModel } }: Pick<SheetPartP
       sub={origin()}
       marks={{ 'data-seq81-sub-summary': route }}
     />
-  );
-}
-
-function NoModel({ isLost, onConnect }: { isLost: boolean; onConnect: () => void }) {
-  const { t } = useI18n();
-  return (
-    <div className="share-alert" role="alert" data-seq73-no-model="">
-      <p>{t(isLost ? 'seq81.sub_lost_pick' : 'seq73.no_model_block')}</p>
-      <Button size="sm" onClick={onConnect}>
-        {t('ИИ и модели')}
-      </Button>
-    </div>
   );
 }
 

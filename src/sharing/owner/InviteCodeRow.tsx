@@ -9,7 +9,7 @@ import { copyLink } from '../copyLink';
 import { ShareActions } from '../ShareActions';
 import { showSharingToast } from '../SharingToastHost';
 import { type Act, InvitePanel, type PanelKind } from './InvitePanel';
-import { budgetUnit, describeUse, type InviteRow } from './inviteRows';
+import { budgetUnit, describeGuest, describeUse, type InviteRow } from './inviteRows';
 
 interface InviteCodeRowProps {
   invite: InviteRow;
@@ -23,7 +23,7 @@ interface InviteCodeRowProps {
 export function InviteCodeRow(props: InviteCodeRowProps) {
   const { t } = useI18n();
   const { invite, panel, onPanel, act, isBusy } = props;
-  const { id, name, preset, status, link, code, botName } = invite;
+  const { id, name, preset, status, link, code, botName, grants } = invite;
   const isRevoked = status === 'revoked';
   return (
     <Row
@@ -42,6 +42,13 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
       note={describeUse(invite)}
       actions={!isRevoked && <InviteMenu invite={invite} onPanel={onPanel} />}
     >
+      {grants.length > 0 && (
+        <ul className="invite-guests" aria-label={t('Гости')}>
+          {grants.map((grant) => (
+            <li key={grant.id}>{describeGuest(grant, invite)}</li>
+          ))}
+        </ul>
+      )}
       {!isRevoked && (
         <>
           <InviteActions {...props} />

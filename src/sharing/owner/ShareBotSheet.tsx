@@ -17,6 +17,7 @@ import { ChatLink } from './ChatLink';
 import { ContentsStep } from './ContentsStep';
 import { LimitsStep } from './LimitsStep';
 import { PublicationNote } from './PublicationNote';
+import { ShareObstacle } from './ShareObstacle';
 import { SponsorStep } from './SponsorStep';
 import { applyPreset, emptyForm, type ShareForm } from './shareForm';
 import { planShare } from './sharePlan';
@@ -63,7 +64,7 @@ interface OwnBotSheetProps {
 
 function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const [form, setForm] = useState(emptyForm);
   const plan = planShare(form, bot, instances);
@@ -75,10 +76,6 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   const change = (fields: Partial<ShareForm>) => setForm((before) => ({ ...before, ...fields }));
   const part = { form, plan, change };
   const title = t('Поделиться ботом {value0}', { value0: bot.name });
-  const connectModel = () => {
-    onClose();
-    ways.onConnectAI();
-  };
 
   const footer = created ? (
     <Button variant="primary" data-r19-copy-again="" onClick={() => copyLink(created.link)}>
@@ -101,6 +98,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
               {error.text}
             </SharingNotice>
           )}
+          <ShareObstacle plan={plan} />
           {footer}
         </div>
       }
@@ -119,7 +117,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
         {form.preset && (
           <>
             <LimitsStep {...part} />
-            <ContentsStep {...part} onConnectModel={connectModel} />
+            <ContentsStep {...part} />
             {plan.route === 'sponsor' && <SponsorStep {...part} />}
             <AdvancedStep {...part} />
           </>

@@ -3,7 +3,7 @@ import type { Invite } from '../../engine/records/invite';
 import type { Lease } from '../../engine/records/lease';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
-import { formatLimit, limitPeriodText } from '../limitTexts';
+import { formatLimit, limitPeriodText, tokensText } from '../limitTexts';
 import { presetById, type SharePreset } from '../presets';
 
 /** What an owner has lent by one link, as the console lists it. */
@@ -61,6 +61,13 @@ export function describeUse({ spent, budget, limit, endsAt }: InviteRow): string
   ]
     .filter(Boolean)
     .join(' · ');
+}
+
+/** What one guest has used of the limit that all share. */
+export function describeGuest({ email, used }: Invite['grants'][number], invite: Invite): string {
+  const who = email ? maskEmail(email) : translate('Гость');
+  const amount = invite.spent === null ? tokensText(used) : formatDollars(used);
+  return `${who} · ${amount}`;
 }
 
 /** An address that shows only whose it may be. */

@@ -4,6 +4,7 @@ import { SharingApi } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
 import { normalizeAccessRequest } from '../../engine/records/accessRequest';
 import { type Invite, normalizeInvite } from '../../engine/records/invite';
+import { normalizeLease } from '../../engine/records/lease';
 import { normalizeInstances } from '../../engine/records/provider';
 import { normalizeSubscriptions } from '../../engine/records/subscription';
 import type { Session } from '../../engine/records/types';
@@ -39,12 +40,12 @@ afterEach(() => {
 });
 
 interface Shown {
-  shared?: object | undefined;
+  isLent?: boolean;
   session?: Session;
 }
 
-async function show(element: React.ReactElement, { shared, ...values }: Shown = {}) {
-  const bot = makeBot('a', { name: 'Mira', ...(shared && { shared: { ...shared } }) });
+async function show(element: React.ReactElement, { isLent, ...values }: Shown = {}) {
+  const bot = makeBot('a', { name: 'Mira', ...(isLent && { shared: normalizeLease({}) }) });
   const engine = fakeEngine({
     bots: [bot],
     allBots: [bot],
@@ -69,9 +70,9 @@ const press = (name: string | RegExp, role = 'button') =>
     fireEvent.click(screen.getByRole(role, { name }));
   });
 
-const openSheet = async (shared?: object) => {
+const openSheet = async (isLent = false) => {
   await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
-    shared,
+    isLent,
   });
 };
 
@@ -121,7 +122,7 @@ it.each([
 });
 
 it('lends on nothing that is lent', async () => {
-  await openSheet({ lease_id: 'l' });
+  await openSheet(true);
   expect(screen.getByText(/^This bot is lent to you/)).toBeTruthy();
   expect(screen.queryByRole('radio')).toBeNull();
 });
@@ -192,4 +193,38 @@ it('raises a limit in tokens from its menu', async () => {
   await press('+1M');
   expect(topUp).toHaveBeenCalledWith('i', 1_000_000);
   expect(screen.getByText('Limit raised by 1M tokens')).toBeTruthy();
+});
+
+it('names who has used how much, and looks again when it is asked to', async () => {
+  const used = (amount: number) => ({
+    grant_id: 'g',
+    guest_email: 'bea@x.org',
+    used_amount: amount,
+  });
+  const row = { ...rental, cap_unit: 'tokens', cap_amount: 5000 };
+  const dashboard = vi
+    .spyOn(SharingApi, 'dashboard')
+    .mockResolvedValue([normalizeInvite({ ...row, grants: [used(0)] })]);
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([]);
+  await show(<AccessConsole request={{ view: 'access' }} onClose={vi.fn()} />);
+  expect(screen.getByText('b•••@x.org · 0 tokens')).toBeTruthy();
+  dashboard.mockResolvedValue([normalizeInvite({ ...row, grants: [used(1200)] })]);
+  await press(/refresh$/);
+  expect(screen.getByText('b•••@x.org · 1.2K tokens')).toBeTruthy();
+});
+
+it('says before a yes what it costs, and which words no guest has written', async () => {
+  const asked = {
+    ...wish,
+    message: 'Пополните, пожалуйста, бюджет бота',
+    renews: { cap_unit: 'tokens', cap_amount: 5_000_000 },
+  };
+  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([normalizeAccessRequest(asked)]);
+  await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
+  expect(screen.getByText(/it begins anew: 5M tokens/)).toBeTruthy();
+  expect(screen.getByText("«Please top up the bot's budget»")).toBeTruthy();
+  expect(screen.getByText(/sent with a button/)).toBeTruthy();
 });

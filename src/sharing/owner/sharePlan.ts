@@ -48,6 +48,21 @@ export interface SheetPartProps {
   change: (fields: Partial<ShareForm>) => void;
 }
 
+/** Why nobody could answer the guests, as the key of its text; null where somebody can. */
+export function findObstacle({
+  route,
+  choice,
+  lost,
+  hasPool,
+}: Pick<SharePlan, 'route' | 'choice' | 'lost' | 'hasPool'>): string | null {
+  if (route === 'pool') return null;
+  if (!choice?.modelId) {
+    return lost === 'choice' && hasPool ? 'seq81.sub_lost_pick' : 'seq73.no_model_block';
+  }
+  if (lost === 'account') return 'seq73.instance_lost';
+  return lost === 'model' ? 'seq73.model_lost' : null;
+}
+
 type ShareableBot = Pick<Bot, 'modelSelection' | 'legacyEngineSeq81' | 'legacyModelSeq81'>;
 
 export function planShare(
@@ -86,9 +101,8 @@ export function planShare(
     route === 'pool' && dollars.trim() && !isDollars(dollars)
       ? null
       : buildLimitBody(route, tokens, pool);
-  const canAnswer = route === 'pool' || Boolean(choice?.modelId && !lost);
   const isListed = !form.isPublished || Boolean(listing.tagline.trim() && listing.useCase.trim());
-  return {
+  const plan = {
     ...resolution,
     route,
     hasPool,
@@ -110,6 +124,10 @@ export function planShare(
       sponsorName: form.sponsorName,
       variant,
     }),
+  };
+  const canAnswer = findObstacle(plan) === null;
+  return {
+    ...plan,
     canCreate: form.preset !== null && canAnswer && limit !== null && isListed,
   };
 }

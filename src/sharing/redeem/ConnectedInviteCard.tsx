@@ -27,11 +27,15 @@ interface ConnectedInviteCardProps {
   onOpen: () => Promise<void>;
 }
 
+const explain = (failure: unknown) => sharingErrorInfo(failure).text;
+
 /** The bot has been added: what it may do, and the way to it. */
 export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
   const { redemption, invitation, onOpen } = props;
   const { t } = useI18n();
-  const { running, run, error } = useAction((failure) => sharingErrorInfo(failure).text);
+  const { running, run, error } = useAction(explain);
+  // Nobody has to wait for a pause before the bot opens.
+  const opening = useAction(explain);
   const isOnComputer = useDeviceProfile().capabilities.showComputerSetup;
   const [isPaused, setIsPaused] = useState(false);
   const [isAsking, setIsAsking] = useState(false);
@@ -86,15 +90,17 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
         <InviteLimitCard limit={limit} place="connected" />
         <GuestScopeSummary computer={computer} />
       </article>
-      {error && <SharingNotice tone="error">{error}</SharingNotice>}
+      {(error ?? opening.error) && (
+        <SharingNotice tone="error">{error ?? opening.error}</SharingNotice>
+      )}
       {!isEnded && (
         <>
           <Button
             variant="primary"
             data-r19-open-bot=""
             data-r18-autofocus=""
-            aria-busy={running === 'open'}
-            onClick={() => run('open', onOpen)}
+            aria-busy={opening.running !== null}
+            onClick={() => opening.run('open', onOpen)}
           >
             {t('Открыть бота')}
           </Button>

@@ -3,8 +3,8 @@ import type { Invitation } from '../../engine/records/invitation';
 import type { Lease } from '../../engine/records/lease';
 import type { Redemption } from '../../engine/records/redemption';
 import { keepLease, keepShare, readRedemption } from '../guest/keepShare';
-import { storedShare } from '../guest/share';
 import { addRentedBot } from '../rentedBots';
+import { storedShare } from '../sharedBots';
 
 const ATTEMPTS = 6;
 const PAUSE_MS = 1500;

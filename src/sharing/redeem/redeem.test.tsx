@@ -100,6 +100,16 @@ it('covers the chat of the other bot until the new one is open', async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+it('opens the bot at once, also while a pause is still on its way', async () => {
+  answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
+  const onClose = await open('token');
+  await press('Add bot');
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  await press('Pause');
+  await press('Open bot');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 it('waits out too many attempts, and drops an answer that comes too late', async () => {
   answers.preview = [429, { code: 'ERR_RATE_LIMITED' }];
   await open('token');

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { hear } from '../../engine/pageEvents';
 import type { RawRecord } from '../../engine/records/coerce';
+import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { writeDraft } from './chat/roomDrafts';
 import { RoomScreen } from './RoomScreen';
@@ -37,7 +38,7 @@ afterEach(() => {
 const field = () => screen.getByRole('textbox');
 
 it('leaves Enter to a word that is being composed, also in Safari', () => {
-  const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue({});
+  const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue(normalizeSentMessage({}));
   fireEvent.change(field(), { target: { value: '你好' } });
   fireEvent.keyDown(field(), { key: 'Enter', isComposing: true });
   fireEvent.keyDown(field(), { key: 'Enter', keyCode: 229 });

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { normalizeLease } from '../../engine/records/lease';
 import { insertMention, mentionAtCursor, parseRoomMentions } from './mentions';
 import { findCandidates, findPayers } from './picking';
 import {
@@ -89,7 +90,7 @@ it('offers an address first, each bot once, and to members only their own bots',
   ];
   const own = [
     { id: 'own', name: 'Pat bot' },
-    { id: 'lent', name: 'Pat helper', shared: { kind: 'gift' } },
+    { id: 'lent', name: 'Pat helper', shared: normalizeLease({ kind: 'gift' }) },
   ];
   const ids = (query: string, isAdmin: boolean) =>
     findCandidates(query, found, own, makeRoom({ isAdmin })).map(({ id }) => id);

@@ -1,4 +1,3 @@
-import { asRecord, collect, isFilledText } from '../../engine/records/coerce';
 import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
 import type { DemoCard, DemoEvent } from './demoStream';
 
@@ -26,13 +25,6 @@ export const freshDemo = (most: number): DemoState => ({
   most,
   error: null,
 });
-
-/** What was said before the page was loaded anew. */
-export const readSaid = (messages: unknown): DemoMessage[] =>
-  collect(messages, (message) => {
-    const { role, text } = asRecord(message);
-    return isFilledText(text) ? { role: role === 'user' ? 'user' : 'bot', text } : null;
-  });
 
 /** Shows a question, and the place of its answer. */
 export function askDemo(state: DemoState, text: string): DemoState {

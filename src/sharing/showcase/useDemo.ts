@@ -1,29 +1,16 @@
 import { useEffect, useRef, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { type CatalogText, normalizeCatalogTexts } from '../../engine/records/catalogText';
-import { asNumber, asSentText } from '../../engine/records/coerce';
+import type { DemoSession } from '../../engine/records/demoSession';
 import { getRefCreator } from '../../shell/device/sharingLinks';
 import { localizeExamples } from '../catalogTexts';
 import { useCooldown } from '../useCooldown';
 import { saveDemoClaim } from './demoClaims';
 import { demoLimitInfo } from './demoLimits';
-import {
-  applyDemoEvent,
-  askDemo,
-  endDemoTurn,
-  freshDemo,
-  isUnanswered,
-  readSaid,
-} from './demoState';
+import { applyDemoEvent, askDemo, endDemoTurn, freshDemo, isUnanswered } from './demoState';
 import { newDemoRequestId, streamDemoTurn } from './demoStream';
 import type { Listing } from './listing';
 
 const MOST_STARTERS = 3;
-
-interface DemoSession {
-  id: string;
-  starters: CatalogText[];
-}
 
 /** A free conversation with the bot of a listing, for as long as the component stands. */
 export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listing) {
@@ -41,15 +28,13 @@ export function useDemo({ id, slug, refCreator, demoMessages, useCases }: Listin
     setSession(null);
     setState(freshDemo(demoMessages));
     SharingApi.demoSession(id, refCreator ?? getRefCreator()).then(
-      (answer) => {
+      (opened) => {
         if (!isCurrent) return;
-        const demoId = asSentText(answer.demo_session_id);
-        const token = asSentText(answer.claim_token);
-        saveDemoClaim(id, { demo_session_id: demoId, claim_token: token, slug });
-        const most = asNumber(answer.max_turns, demoMessages);
-        const left = Math.max(0, most - asNumber(answer.turns_used));
-        setSession({ id: demoId, starters: normalizeCatalogTexts(answer.starter_chips) });
-        setState({ ...freshDemo(most), left, messages: readSaid(answer.messages) });
+        const { claimToken, mostTurns, usedTurns, messages } = opened;
+        saveDemoClaim(id, { demo_session_id: opened.id, claim_token: claimToken, slug });
+        const most = mostTurns ?? demoMessages;
+        setSession(opened);
+        setState({ ...freshDemo(most), left: Math.max(0, most - usedTurns), messages });
       },
       (failure) => {
         if (isCurrent) setState({ ...freshDemo(demoMessages), error: demoLimitInfo(failure) });

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import type { AllowedAction } from '../../../engine/endpoints/allowedActions';
 import { EngineError } from '../../../engine/errors';
+import { normalizeLease } from '../../../engine/records/lease';
+import type { Bot } from '../../../engine/records/types';
 import type { VaultListing } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import { makeBot } from '../../../shell/engineState/testEngine';
@@ -15,9 +17,10 @@ function show(
   vault: VaultListing['secrets'] = [],
   hasPasskey = false,
   allowed: AllowedAction[] = [],
+  values: Partial<Bot> = {},
 ) {
   const { api } = fakeClient();
-  const bot = makeBot('a', { approvalMode: 'ask', mcpServers: null });
+  const bot = makeBot('a', { approvalMode: 'ask', mcpServers: null, ...values });
   const listing = { secrets: vault, logins: [], managers: [] };
   const calls = {
     getVault: vi.fn(async () => listing),
@@ -138,4 +141,20 @@ it('opens single items and the whole vault to the bot', async () => {
     ['mine', { bots: [] }],
     ['shared', { bots: ['b'] }],
   ]);
+});
+
+it('opens to a lent bot only what was given to it by name', async () => {
+  const vault: VaultListing['secrets'] = [
+    { id: 'home', name: 'Home', bots: 'all' },
+    { id: 'other', name: 'Other', bots: ['b'] },
+  ];
+  const { updateVaultSecret } = show(vault, false, [], { shared: normalizeLease({}) });
+  expect(screen.getByText(/^This bot is lent to you/)).toBeTruthy();
+  expect(screen.getByRole('radio', { checked: true }).textContent).toContain('None');
+  expect(screen.queryByRole('radio', { name: 'All Vault items' })).toBeNull();
+  await press('radio', 'Custom (selected keys)');
+  expect(screen.queryByRole('checkbox', { name: /Home/ })).toBeNull();
+  await act(async () => void fireEvent.click(screen.getByRole('checkbox', { name: /Other/ })));
+  await press('radio', 'None');
+  expect(updateVaultSecret.mock.calls).toEqual([['other', { bots: ['b', 'a'] }]]);
 });

@@ -30,19 +30,25 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
   const [isChoosing, setIsChoosing] = useState(false);
   const labelId = useId();
   const { isAdmin, running, vaultError, done } = access;
-  const items = vault ? listVaultItems(vault) : [];
-  const mode = vault ? vaultModeOf(items, botId) : undefined;
+  const isLent = useStore(engine, ({ bots }) =>
+    Boolean(bots.find(({ id }) => id === botId)?.shared),
+  );
+  // What is meant for all bots of this home is not meant for a guest among them.
+  const isOpen = ({ bots }: VaultItem) => !(isLent && bots === 'all');
+  const all = vault ? listVaultItems(vault) : [];
+  const items = all.filter(isOpen);
+  const found = vault ? vaultModeOf(items, botId) : undefined;
+  const mode = isLent && found === 'all' ? 'custom' : found;
 
   useEffect(() => {
     void workspaceStore.loadVault();
   }, [workspaceStore]);
 
-  const without = (item: VaultItem) =>
-    vaultBotsWithout(
-      item,
-      botId,
-      engine.get().bots.map(({ id }) => id),
-    );
+  const without = (item: VaultItem) => {
+    if (!isOpen(item)) return item.bots;
+    const ids = engine.get().bots.map(({ id }) => id);
+    return vaultBotsWithout(item, botId, ids);
+  };
 
   const chooseMode = (wanted: string) => {
     setIsChoosing(wanted === 'custom');
@@ -76,6 +82,13 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
           'Выберите, какими сохранёнными ключами и логинами может пользоваться этот бот. Сами секреты сюда не загружаются.',
         )}
       </p>
+      {isLent && (
+        <p>
+          {t(
+            'Этот бот вам дан на время. Записи для всех ботов ему закрыты: если понадобится, он спросит в чате.',
+          )}
+        </p>
+      )}
       <span id={labelId} className="visually-hidden">
         {t('Доступ бота к Vault')}
       </span>
@@ -86,7 +99,7 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
         options={[
           { id: 'none', label: t('mv4.none') },
           { id: 'custom', label: t('Выборочно (отдельные ключи)') },
-          { id: 'all', label: t('Все записи Vault') },
+          ...(isLent ? [] : [{ id: 'all', label: t('Все записи Vault') }]),
         ]}
         value={isChoosing ? 'custom' : mode}
         saving={running}
@@ -103,8 +116,8 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
       ) : (
         !vault && <Spinner label={t('Загружаем названия записей Vault')} />
       )}
-      {vault && items.length === 0 && <p>{t('Vault пуст. Добавьте записи в настройках Vault.')}</p>}
-      {isAdmin && <p>{t('В режиме Admin доступны все записи Vault')}</p>}
+      {vault && all.length === 0 && <p>{t('Vault пуст. Добавьте записи в настройках Vault.')}</p>}
+      {isAdmin && !isLent && <p>{t('В режиме Admin доступны все записи Vault')}</p>}
       {!isAdmin && items.length > 0 && (isChoosing || mode === 'custom') && (
         <ul className="bot-vault-items">
           {items.map((item) => (

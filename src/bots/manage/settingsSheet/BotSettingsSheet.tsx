@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { isSharedBot } from '../../../engine/sharedBots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
@@ -41,7 +42,7 @@ export function BotSettingsSheet({ onClassic, onClose }: BotSettingsSheetProps) 
       >
         <SheetTopBar title={title} onClose={onClose} />
         <BotHero bot={bot} onEditLook={() => setEditing(true)} />
-        <Screen name="SharedBotProfileCard" props={{ bot }} />
+        {isSharedBot(bot) && <Screen name="SharedBotProfileCard" props={{ bot }} />}
         <ModelRows bot={bot} />
         <AbilityRows bot={bot} onClose={onClose} />
         <WithYouRows key={bot.id} bot={bot} />

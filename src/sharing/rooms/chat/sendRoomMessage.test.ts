@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
+import { normalizeSentMessage } from '../../../engine/records/room';
 import { findRoom, forgetRooms, upsertRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
 import { readDraft, writeDraft } from './roomDrafts';
@@ -26,7 +27,7 @@ it('sends a text under one id until it is confirmed, and another text under anot
   await expect(sendRoomMessage(makeRoom())).rejects.toThrow();
   expect(readDraft('r1')).toBe('Hello ');
   await expect(sendRoomMessage(makeRoom())).rejects.toThrow();
-  send.mockResolvedValue({});
+  send.mockResolvedValue(normalizeSentMessage({}));
   await sendRoomMessage(makeRoom());
   expect(readDraft('r1')).toBe('');
   writeDraft('r1', 'Hello');
@@ -41,7 +42,7 @@ it('clears nothing that was typed while the message was on its way', async () =>
   writeDraft('r1', 'Hello');
   send.mockImplementation(async () => {
     writeDraft('r1', 'Hello again');
-    return {};
+    return normalizeSentMessage({});
   });
   await sendRoomMessage(makeRoom());
   expect([readDraft('r1'), readDraft('r2')]).toEqual(['Hello again', 'For the others']);
@@ -49,7 +50,7 @@ it('clears nothing that was typed while the message was on its way', async () =>
 
 it('shows that a bot is at work, unless only people are meant', async () => {
   const answer = { message: { id: 'm', seqNo: 4, text: 'x' }, turnId: 't', status: 'working' };
-  send.mockResolvedValue(answer);
+  send.mockResolvedValue(normalizeSentMessage(answer));
   writeDraft('r1', '@guest thanks');
   await sendRoomMessage(makeRoom());
   expect(send.mock.calls[0]?.[2]).toEqual(['guest']);
@@ -66,7 +67,8 @@ it('knows the answer of a bot that was quicker than the confirmation', async () 
   const reply = { id: 'b', seqNo: 5, authorKind: 'bot', turnId: 't', turnState: 'done', text: '4' };
   send.mockImplementation(async () => {
     upsertRoom(makeRoom({ messages: [reply] }));
-    return { message: { id: 'm', seqNo: 4, text: '2+2?' }, turnId: 't', status: 'working' };
+    const message = { id: 'm', seqNo: 4, text: '2+2?' };
+    return normalizeSentMessage({ message, turnId: 't', status: 'working' });
   });
   writeDraft('r1', '2+2?');
   await sendRoomMessage(makeRoom());

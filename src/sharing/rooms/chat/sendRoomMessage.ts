@@ -1,7 +1,11 @@
 import { RoomsApi } from '../../../engine/endpoints/rooms';
-import { nonEmptyText, type RawRecord } from '../../../engine/records/coerce';
 import { normalizeRoomMessage } from '../../../engine/records/room';
-import type { Room, RoomActiveTurn, RoomMessage } from '../../../engine/records/roomTypes';
+import type {
+  Room,
+  RoomActiveTurn,
+  RoomMessage,
+  SentRoomMessage,
+} from '../../../engine/records/roomTypes';
 import { translate } from '../../../i18n/translate';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { parseRoomMentions } from '../mentions';
@@ -10,13 +14,16 @@ import { meIn } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { confirmSent, readDraft, sendIdOf } from './roomDrafts';
 
-function showTurn(room: Room, turnId: string, sent: RoomMessage | null, answer: RawRecord): void {
-  const state = answer.status === 'working' ? 'working' : 'queued';
+type Turn = NonNullable<SentRoomMessage['turn']>;
+
+function showTurn(room: Room, sent: RoomMessage | null, turn: Turn): void {
+  const { id: turnId, nextName, payerLabel } = turn;
+  const state = turn.isWorking ? 'working' : 'queued';
   const placeholder = makePlaceholder(turnId, sent?.seqNo ?? 0, {
-    authorName: nonEmptyText(answer.botName) ?? room.bots[0]?.handle ?? '@bot',
+    authorName: turn.botName ?? room.bots[0]?.handle ?? '@bot',
     turnState: state,
-    nextName: answer.queuePos ? nonEmptyText(answer.nextName) : null,
-    payerLabel: nonEmptyText(answer.payerLabel),
+    nextName,
+    payerLabel,
   });
   const own: RoomActiveTurn = { turnId, state, byMe: true };
   patchRoom(room.id, ({ messages, activeTurn }) => {
@@ -37,14 +44,12 @@ export async function sendRoomMessage(room: Room): Promise<void> {
   if (!text) return;
   const { bots, people, wakesBot } = parseRoomMentions(text, room);
   const id = sendIdOf(room.id, text);
-  const answer = await RoomsApi.send(room.id, text, [...bots, ...people], id);
+  const { message, seqNo, turn } = await RoomsApi.send(room.id, text, [...bots, ...people], id);
   confirmSent(room.id, draft);
   const me = meIn(room.people);
-  const own = { id, seqNo: answer.seqNo, authorKind: 'person', authorId: me?.id, text };
-  const sent = normalizeRoomMessage(
-    answer.message ?? { ...own, authorName: me?.name ?? translate('r20a.you_label') },
-  );
+  const authorName = me?.name ?? translate('r20a.you_label');
+  const own = { id, seqNo, authorKind: 'person', authorId: me?.id, authorName, text };
+  const sent = message ?? normalizeRoomMessage(own);
   if (sent) patchRoom(room.id, ({ messages }) => ({ messages: putMessage(messages, sent) }));
-  const turnId = nonEmptyText(answer.turnId);
-  if (turnId && wakesBot) showTurn(room, turnId, sent, answer);
+  if (turn && wakesBot) showTurn(room, sent, turn);
 }
