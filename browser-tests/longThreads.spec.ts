@@ -173,6 +173,10 @@ test('a reader who has scrolled up keeps his place and his selection', async ({ 
   await expect(divider).toBeAttached();
   expect(await seen()).toEqual(before);
 
+  await page.getByRole('button', { name: 'Later' }).click();
+  await expect(page.locator('.chat-banner')).toHaveCount(0);
+  expect((await seen()).top).toBe(before.top);
+
   await page.getByRole('button', { name: /^Jump to new messages/ }).click();
   await expect(rowsOf(page).getByText('There is one more thing.')).toBeInViewport();
   await expect(divider).toHaveCount(0);

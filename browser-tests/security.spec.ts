@@ -104,7 +104,6 @@ test('a window without passkeys leads to the place in the browser that has them'
 }) => {
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  await page.getByRole('button', { name: 'Open settings' }).first().click();
   const panel = await openPasskeys(page);
   await expect(panel).toContainText("Passkeys aren't available in this window");
   const opened = page.waitForEvent('popup');

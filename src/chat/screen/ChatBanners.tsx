@@ -199,7 +199,9 @@ function keepRoom(banners: HTMLElement | null) {
   if (!banners || !chat) return;
   const composer = chat.querySelector<HTMLElement>('.composer-wrap');
   const measure = () => {
-    const feed = chat.querySelector('.chat-feed');
+    const feed = chat.querySelector<HTMLElement>('.chat-feed');
+    // Some browsers keep the reader's place themselves, and it would move twice.
+    if (feed) feed.style.overflowAnchor = 'none';
     const putBack = feed && keepPlace(feed);
     const { top, height } = banners.getBoundingClientRect();
     const end = chat.getBoundingClientRect().bottom - (composer?.offsetHeight ?? 0);
@@ -207,6 +209,7 @@ function keepRoom(banners: HTMLElement | null) {
     banners.classList.toggle('is-away', !fits);
     chat.style.setProperty('--banner-room', `${fits ? height : 0}px`);
     putBack?.();
+    if (feed) feed.style.overflowAnchor = '';
   };
   measure();
   const observer = new ResizeObserver(measure);
