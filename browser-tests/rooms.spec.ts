@@ -21,7 +21,7 @@ async function join(browser: Browser, engine: TestEngine, link: string, email: s
   await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await signInByEmail(page, engine, email);
   await page.reload();
-  await page.getByRole('button', { name: 'Open chat', exact: true }).click();
+  // Nothing has to be pressed: whoever follows the link wants to come in.
   await expect(field(page)).toBeVisible();
   return page;
 }
@@ -80,6 +80,42 @@ test('a chat becomes a room in which others read no personal data, and people ta
   await expect(said(bea, 'hello from the owner')).toBeVisible();
   await expectAccessible(bea, '.r20a-room');
   await bea.context().close();
+});
+
+test('people talk among themselves, ask the bot when they want it, and hand each other files', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await makeGroup(page, engine);
+  await addBot(page, '@mira');
+  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  await say(page, 'Shall we meet at nine?');
+  await expect(said(bea, 'Shall we meet at nine?')).toBeVisible();
+  await say(bea, 'Nine is fine');
+  await expect(said(page, 'Nine is fine')).toBeVisible();
+  await bea.getByRole('button', { name: 'Ask @mira' }).click();
+  await expect(bea.getByText("You're asking @mira.")).toBeVisible();
+  await bea.keyboard.type('hello');
+  await bea.keyboard.press('Enter');
+  await expect(said(page, '@mira replied')).toHaveCount(1);
+
+  const menu = { name: 'menu.txt', mimeType: 'text/plain', buffer: Buffer.from('Beans and rice') };
+  await bea.locator('.r20a-composer input[type=file]').setInputFiles(menu);
+  await bea.getByRole('button', { name: 'Send' }).click();
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'menu.txt' }).click();
+  expect((await download).suggestedFilename()).toBe('menu.txt');
+
+  // The next day she finds the room where she left it, and what is new.
+  const state = await bea.context().storageState();
+  await bea.context().close();
+  await say(page, 'Good morning');
+  const again = await (await browser.newContext({ storageState: state })).newPage();
+  await again.goto(engine.url.replace('127.0.0.1', GUEST_HOST));
+  await expect(said(again, 'Good morning')).toBeVisible();
+  await expect(again.getByText('New messages', { exact: true })).toBeVisible();
+  await again.context().close();
 });
 
 test('a bot waits for a yes, is stopped, and rests while the budget is used up', async ({

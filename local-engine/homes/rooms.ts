@@ -11,11 +11,13 @@ export interface RoomSettings {
   title: string;
   kind: (typeof roomKinds)[number];
   tier: (typeof roomTiers)[number];
-  /** Which messages without a mention wake a bot: any, or none. */
+  /** Whether whoever is alone there with bots wakes one also without its name. */
   routing: (typeof routings)[number];
   /** How many dollars its bots may spend; null: no limit. */
   capUsd: number | null;
   isPaused: boolean;
+  /** Who has asked for a larger budget since it was last set. */
+  budgetAsked?: { by: string; at: number } | undefined;
 }
 
 export interface Room {

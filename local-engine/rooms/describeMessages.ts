@@ -1,7 +1,7 @@
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
 import type { Room } from '../homes/rooms';
-import { withFileNames } from '../homes/threads/attachments';
+import { withFileNames, withoutTags } from '../homes/threads/attachments';
 import type { CardRecord } from '../wire';
 import { nameOfPerson } from './people';
 import { findPlaced, listPlaced, listPlacedOf, type Placed } from './placed';
@@ -97,16 +97,22 @@ export class MessageTeller {
   }
 
   private message(message: Placed) {
-    const { id, place, at, role, authorId, from, memoryId } = message;
+    const { id, place, at, role, authorId, from, memoryId, attachments = [] } = message;
     const isPerson = role === 'user' && authorId !== undefined;
+    // What a bot had said before its chat was shared.
+    const bot = from && this.botOf({ botId: authorId ?? '' });
     return {
       id,
       seqNo: place,
       at,
       authorKind: isPerson ? 'person' : from ? 'bot' : 'system',
-      authorName: isPerson ? this.nameOf(authorId) : (from?.name ?? this.room.settings.title),
+      authorName: isPerson
+        ? this.nameOf(authorId)
+        : (bot?.handle ?? from?.name ?? this.room.settings.title),
       ...(isPerson && { authorId }),
-      text: wordsOf(message),
+      text: isPerson ? withoutTags(message.text) : wordsOf(message),
+      ...(isPerson &&
+        attachments.length > 0 && { files: attachments.map(({ name, kind }) => ({ name, kind })) }),
       ...(memoryId && { savedToMemory: true, memoryId }),
     };
   }

@@ -2,7 +2,7 @@ import { isUsedUp, usedBy, usedByBots } from './budget';
 import { listInvites } from './invites';
 import { latestMessages } from './latestMessages';
 import { isAdmin, listMembers, nameOfPerson, type Place } from './people';
-import { countMissed, countUnread } from './reading';
+import { countMissed, countUnread, placeReadTo } from './reading';
 import { listRoomBots } from './roomBots';
 import { listLearnings } from './roomMemory';
 import { findActiveTurn, lookUpTurn, type TurnRow } from './turnRows';
@@ -96,6 +96,7 @@ export function describeWholeRoom(place: Place, origin: string) {
   const { home, room } = place;
   return {
     ...describeRoom(place),
+    readTo: placeReadTo(place),
     messages: latestMessages(place),
     invites: isAdmin(home, room) ? listInvites(home, room, origin) : [],
     learnings: listLearnings(home),

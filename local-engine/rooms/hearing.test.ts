@@ -51,6 +51,22 @@ test('each bot answers what it was asked, also while others ask', async () => {
   ]);
 });
 
+test('a bot reads the files that people have sent', async () => {
+  await giveModel();
+  const { owner } = await openRoom(tolva, []);
+  await bringBots(tolva, owner, ['Owl']);
+  const given = await fetch(`${tolva.url}/api/rooms/${owner.roomId}/files?name=menu.txt`, {
+    method: 'POST',
+    headers: { 'content-type': 'text/plain' },
+    body: 'Beans and rice',
+  });
+  const { path } = (await given.json()) as { path: string };
+  const message = { text: 'What is for lunch?', files: [path], clientMessageId: 'one' };
+  await owner.call('POST', '/messages', message);
+  await owner.quiet();
+  expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('Beans and rice');
+});
+
 test('a long talk goes on although one bot does not hear what another has done', async () => {
   model.rules = { window: 8000 };
   await giveModel();

@@ -35,11 +35,11 @@ export function heardBy(turn: Turn, branch: MessageRecord[]): MessageRecord[] {
   const { w, botId } = turn;
   if (!lookUpRoom(w, w.accountId)) return branch;
   const heard = branch.flatMap((message): MessageRecord[] => {
-    const { id, at, parentId, role, kind, text, authorId, from } = message;
+    const { id, at, parentId, role, kind, text, authorId, from, attachments } = message;
     const said = { id, at, parentId, kind: 'text', role: 'user' as const };
     if (role === 'user') {
       const who = authorId ? nameOfPerson(w, authorId) : 'Planned';
-      return [{ ...said, text: `${who}: ${text}` }];
+      return [{ ...said, text: `${who}: ${text}`, ...(attachments && { attachments }) }];
     }
     if (authorId === botId) return [message];
     if (kind !== 'text' || !text.trim()) return [];

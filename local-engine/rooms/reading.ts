@@ -20,6 +20,16 @@ export const countUnread = ({ home, room }: Place): number =>
     home.person,
   )?.count ?? 0;
 
+/** The place up to which somebody has read. */
+export const placeReadTo = ({ home, room }: Place): number =>
+  home.db.first<{ count: number }>(
+    `SELECT COUNT(*) AS count FROM messages WHERE threadId = ?1
+      AND seq <= (SELECT readTo FROM members WHERE home = ?2 AND person = ?3)`,
+    room.threadId,
+    room.id,
+    home.person,
+  )?.count ?? 0;
+
 export function countMissed(place: Place): number {
   const known = missed.get(nameOf(place));
   if (known !== undefined) return known;

@@ -109,8 +109,8 @@ test('who is named answers, in a paused room later; people alone wake nobody', a
   expect(both.body).toMatchObject({ status: 'working', botName: '@owl' });
   const names = (await owner.quiet()).messages.map(({ authorName }) => authorName);
   expect(names).toEqual(['Ada Lovelace', 'Ada Lovelace', '@owl', '@fox']);
-  // Whoever has spoken last goes on where nobody is named.
-  expect((await ada.say('thanks')).body.botName).toBe('@fox');
+  expect((await ada.say('thanks')).body.turnId).toBeUndefined();
+  expect((await ada.say('Fox, thanks')).body.botName).toBe('@fox');
   await owner.quiet();
   await owner.call('POST', '/pause', { paused: true });
   expect((await ada.say('Among people')).body.turnId).toBeUndefined();
@@ -118,6 +118,40 @@ test('who is named answers, in a paused room later; people alone wake nobody', a
   expect((await owner.read()).messages.at(-1)?.turnState).toBe('queued');
   await owner.call('POST', '/pause', { paused: false });
   expect(await last(owner)).toMatchObject({ authorName: '@owl', turnState: 'done' });
+});
+
+test('whoever is alone with bots needs no name, and goes on with the one that spoke last', async () => {
+  const { owner } = await openRoom(tolva, []);
+  const [, fox] = (await bringBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
+  await owner.say('hello', [fox]);
+  await owner.quiet();
+  expect((await owner.say('thanks')).body.botName).toBe('@fox');
+});
+
+test('a file that somebody sends opens for everybody in the room, and for nobody else', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [Seat];
+  const path = `${tolva.url}/api/rooms/${owner.roomId}`;
+  const given = await fetch(`${path}/files?name=menu.txt`, {
+    method: 'POST',
+    headers: { ...ada.headers, 'content-type': 'text/plain' },
+    body: 'Beans and rice',
+  });
+  const file = (await given.json()) as { path: string };
+  const message = { text: '', files: [file.path], clientMessageId: 'one' };
+  const refused = async (files: string[]) =>
+    (await ada.call('POST', '/messages', { ...message, files })).status;
+  expect([await refused([]), await refused(['files/none.txt'])]).toEqual([400, 404]);
+  expect((await ada.call('POST', '/messages', message)).status).toBe(200);
+  const [sent] = (await owner.read()).messages;
+  expect(sent).toMatchObject({ text: '', files: [{ name: 'menu.txt', kind: 'file' }] });
+  const open = (headers: Record<string, string>) =>
+    fetch(`${path}/messages/${sent?.id}/files/0`, { headers });
+  expect(await (await open({})).text()).toBe('Beans and rice');
+  const stranger = new Guest(tolva, 'eve@example.test');
+  expect((await open(stranger.headers)).status).toBe(404);
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  expect((await open(ada.headers)).status).toBe(404);
 });
 
 test('pausing a room stops the answer that runs, and keeps what was written', async () => {
@@ -133,16 +167,22 @@ test('pausing a room stops the answer that runs, and keeps what was written', as
   expect(stopped?.text).toContain(before.trim());
 });
 
-test('a question in a room without a bot gets one line that says how to add one', async () => {
+test('whoever asks a bot in a room without one gets one line that says how to add one', async () => {
+  const told = async (seat: Seat) =>
+    (await seat.read()).messages.filter(({ text }) => text.includes('no bot in this room'));
+  const alone = (await openRoom(tolva, [])).owner;
+  await alone.say('Good morning');
+  expect(await told(alone)).toEqual([]);
+  for (const text of ['Where do we meet?', 'And when?']) await alone.say(text);
+  expect(await told(alone)).toHaveLength(1);
+
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const [ada] = guests as [Seat];
-  const told = async () =>
-    (await owner.read()).messages.filter(({ text }) => text.includes('no bot in this room'));
-  await owner.say('Good morning');
-  await owner.say('Are you there?', [ada.id]);
-  expect(await told()).toEqual([]);
-  for (const text of ['Where do we meet?', 'And when?']) await ada.say(text);
-  expect(await told()).toHaveLength(1);
+  await owner.say('@Ada are you there?', [ada.id]);
+  await ada.say('Yes. Where do we meet?');
+  expect(await told(owner)).toEqual([]);
+  await ada.say('@tolva where could we meet');
+  expect(await told(owner)).toHaveLength(1);
 });
 
 test('an admin stops any answer, others only their own; a failed one is asked again', async () => {
@@ -224,9 +264,10 @@ test('the owner of the room pays within its limit, with their own model', async 
   });
   expect(model.asked).toHaveLength(1);
   await ada.call('POST', '/topup-request');
-  const told = JSON.stringify((await tolva.call('GET', '/api/bots')).body);
-  expect(told).toContain('Problems to look at');
+  const waiting = async () => JSON.stringify((await tolva.call('GET', '/api/inbox')).body);
+  expect(await waiting()).toContain('asks you to raise the spending limit');
   await owner.call('POST', '/budget', { roomBudgetCapUsd: 50 });
+  expect(await waiting()).not.toContain('asks you to raise');
   model.replies.push({ text: 'Now again' });
   await ada.say('And now?', [String(bot?.id)]);
   expect((await last(owner))?.text).toBe('Now again');
@@ -312,15 +353,20 @@ test('a chat that is shared with personal data hidden holds none of it', async (
   await page.close();
 });
 
-test('of the files of a shared chat the room knows the names, and its bots show none', async () => {
+test('a shared chat brings its bot along, of its files the names, and bots show none there', async () => {
   await tolva.ask('file');
-  const share = { sourceThreadId: (await tolva.mainBot()).threadId, redactMode: 'none' };
+  const { id, threadId } = await tolva.mainBot();
+  const share = { sourceThreadId: threadId, redactMode: 'none' };
   const { body } = await tolva.call('POST', '/api/collab/chats/share', share);
   const owner = new Seat(String(body.roomId), tolva, {}, LOOPBACK_ACCOUNT);
   expect((await last(owner))?.text).toContain('📎 garden-weekend.md');
-  expect((await owner.call('GET', '')).body.room).toMatchObject({ budget: { capUsd: 50 } });
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
-  await owner.say('file', [owl]);
+  expect(await owner.read()).toMatchObject({
+    budget: { capUsd: 50 },
+    bots: [{ id, handle: '@tolva', payer: 'room' }],
+    // Whoever shares a chat has read it.
+    unreadCount: 0,
+  });
+  await owner.say('file');
   expect((await last(owner))?.text).toMatch(
     /^Here I can show only words\. Write \*\*file\*\* to me/,
   );

@@ -1,7 +1,9 @@
-import { Refusal } from '../base/http/refusal';
+import { findAddressees } from '../../src/engine/roomAddressees';
+import { notFound, Refusal } from '../base/http/refusal';
 import { phrase } from '../base/words/language';
 import { startNext } from '../bot/turn/conversation';
 import type { Workspace } from '../context';
+import { attachmentOf, findFileByPath } from '../homes/files/files';
 import { tellRoom } from '../homes/rooms';
 import { addMessage, findMessageBySend, pageOfMessages } from '../homes/threads/messages';
 import { enqueue } from '../homes/threads/queue';
@@ -18,19 +20,31 @@ export interface Saying {
   text: string;
   /** The bots and people whom the message names. */
   mentions: string[];
+  /** The paths of files that the home of the room was given. */
+  files: string[];
   /** The key of the message: sent again it is the same. */
   clientMessageId: string;
 }
 
-/** Who answers: the bots that are named, nobody when only people are, else the one that fits best. */
+/** So many messages show to whom a bot has spoken last. */
+const LATEST = 20;
+
+/** Who answers: the bots that are named, nobody when only people are. What is said to nobody in company
+ * is for people; to somebody who is alone there the bot answers that fits best. */
 function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[] {
   const { isPaused, routing } = room.settings;
   const bots = listRoomBots(home);
   const named = bots.filter(({ id }) => mentions.includes(id));
   // Also without a budget: then they say that it is used up. In a paused room they wait.
   if (named.length > 0) return named;
-  const isForPeople = listMembers(home, room).some(({ id }) => mentions.includes(id));
-  if (isForPeople || isPaused || routing === 'mention_only') return [];
+  const people = listMembers(home, room);
+  if (people.some(({ id }) => mentions.includes(id))) return [];
+  const isCalledOnly = isPaused || routing === 'mention_only';
+  const messages = isCalledOnly ? [] : new MessageTeller(home, room).latest(LATEST);
+  const called = bots.map(({ id, bot }) => ({ id, name: bot.settings.name }));
+  const meant = findAddressees(text, { people, bots: called, messages }, home.person);
+  if (meant) return bots.filter(({ id }) => meant.includes(id));
+  if (isCalledOnly) return [];
   const isEmpty = isUsedUp(home, room);
   const able = bots.filter(({ payer }) => payer === 'bot_owner' || !isEmpty);
   const picked = pickBot(home, room, able, text);
@@ -42,21 +56,30 @@ const NO_BOT =
 /** So many messages later it is worth saying again. */
 const SAID_AGAIN = 20;
 
-/** Tells whoever asks in a room without a bot how to bring one in. */
+/** Tells whoever asks a bot in a room without one how to bring one in. */
 function tellWithoutBot({ home, room }: Place, { text, mentions }: Saying): void {
   const { threadId } = room;
-  if (!/[?？]/.test(text) || listRoomBots(home).length > 0) return;
-  if (listMembers(home, room).some(({ id }) => mentions.includes(id))) return;
+  const people = listMembers(home, room);
+  if (listRoomBots(home).length > 0 || people.some(({ id }) => mentions.includes(id))) return;
+  // In company a question is for people, unless it calls somebody who is not there.
+  if (!(people.length > 1 ? /(?<!\S)@\p{L}/u : /[?？]/).test(text)) return;
   const { messages } = pageOfMessages(home, threadId, SAID_AGAIN);
   const isSaid = messages.some(({ role, notice }) => role === 'bot' && notice);
   const line = phrase(home, NO_BOT);
   if (!isSaid) addMessage(home, threadId, { role: 'bot', text: line, notice: line });
 }
 
+/** What people have given the room. Its bots' own files are no message of theirs. */
+const attach = (home: Workspace, paths: string[]) =>
+  paths.flatMap((path) => {
+    const file = findFileByPath(home, path);
+    return file && file.botId === null ? [attachmentOf(file)] : [];
+  });
+
 /** Takes a message of a member; the bots that it wakes answer one after the other. */
 export function say(place: Place, saying: Saying) {
   const { home, room } = place;
-  const { text, clientMessageId } = saying;
+  const { text, files, clientMessageId } = saying;
   const sendId = `${home.person} ${clientMessageId}`;
   return home.db.transaction(() => {
     const known = findMessageBySend(home, sendId)?.message;
@@ -64,10 +87,14 @@ export function say(place: Place, saying: Saying) {
       const words = 'This message was already sent with another text.';
       throw new Refusal(409, 'message_changed', words, 'clientMessageId');
     }
-    const message = known ?? addMessage(home, room.threadId, { role: 'user', text, sendId });
+    const hearers = known ? [] : whoAnswers(place, saying);
+    const attachments = known ? [] : attach(home, files);
+    if (!known && !text && attachments.length === 0) throw notFound('file');
+    const said = { text, sendId, ...(attachments.length > 0 && { attachments }) };
+    const message = known ?? addMessage(home, room.threadId, { ...said, role: 'user' });
     if (!known) {
       noteMentions(place, message.id, saying.mentions);
-      for (const { bot } of whoAnswers(place, saying)) ask(place, bot.id, message);
+      for (const { bot } of hearers) ask(place, bot.id, message);
       startNext(home, room.threadId);
       tellWithoutBot(place, saying);
     }

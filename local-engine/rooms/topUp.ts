@@ -1,12 +1,9 @@
-import { workspaceOf } from '../context';
-import { reportIncident } from '../homes/threads/incidents';
-import { nameOfPerson, type Place } from './people';
+import { changeRoom } from '../homes/rooms';
+import { tellRoomAdmins } from '../homes/threads/inboxRows';
+import type { Place } from './people';
 
-/** Asks the owner of a room, once a day, for more money. */
+/** Asks those who look after a room for more money. It waits in their inbox until the limit is set anew. */
 export function askForBudget({ home, room }: Place): void {
-  reportIncident(workspaceOf(home, room.ownerId), {
-    cause: `room:${room.id}:${room.settings.capUsd}`,
-    text: '**{person}** asks you to raise the spending limit of the room “{room}”. You find it there under “Access & Caps”.',
-    values: { person: nameOfPerson(home, home.person), room: room.settings.title },
-  });
+  changeRoom(home, room, { budgetAsked: { by: home.person, at: home.clock.now() } });
+  tellRoomAdmins(home);
 }

@@ -59,6 +59,15 @@ test('a bot that waits for a yes in a room waits in the inbox of its admin, unti
   expect((await owner.read()).messages.at(-1)?.decision).toBeUndefined();
 });
 
+test('who asks for a larger budget waits for those who can give it, and leads them into the room', async () => {
+  await ada.call('POST', '/topup-request');
+  const { rows, count } = await inboxOf(owner);
+  expect([count, rows]).toMatchObject([1, [{ title: 'Ada', room: { id: owner.roomId } }]]);
+  expect((await inboxOf(ada)).rows).toEqual([]);
+  await mark(owner, rows[0], 'read');
+  expect(await inboxOf(owner)).toEqual({ rows: [], count: 0 });
+});
+
 test('whoever is named while they are elsewhere finds it in their inbox, until they have read it', async () => {
   const say = (text: string) => owner.say(text, [ada.id]);
   await say('@Ada first');

@@ -1,5 +1,7 @@
+import { phrase } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
-import { homeOf } from '../homes/rooms';
+import { changeRoom, findRoom, homeOf, type Room } from '../homes/rooms';
+import { withFileNames } from '../homes/threads/attachments';
 import { markInbox } from '../homes/threads/inbox';
 import { tellOfInbox } from '../homes/threads/inboxRows';
 import type { MessageRecord } from '../wire';
@@ -34,12 +36,13 @@ const findMention = ({ home, room }: Place): Found[] =>
   );
 
 function describe({ home, room }: Place, { id, isUnread, record }: Found) {
-  const { id: messageId, text, at, card, authorId, turnId }: MessageRecord = JSON.parse(record);
+  const message: MessageRecord = JSON.parse(record);
+  const { id: messageId, at, card, authorId, turnId } = message;
   return {
     id,
     kind: 'message',
     title: card?.title ?? nameOfPerson(home, authorId ?? ''),
-    text,
+    text: withFileNames(message),
     at,
     unread: isUnread === 1,
     tab: 'inbox',
@@ -51,14 +54,40 @@ function describe({ home, room }: Place, { id, isUnread, record }: Found) {
   };
 }
 
-/** What waits for a person in their rooms: a yes that a bot needs, and the newest words that name them
- * where no page of theirs showed the room. */
+const budgetIdOf = ({ id }: Room): string => `budget-${id}`;
+
+function describeBudgetWish({ home, room }: Place) {
+  const { title, budgetAsked } = room.settings;
+  if (!budgetAsked) return [];
+  const person = nameOfPerson(home, budgetAsked.by);
+  const text =
+    '**{person}** asks you to raise the spending limit of the room “{room}”. You find it there under “Access & Caps”.';
+  return [
+    {
+      id: budgetIdOf(room),
+      kind: 'message',
+      title: person,
+      text: phrase(home, text, { person, room: title }),
+      at: budgetAsked.at,
+      unread: true,
+      tab: 'inbox',
+      room: { id: room.id, title, tab: 'access' },
+    },
+  ];
+}
+
+/** What waits for a person in their rooms: a yes that a bot needs, a larger budget, and the newest words
+ * that name them where no page of theirs showed the room. */
 export const listWaitingInRooms = (w: Workspace) =>
   listRooms(w)
     .map((room) => ({ room, home: homeOf(w, room) }))
     .flatMap((place) => {
-      const asked = isAdmin(place.home, place.room) ? listAsked(place) : [];
-      return [...asked, ...findMention(place)].map((found) => describe(place, found));
+      const isLookingAfter = isAdmin(place.home, place.room);
+      const found = [...(isLookingAfter ? listAsked(place) : []), ...findMention(place)];
+      return [
+        ...found.map((one) => describe(place, one)),
+        ...(isLookingAfter ? describeBudgetWish(place) : []),
+      ];
     });
 
 /** Notes whom a new message names, unless they have the room open. */
@@ -76,7 +105,10 @@ export function markInRooms(w: Workspace, id: string, mark: 'read' | 'unread' | 
   if (!row) return false;
   w.db.transaction(() => {
     const sql = 'UPDATE members SET mentionId = NULL WHERE person = ? AND mentionId = ?';
-    if (mark === 'unread' || w.db.run(sql, w.person, id) === 0) {
+    const room = findRoom(w, row.room.id);
+    if (id === budgetIdOf(room)) {
+      if (mark !== 'unread') changeRoom(w, room, { budgetAsked: undefined });
+    } else if (mark === 'unread' || w.db.run(sql, w.person, id) === 0) {
       markInbox(homeOf(w, row.room), id, mark);
     }
     tellOfInbox(w);

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import { notFound, Refusal } from '../base/http/refusal';
-import type { ApiEnv } from '../context';
+import type { ApiEnv, Workspace } from '../context';
 import {
   addFile,
   findFileByPath,
@@ -42,12 +42,24 @@ const typeOf = (c: Context): string =>
   /^[\w.+-]+\/[\w.+-]+/.exec(c.req.header('content-type') ?? '')?.[0].toLowerCase() ??
   'application/octet-stream';
 
-async function upload(c: Context<ApiEnv>, name: string, mime: string, maxBytes?: number) {
-  const w = c.var.workspace;
+async function upload(
+  c: Context<ApiEnv>,
+  name: string,
+  mime: string,
+  maxBytes?: number,
+  w = c.var.workspace,
+) {
   const content = c.req.raw.body;
   if (!content) throw new Refusal(400, 'empty_file', 'This file is empty.');
   const uploadId = c.req.query('uploadId') ?? c.req.header('idempotency-key');
   return addFile(w, { name, mime, content, maxBytes, uploadId });
+}
+
+/** Takes a file under its own name, into the home of whoever asks unless another is given. */
+export async function takeFile(c: Context<ApiEnv>, w?: Workspace) {
+  const name = (c.req.query('name') ?? '').slice(0, 240) || 'file';
+  const { path, name: stored, mime } = await upload(c, name, typeOf(c), undefined, w);
+  return c.json({ path, name: stored, mime }, 201);
 }
 
 export const files = new Hono<ApiEnv>()
@@ -58,11 +70,7 @@ export const files = new Hono<ApiEnv>()
     const { path } = await upload(c, `picture.${mime.slice(6)}`, mime, 10 * MB);
     return c.json({ path, mime }, 201);
   })
-  .post('/files', async (c) => {
-    const name = (c.req.query('name') ?? '').slice(0, 240) || 'file';
-    const { path, name: stored, mime } = await upload(c, name, typeOf(c));
-    return c.json({ path, name: stored, mime }, 201);
-  })
+  .post('/files', (c) => takeFile(c))
   .get('/attachments/:name', (c) => {
     const path = `attachments/${c.req.param('name')}`;
     return sendFile(c, findFileByPath(c.var.workspace, path), 'inline');

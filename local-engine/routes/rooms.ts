@@ -4,6 +4,7 @@ import { LONGEST_ROOM_MESSAGE, USUAL_ROOM_BUDGET_USD } from '../../src/engine/ro
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
+import { findFileByPath } from '../homes/files/files';
 import {
   changeRoom,
   createRoom,
@@ -14,6 +15,7 @@ import {
   routings,
   tellRoom,
 } from '../homes/rooms';
+import { tellRoomAdmins } from '../homes/threads/inboxRows';
 import { isSignedIn } from '../people/sessions';
 import { tellMissed } from '../rooms/catchUp';
 import { MessageTeller } from '../rooms/describeMessages';
@@ -23,6 +25,7 @@ import { inviteByLetter } from '../rooms/inviteByLetter';
 import { createInvite, revokeInvite, ttls } from '../rooms/invites';
 import { addParticipant, participantKinds, removeParticipant } from '../rooms/participants';
 import { enter, isIn, listRooms, needRoomAdmin, type Place } from '../rooms/people';
+import { findPlaced } from '../rooms/placed';
 import { tellPresence } from '../rooms/presence';
 import { beginReading, endReading, markRead } from '../rooms/reading';
 import { forget, reviewLearning, saveMessage } from '../rooms/roomMemory';
@@ -31,6 +34,7 @@ import { say } from '../rooms/say';
 import { shareChat } from '../rooms/shareChat';
 import { speakIn } from '../rooms/speak';
 import { askForBudget } from '../rooms/topUp';
+import { sendFile, takeFile } from './files';
 import { guestOrigin } from './originElsewhere';
 
 const ID = { max: 200 };
@@ -144,12 +148,21 @@ export const rooms = new Hono<ApiEnv>()
   .post('/rooms/:id/messages', async (c) => {
     const place = placeIn(c);
     const input = await readInput(c);
+    const files = input.has('files') ? input.texts('files') : [];
     const saying = {
-      text: input.text('text', { max: LONGEST_ROOM_MESSAGE }).trim(),
+      text: input.text('text', { max: LONGEST_ROOM_MESSAGE, mayBeBlank: files.length > 0 }).trim(),
       mentions: input.has('mentions') ? input.texts('mentions') : [],
+      files,
       clientMessageId: input.text('clientMessageId', ID),
     };
     return c.json({ ok: true, ...say(place, saying) });
+  })
+  .post('/rooms/:id/files', (c) => takeFile(c, placeIn(c).home))
+  .get('/rooms/:id/messages/:messageId/files/:number', (c) => {
+    const { home, room } = placeIn(c);
+    const { messageId, number } = c.req.param();
+    const path = findPlaced(home, room, messageId)?.attachments?.[Number(number)]?.path;
+    return sendFile(c, path === undefined ? undefined : findFileByPath(home, path), 'attachment');
   })
   .post('/rooms/:id/read', async (c) => {
     markRead(placeIn(c), (await readInput(c)).number('lastReadSeq'));
@@ -219,8 +232,9 @@ export const rooms = new Hono<ApiEnv>()
   })
   .post('/rooms/:id/budget', async (c) => {
     const { home, room } = adminPlaceIn(c);
-    changeRoom(home, room, { capUsd: readCap(await readInput(c)) });
+    changeRoom(home, room, { capUsd: readCap(await readInput(c)), budgetAsked: undefined });
     tellRoom(home, room.id, 'budget');
+    tellRoomAdmins(home);
     return c.json({ ok: true });
   })
   .post('/rooms/:id/pause', async (c) => {

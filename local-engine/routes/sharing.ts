@@ -33,7 +33,7 @@ import { listSubscriptions, testSubscription } from '../sharing/subscriptions';
 import { readTerms } from '../sharing/terms';
 import { tryCode } from '../sharing/tryCode';
 import { lookUpListing, slugOfBot } from '../showcase/listings';
-import { answerWish, listWishes, wishFor } from '../showcase/wishes';
+import { answerWish, endNewsOfWishes, listWishes, wishFor } from '../showcase/wishes';
 import { guestOrigin } from './originElsewhere';
 
 function actionIn(c: Context<ApiEnv>): AccessAction {
@@ -101,11 +101,13 @@ export const invites = new Hono<ApiEnv>()
     const days = (await readInput(c)).optionalNumber('duration_days', 1, 365) ?? 30;
     const [w, id] = [c.var.workspace, c.req.param('id')];
     if (!answerWish(w, id, days)) answerRequest(w, id, days);
+    endNewsOfWishes(w);
     return c.json({ ok: true });
   })
   .post('/access-requests/:id/decline', (c) => {
     const [w, id] = [c.var.workspace, c.req.param('id')];
     if (!answerWish(w, id, null)) answerRequest(w, id, null);
+    endNewsOfWishes(w);
     return c.json({ ok: true });
   });
 

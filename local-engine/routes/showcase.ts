@@ -18,12 +18,13 @@ import {
   listListings,
   publish,
   report,
+  reportReasons,
   withdraw,
 } from '../showcase/listings';
 
 const DAY = 24 * 3600;
 const ID = { max: 200 };
-const reasons = ['spam', 'fraud', 'broken', 'other'] as const;
+const reasons = Object.keys(reportReasons) as (keyof typeof reportReasons)[];
 
 const languageIn = (c: Context): Language =>
   (c.req.query('lang') ?? c.req.header('accept-language') ?? '').startsWith('ru') ? 'ru' : 'en';

@@ -70,6 +70,25 @@ test.each([
   expect(offered().filter((tool) => /mail|ledger|list_bots|coordinate/.test(tool))).toEqual([]);
 });
 
+test.each([
+  'What do my bots do?',
+  'check my limits',
+  'create a new bot',
+  'summary',
+  'steps',
+  'team',
+  'remember for all: Anna is our accountant',
+])('nor does it without a model, asked “%s”', async (text) => {
+  const { taken } = await lending.lend();
+  await lending.guest.call('PATCH', `/api/bots/${taken.redeemer_bot_id}`, {
+    modelSelection: defaultModel,
+  });
+  await lending.send(text);
+  const said = await lending.said();
+  expect(said.at(-1)).toMatchObject({ isPractice: true, text: expect.stringContaining('lent') });
+  expect(JSON.stringify(said)).not.toContain('Diary');
+});
+
 test('it still finds what was said to itself', async () => {
   await lending.lend();
   await lending.ask('My tea is Assam', { text: 'Noted.' });

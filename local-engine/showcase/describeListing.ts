@@ -10,6 +10,12 @@ const rightsLines: Record<Language, string[]> = {
   ru: ['С ботом · Чат', 'Этот компьютер · доступ выключен'],
 };
 
+/** Stands where nobody names a price. */
+const withoutPrice: Record<Language, string> = {
+  en: 'The author names no price. Asking for access costs nothing.',
+  ru: 'Автор не назвал цену. Заявка на доступ ничего не стоит.',
+};
+
 function textsIn(language: Language, { slug, texts }: Listing): ListingTexts {
   const own = findOwn(slug)?.texts[language];
   if (texts || !own)
@@ -47,6 +53,7 @@ export function describeListing(
     ...(price && { price_display_text: price }),
     ...(website && { external_url: website }),
     ...(isOwn && { payment_disclaimer: ownTerms[language] }),
+    ...(!isOwn && !price && { payment_disclaimer: withoutPrice[language] }),
     is_mine: ownerId === reader,
     demo_enabled: hasDemo,
     demo_max_turns: MOST_TURNS,

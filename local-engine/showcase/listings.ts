@@ -1,6 +1,7 @@
 import { slugify } from '../../src/engine/migration/text';
 import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
+import { phrase } from '../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { changeBot, createBot, findBot, lookUpBot } from '../homes/bots/bots';
 import { reportIncident } from '../homes/threads/incidents';
@@ -173,17 +174,31 @@ export function withdraw(w: Workspace, slug: string): void {
   setTexts(w, listing, { ...listing.texts, isWithdrawn: true });
 }
 
+/** What the reader of a report is told of the button that was pressed. */
+export const reportReasons = {
+  spam: 'spam',
+  fraud: 'fraud',
+  broken: 'it does not work',
+  other: 'another reason',
+} as const;
+
 /** Tells the owner of this engine that something is wrong with a bot. */
-export function report(w: Workspace, listing: Listing, reason: string, comment: string): void {
+export function report(
+  w: Workspace,
+  listing: Listing,
+  reason: keyof typeof reportReasons,
+  comment: string,
+): void {
   w.db.run(
     'INSERT INTO listingReports (listingId, accountId, at, reason, comment) VALUES (?, ?, ?, ?, ?)',
     ...[listing.id, w.accountId, w.clock.now(), reason, comment],
   );
   const text = 'Somebody reports the bot “{bot}” of the showcase ({reason}). {comment}';
   const bot = listing.texts?.title ?? listing.slug;
-  reportIncident(workspaceOf(w, LOOPBACK_ACCOUNT), {
+  const keeper = workspaceOf(w, LOOPBACK_ACCOUNT);
+  reportIncident(keeper, {
     cause: `report:${listing.id}:${reason}`,
     text,
-    values: { bot, reason, comment },
+    values: { bot, reason: phrase(keeper, reportReasons[reason]), comment },
   });
 }

@@ -208,15 +208,19 @@ test('an owner shows a bot, and whoever asks for it gets it for a time', async (
   const requests = '/api/access-requests?role=creator&status=pending';
   const { body } = await ada.call<{ items: Json[] }>('GET', requests);
   expect(body.items).toMatchObject([{ requester_email: 'bob@example.test' }]);
+  // Both find it in their inbox: the owner the wish until it is answered, the other one the bot.
+  const inbox = async (person: Guest) =>
+    (await person.call<{ rows: { text: string; tab: string }[] }>('GET', '/api/inbox')).body
+      .rows[0];
+  tolva.engine.clock.advance(60_000);
+  const wish = { text: expect.stringContaining('bob@example.test') };
+  expect(await inbox(ada)).toMatchObject({ ...wish, tab: 'inbox' });
   const path = `/api/access-requests/${body.items[0]?.request_id}/approve`;
   for (const _ of ['first', 'again']) await ada.call('POST', path, { duration_days: 30 });
   expect(await bob.bots()).toHaveLength(before + 1);
-  // Both find it in their inbox: the owner the wish, the other one the bot.
-  const inbox = async (person: Guest) =>
-    (await person.call<{ rows: { text: string }[] }>('GET', '/api/inbox')).body.rows[0]?.text;
   tolva.engine.clock.advance(60_000);
-  expect(await inbox(ada)).toContain('bob@example.test');
-  expect(await inbox(bob)).toContain('30 days');
+  expect(await inbox(ada)).toMatchObject({ ...wish, tab: 'done' });
+  expect((await inbox(bob))?.text).toContain('30 days');
   expect(await bob.lease()).toMatchObject({ status: 'active', share_kind: 'rent' });
 
   // Taken out it can still be asked back, at its old address.

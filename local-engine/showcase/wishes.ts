@@ -3,7 +3,9 @@ import { newId } from '../base/ids';
 import { phrase } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
 import { findBot } from '../homes/bots/bots';
+import { markSeen } from '../homes/threads/inboxRows';
 import { letBotSay } from '../homes/threads/letBotSay';
+import { listRequests } from '../sharing/accessRequests';
 import { tellOwner } from '../sharing/askOwner';
 import { giveForGood, lend } from './lend';
 import { type Listing, readListing, SHOWCASE } from './listings';
@@ -85,4 +87,13 @@ export function answerWish(w: Workspace, id: string, days: number | null): boole
     w.db.run('UPDATE listingRequests SET status = ? WHERE id = ?', status, id);
     return true;
   });
+}
+
+/** Once nobody waits for an answer any more, the news of what guests wish is over. */
+export function endNewsOfWishes(w: Workspace): void {
+  const isWaiting =
+    listWishes(w, 'creator', 'pending').length + listRequests(w, 'creator', 'pending').length > 0;
+  const sql = "SELECT id FROM threads WHERE accountId = ? AND record ->> '$.forGuests'";
+  const threads = isWaiting ? [] : w.db.all<{ id: string }>(sql, w.accountId);
+  for (const { id } of threads) markSeen(w, id);
 }

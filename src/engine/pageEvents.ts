@@ -53,6 +53,8 @@ export interface PageEvents {
     view: string;
     roomId?: string;
     messageId?: string;
+    /** The part of the room that opens. */
+    tab?: string;
     botId?: string;
     threadId?: string;
   };

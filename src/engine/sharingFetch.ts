@@ -30,11 +30,13 @@ function failureCode(status: number, { code, error }: RawRecord): string {
 }
 
 /** Asks the sharing service. Rejects with an EngineError that bears a code for every failure. */
-export async function sharingFetch(path: string, init?: RequestInit): Promise<RawRecord> {
-  const answer = await askEngine(path, {
-    headers: { 'content-type': 'application/json' },
-    ...init,
-  });
+export async function sharingFetch(
+  path: string,
+  init?: RequestInit,
+  timeoutMs?: number,
+): Promise<RawRecord> {
+  const headers = { 'content-type': 'application/json' };
+  const answer = await askEngine(path, { headers, ...init }, timeoutMs);
   // A service that does not answer is as good as one that says it is away.
   const status = answer.status === 0 || answer.status === 408 ? 503 : answer.status;
   const body = asRecord(answer.body);

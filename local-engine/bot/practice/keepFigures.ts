@@ -1,42 +1,57 @@
-import { readFileSync } from 'node:fs';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
-import { describeData, keepTable, runSql, saveResult } from '../../homes/data/botData';
+import { describeData, keepFile, keepTable, runSql, saveResult } from '../../homes/data/botData';
 import { quote } from '../../homes/data/botTables';
-import { type Figures, readFile, readMarkdownTable } from '../../homes/data/readFigures';
+import { readMarkdownTable } from '../../homes/data/readFigures';
 import { findFileByPath } from '../../homes/files/files';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { readBranch } from '../../homes/threads/history';
 import type { MessageRecord } from '../../wire';
 import { tableOf } from '../tools/dataTools';
-import type { Script } from '../turn/turn';
+import type { Script, Turn } from '../turn/turn';
 
 const LARGEST = 5 * 1024 * 1024;
 
-interface Found extends Figures {
-  name: string;
+/** Makes a table of what a message brings, a file or a table in its text. Gives the number of rows, or
+ * null when it holds no figures. */
+type Keep = (name: string) => Promise<number | null>;
+
+function figuresIn(w: Workspace, botId: string, { text }: MessageRecord): [string, Keep][] {
+  const files = attachmentsIn(w, text).flatMap(({ path, name }): [string, Keep][] => {
+    const file = findFileByPath(w, path);
+    if (!file || file.bytes > LARGEST || file.mime.startsWith('image/')) return [];
+    const keep: Keep = (table) => keepFile(w, botId, { file, name: table }, false);
+    return [[name.replace(/\.\w+$/, ''), keep]];
+  });
+  const figures = readMarkdownTable(withoutTags(text));
+  if (!figures) return files;
+  const keep: Keep = async (name) => {
+    await keepTable(w, botId, { ...figures, name }, false);
+    return figures.rows.length;
+  };
+  return [...files, [phrase(w, 'figures'), keep]];
 }
 
-/** The figures of a message: those of a file that came with it, or a table in its text. */
-function findFigures(w: Workspace, { text }: MessageRecord): Found | null {
-  for (const { path, name } of attachmentsIn(w, text)) {
-    const file = findFileByPath(w, path);
-    if (!file || file.bytes > LARGEST || file.mime.startsWith('image/')) continue;
-    const figures = readFile(readFileSync(w.files.pathOf(file.id), 'utf8'));
-    if (figures) return { ...figures, name: name.replace(/\.\w+$/, '') };
+/** Makes a table of the latest figures in the conversation. */
+async function keepLatest({ w, botId, threadId }: Turn) {
+  const { tables } = await describeData(w, botId);
+  const taken = new Set(tables.map(({ name }) => name.toLowerCase()));
+  for (const message of readBranch(w, threadId).toReversed()) {
+    for (const [title, keep] of figuresIn(w, botId, message)) {
+      let name = title;
+      for (let next = 2; taken.has(name.toLowerCase()); next++) name = `${title} ${next}`;
+      const count = await keep(name);
+      if (count !== null) return { name, count };
+    }
   }
-  const figures = readMarkdownTable(withoutTags(text));
-  return figures && { ...figures, name: phrase(w, 'figures') };
+  return null;
 }
 
 /** Makes a table of the latest figures in the conversation, and adds up what can be added. */
 export const keepFigures: Script = async (turn) => {
-  const { w, botId, threadId } = turn;
-  const found = readBranch(w, threadId)
-    .toReversed()
-    .map((message) => findFigures(w, message))
-    .find((figures) => figures !== null);
-  if (!found) {
+  const { w, botId } = turn;
+  const kept = await keepLatest(turn);
+  if (!kept) {
     return {
       text: phrase(
         w,
@@ -44,29 +59,21 @@ export const keepFigures: Script = async (turn) => {
       ),
     };
   }
-  const { tables } = await describeData(w, botId);
-  const taken = new Set(tables.map(({ name }) => name.toLowerCase()));
-  let name = found.name;
-  for (let next = 2; taken.has(name.toLowerCase()); next++) name = `${found.name} ${next}`;
-  const count = found.rows.length;
-  await turn.steps.run({
-    name: 'data_load',
-    detail: name,
-    work: async () => {
-      await keepTable(w, botId, { ...found, name }, false);
-      return phrase(w, 'Rows: {count}.', { count });
-    },
-  });
+  const { name, count } = kept;
+  const work = () => phrase(w, 'Rows: {count}.', { count });
+  await turn.steps.run({ name: 'data_load', detail: name, work });
   const text = phrase(
     w,
     'These figures are now data of mine: the table **{name}** with {count} rows. You find it beside the chat under **Data**.',
     { name, count },
   );
-  const numbers = found.columns.filter((_, index) =>
-    found.rows.every((row) => row[index] === null || typeof row[index] === 'number'),
-  );
+  const { tables } = await describeData(w, botId);
+  const columns = tables.find((table) => table.name === name)?.columns ?? [];
+  const numbers = columns.filter(({ type }) => type !== 'TEXT');
   if (numbers.length === 0) return { text };
-  const sums = numbers.map((column) => `ROUND(SUM(${quote(column)}), 2) AS ${quote(column)}`);
+  const sums = numbers.map(
+    ({ name: column }) => `ROUND(SUM(${quote(column)}), 2) AS ${quote(column)}`,
+  );
   const sql = `SELECT ${sums.join(', ')} FROM ${quote(name)}`;
   const title = phrase(w, '{name}: in all', { name });
   await turn.steps.run({

@@ -60,8 +60,13 @@ export const asksForHelp = (text: string): boolean =>
 const plain =
   'I only practise here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.';
 
+/** In a room or a demo the settings of its reader would not help. */
+const plainWithin =
+  'I only practise here, because no model is connected for me yet. Write **help** to see what I can show.';
+
 /** What to say when no word asks for anything in particular. */
-function plainAnswer(w: Workspace, text: string): string {
+function plainAnswer(turn: Turn, text: string): string {
+  const { w } = turn;
   if (/^\s*(hi|hello|hey|good (morning|evening|day)|привет|здравствуй)/i.test(text)) {
     return phrase(
       w,
@@ -72,7 +77,7 @@ function plainAnswer(w: Workspace, text: string): string {
     return phrase(w, 'You are welcome. I am here whenever you need me.');
   }
   if (asksForHelp(text)) return help(w);
-  return phrase(w, plain);
+  return phrase(w, withinOf(turn) ? plainWithin : plain);
 }
 
 const thanks =
@@ -154,6 +159,6 @@ export const practiceAnswer =
     }
     if (answer) return answer;
     const files = attachmentsIn(turn.w, text).map(({ name }) => `**${name}**`);
-    if (files.length === 0) return { text: plainAnswer(turn.w, withoutTags(text)) };
+    if (files.length === 0) return { text: plainAnswer(turn, withoutTags(text)) };
     return { text: phrase(turn.w, thanks, { files: files.join(', ') }) };
   };

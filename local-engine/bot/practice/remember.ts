@@ -6,6 +6,7 @@ import { askFor } from '../asking/permission';
 import { proposeFact } from '../tools/memoryTools';
 import type { Answer, Script, Turn } from '../turn/turn';
 import { isNoted, type MemoryWish, updateMemory } from './updateMemory';
+import { withTool } from './withTool';
 
 const forAll = [
   /^(?:please )?remember for (?:all|everyone)[:,]?\s+(.+?)(?:\s+is\s+|\s*[:–—]\s*)(.+)$/is,
@@ -62,8 +63,11 @@ export function rememberScript(message: string): Script | null {
   if (asksWhatIsKnown.test(text)) return tellNotes;
   for (const pattern of text.length <= LONGEST_TERM ? forAll : []) {
     const [, name = '', detail = ''] = pattern.exec(text) ?? [];
-    if (name)
-      return async (turn) => askFor(turn, '', proposeFact(turn, { kind: 'term', name, detail }));
+    if (name) {
+      return withTool('propose_team_memory', async (turn) =>
+        askFor(turn, '', proposeFact(turn, { kind: 'term', name, detail })),
+      );
+    }
   }
   for (const [pattern, read] of wishes) {
     const [, first, second = ''] = pattern.exec(text) ?? [];

@@ -5,6 +5,7 @@ import type { WidgetRecord } from '../../wire';
 import { offerSummary } from '../asking/cards';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Answer, Script, Turn } from '../turn/turn';
+import { withTool } from './withTool';
 
 const lookAround = (turn: Turn, work: () => string): Promise<string> =>
   turn.steps.run({ name: 'list_bots', detail: 'Tolva', work });
@@ -43,15 +44,20 @@ export function makeWishedBot({ w, botId }: Turn, { settled }: WidgetRecord): An
 const wishes: [RegExp, Script][] = [
   [
     /\bwhat (are|do) my bots do(ing)?\b|чем .*занят\S* .*бот/i,
-    async (turn) => ({
+    withTool('list_bots', async (turn) => ({
       text: await lookAround(turn, () => describeWork(turn.w, turn.threadId)),
-    }),
+    })),
   ],
   [
     /\bcheck (the |my )?(errors|limits|subscriptions)\b|проверь\S* .*(ошибк|лимит|подписк)/i,
-    async (turn) => ({ text: await lookAround(turn, () => describeHealth(turn.w)) }),
+    withTool('list_bots', async (turn) => ({
+      text: await lookAround(turn, () => describeHealth(turn.w)),
+    })),
   ],
-  [/\b(create|make) (me )?a (new )?bot\b|созда\S* .*бота(?!\p{L})/iu, newBotForm],
+  [
+    /\b(create|make) (me )?a (new )?bot\b|созда\S* .*бота(?!\p{L})/iu,
+    withTool('propose_team_setup', newBotForm),
+  ],
   [/\b(set up|plan) a morning routine\b|настро\S* утренн\S+ рутин/i, offerSummary],
 ];
 

@@ -9,6 +9,7 @@ import { askTeammate } from '../tools/team';
 import type { Answer, Script } from '../turn/turn';
 import { browse } from './browse';
 import { keepFigures } from './keepFigures';
+import { withTool } from './withTool';
 import { file, image, steps, summary } from './work';
 
 /** A word in a message that decides what the answer holds. */
@@ -115,7 +116,7 @@ export const words: Word[] = [
     about: 'five steps of work, one after another',
     pattern: /step/,
     stem: /шаг/,
-    play: steps,
+    play: withTool('list_bots', steps),
   },
   {
     word: 'summary',
@@ -123,7 +124,7 @@ export const words: Word[] = [
     about: 'what happened since yesterday',
     pattern: /summary|sum up/,
     stem: /сводк/,
-    play: summary,
+    play: withTool('list_bots', summary),
   },
   {
     word: 'team',
@@ -132,7 +133,7 @@ export const words: Word[] = [
     about: 'work handed to a colleague',
     pattern: /team/,
     stem: /команд|коллег/,
-    play: askTeammate,
+    play: withTool('coordinate_bots', askTeammate),
   },
   {
     word: 'remember',

@@ -27,6 +27,20 @@ test('the practice bot keeps the figures of the conversation as data', async () 
   });
 });
 
+test('so it does with a file, and says what its columns add up to', async () => {
+  const { id } = await tolva.mainBot();
+  const given = async (name: string, body: string) => {
+    const init = { method: 'POST', headers: { 'content-type': 'text/csv' }, body };
+    const { path } = await (await fetch(`${tolva.url}/api/files?name=${name}`, init)).json();
+    return `<attached-file path="${path}" name="${name}" />`;
+  };
+  const shop = await given('shop.csv', 'item;price\nTea;4,50\nMilk;2');
+  await say(`${shop} ${await given('letter.csv', 'Dear Anna')} hello`);
+  expect(await say('Keep these figures as data')).toContain('| 6.5 |');
+  const { body } = await tolva.call('GET', `/api/bots/${id}/data`);
+  expect(body).toMatchObject({ tables: [{ name: 'shop', rows: 2, columns: 2 }] });
+});
+
 test('a model fills, asks and saves tables of a file that it was sent', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
   const sent = await fetch(`${tolva.url}/api/files?name=shop.csv`, {

@@ -1,6 +1,6 @@
 import { jsonInit } from '../callApi';
 import { newId } from '../client/headers';
-import { collect, isFilledText, nonEmptyText, type RawRecord } from '../records/coerce';
+import { asSentText, collect, isFilledText, nonEmptyText, type RawRecord } from '../records/coerce';
 import {
   absoluteUrl,
   normalizeDirectoryEntry,
@@ -76,6 +76,9 @@ interface ChatShare {
   expiresAt: number | null;
   title: string;
 }
+
+/** As long as a large file may take. */
+const UPLOAD_MS = 120_000;
 
 /** The calls of rooms. Each rejects with an EngineError that bears a code. */
 export const RoomsApi = {
@@ -160,10 +163,26 @@ export const RoomsApi = {
     text: string,
     mentions: string[],
     clientMessageId: string,
+    /** The paths of what the room was given for it. */
+    files: string[] = [],
   ): Promise<SentRoomMessage> {
+    const named = files.length > 0 && { files };
     return normalizeSentMessage(
-      await postTo(roomId, 'messages', { text, mentions, clientMessageId }),
+      await postTo(roomId, 'messages', { text, mentions, clientMessageId, ...named }),
     );
+  },
+  /** Hands a file to the room. Resolves to the path by which a message names it. */
+  async upload(roomId: string, file: File, uploadId: string): Promise<string> {
+    const { path } = await sharingFetch(
+      `${rooms}/${part(roomId)}/files?name=${part(file.name)}&uploadId=${part(uploadId)}`,
+      {
+        method: 'POST',
+        body: file,
+        headers: { 'content-type': file.type || 'application/octet-stream' },
+      },
+      UPLOAD_MS,
+    );
+    return asSentText(path);
   },
   read: (roomId: string, lastReadSeq: number) => postTo(roomId, 'read', { lastReadSeq }),
   async catchUp(roomId: string) {
@@ -215,5 +234,9 @@ export const RoomsApi = {
     return collect(body.items, normalizeDirectoryEntry);
   },
 };
+
+/** Where a file of a message is read, by its place among them. */
+export const roomFilePath = (roomId: string, messageId: string, index: number) =>
+  `${rooms}/${part(roomId)}/messages/${part(messageId)}/files/${index}`;
 
 export const roomEventsPath = (roomId: string) => `${rooms}/${part(roomId)}/events`;

@@ -7,6 +7,7 @@ import type {
   RoomBot,
   RoomBudget,
   RoomDecision,
+  RoomFile,
   RoomInvite,
   RoomInviteTtl,
   RoomKind,
@@ -169,6 +170,12 @@ function readDecision(value: unknown): RoomDecision | null {
   };
 }
 
+function readFile(value: unknown): RoomFile | null {
+  const { name, kind } = asRecord(value);
+  const known = filled(name);
+  return known === null ? null : { name: known, isPicture: kind === 'image' };
+}
+
 /** Null for a message without an id. */
 export function normalizeRoomMessage(value: unknown): RoomMessage | null {
   const record = asRecord(value);
@@ -182,6 +189,7 @@ export function normalizeRoomMessage(value: unknown): RoomMessage | null {
     authorName: textOf(first(record, 'authorName', 'authorDisplayName', 'author'), '?'),
     authorId: filled(first(record, 'authorId', 'authorAccountId', 'botId')),
     text: textOf(record.text),
+    files: collect(record.files, readFile),
     turnId: filled(record.turnId),
     turnState: aliased(turnStates, first(record, 'turnState', 'turn_state', 'status')),
     stoppedBy: filled(record.stoppedBy),
@@ -236,6 +244,7 @@ export function normalizeRoom(value: unknown): Room | null {
     budget: readBudget(record),
     unreadCount: parseNumber(first(record, 'unreadCount', 'unread_count')) ?? 0,
     missedCount: parseNumber(first(record, 'missedCount', 'missed_count')) ?? 0,
+    readTo: parseNumber(record.readTo),
     activeTurn: readActiveTurn(record),
     messages: collect(asList(record.messages), normalizeRoomMessage),
     invites: collect(record.invites, normalizeRoomInvite),

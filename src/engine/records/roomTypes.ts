@@ -72,6 +72,11 @@ export interface RoomDecision {
   operationHash: string | null;
 }
 
+export interface RoomFile {
+  name: string;
+  isPicture: boolean;
+}
+
 export interface RoomMessage {
   id: string;
   /** The place in the room. */
@@ -82,6 +87,7 @@ export interface RoomMessage {
   authorName: string;
   authorId: string | null;
   text: string;
+  files: RoomFile[];
   turnId: string | null;
   turnState: RoomTurnState | null;
   stoppedBy: string | null;
@@ -122,6 +128,8 @@ export interface Room {
   budget: RoomBudget;
   unreadCount: number;
   missedCount: number;
+  /** The place up to which the viewer has read. */
+  readTo: number | null;
   activeTurn: RoomActiveTurn | null;
   messages: RoomMessage[];
   invites: RoomInvite[];
@@ -131,6 +139,9 @@ export interface Room {
   rights: string[];
   /** Null where no concierge can be called. */
   concierge: { requested: boolean; acceptedBy: string | null } | null;
+  /** What others had written since the viewer was there before begins with this message; only the client
+   * knows it. */
+  firstNewId?: string | null;
   /** The viewer was put out while the room was open; only the client knows it. */
   accessRevoked?: boolean;
 }

@@ -24,10 +24,15 @@ function originOf(row: RawRecord): InboxItem['origin'] {
 }
 
 function roomOf(row: RawRecord): InboxItem['room'] {
-  const { id, title, messageId } = asRecord(row.room);
+  const { id, title, messageId, tab } = asRecord(row.room);
   const roomId = optionalId(id);
   if (roomId === undefined) return undefined;
-  return { id: roomId, title: asCleanText(title), messageId: asSentText(messageId) };
+  return {
+    id: roomId,
+    title: asCleanText(title),
+    messageId: asSentText(messageId),
+    tab: asSentText(tab),
+  };
 }
 
 function normalizeInboxItem(value: unknown): InboxItem | null {

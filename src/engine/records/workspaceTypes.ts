@@ -251,7 +251,7 @@ export interface InboxItem {
   done: boolean;
   origin?: { botId: string; threadId: string; messageId?: string };
   /** Where it waits, if not in a thread of a bot. */
-  room?: { id: string; title: string; messageId: string };
+  room?: { id: string; title: string; messageId: string; tab: string };
   /** The row as the chat would show it. */
   message?: Message;
 }

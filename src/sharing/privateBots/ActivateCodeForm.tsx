@@ -80,6 +80,12 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
     }
   };
 
+  // Whoever has opened the link of a room has already said that they want to come in.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the form opens
+  useEffect(() => {
+    if (isRoom) void submit();
+  }, []);
+
   const failureText = ({ kind }: Failure) => {
     if (kind !== 'rate') return t(`r20c.err_${kind}`);
     if (seconds === 0) return t('r20c.err_rate_done');

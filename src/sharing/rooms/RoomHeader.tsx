@@ -6,7 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { showToast } from '../../shell/kit/ToastHost';
 import { roomKindIcon } from './roomKinds';
-import { roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
+import { meIn, roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
 import { openRoomsView, patchRoom } from './roomsStore';
 import { useRoomAction } from './useRoomAction';
 import './RoomHeader.css';
@@ -23,6 +23,8 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
   const { isBusy, run } = useRoomAction();
   const KindIcon = roomKindIcon(room.kind);
   const here = roomHereText(whoIsViewing(room.people));
+  /** To everybody else it is no server of theirs. */
+  const isOwn = room.runtime === 'byo_vps' && meIn(room.people)?.role === 'owner';
   const brief = () =>
     run(async () => {
       const acceptedBy = await RoomsApi.briefConcierge(room.id);
@@ -40,7 +42,9 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
           <span>{room.title}</span>
         </h1>
         <p>
-          {t(room.runtime === 'byo_vps' ? 'r20a.byo_vps' : 'r20a.cloud')} ·{' '}
+          {(isOwn || room.runtime === 'cloud') && (
+            <span className="r20a-head__place">{t(isOwn ? 'r20a.byo_vps' : 'r20a.cloud')} · </span>
+          )}
           {t(...roomAudienceLine(room, Date.now()))}
         </p>
       </div>

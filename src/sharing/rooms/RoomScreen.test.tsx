@@ -1,6 +1,7 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
+import { EngineError } from '../../engine/errors';
 import { hear } from '../../engine/pageEvents';
 import type { RawRecord } from '../../engine/records/coerce';
 import { normalizeSentMessage } from '../../engine/records/room';
@@ -62,17 +63,30 @@ it('tells each message once to those who hear the page, and an answer when it is
   expect(screen.getByRole('log').getAttribute('aria-live')).toBe('off');
 });
 
-it('says why a file that is dropped or pasted does not arrive', () => {
-  const toast = vi.fn();
-  const stop = hear('tolva:r20a-toast', toast);
-  const files = [new File(['x'], 'plan.pdf')];
-  const isLeftToBrowser = fireEvent.drop(screen.getByRole('log'), {
-    dataTransfer: { types: ['Files'], files, items: [] },
-  });
-  expect(isLeftToBrowser).toBe(false);
-  fireEvent.paste(field(), { clipboardData: { types: ['Files'], files } });
-  expect(toast).toHaveBeenCalledTimes(2);
-  fireEvent.paste(field(), { clipboardData: { types: ['text/plain', 'Files'], files } });
-  expect(toast).toHaveBeenCalledTimes(2);
+it('sends the files that are dropped or pasted, once the room has them', async () => {
+  const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue(normalizeSentMessage({}));
+  const refuse = vi.fn();
+  const stop = hear('tolva:r20a-toast', refuse);
+  const upload = vi.spyOn(RoomsApi, 'upload');
+  upload.mockImplementation(async (_, { name }) => `files/${name}`);
+  const drop = (name: string) =>
+    fireEvent.drop(screen.getByRole('log'), {
+      dataTransfer: { types: ['Files'], files: [new File(['x'], name)], items: [] },
+    });
+  expect(drop('plan.pdf')).toBe(false);
+  const pasted = [new File(['x'], 'photo.png')];
+  fireEvent.paste(field(), { clipboardData: { types: ['text/plain', 'Files'], files: pasted } });
+  fireEvent.paste(field(), { clipboardData: { types: ['Files'], files: pasted } });
+  fireEvent.keyDown(field(), { key: 'Enter' });
+  expect(send).not.toHaveBeenCalled();
+  const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Send' });
+  await waitFor(() => expect(button.disabled).toBe(false));
+  upload.mockRejectedValue(new EngineError('file_too_large', 413, 'file_too_large'));
+  drop('film.mov');
+  await waitFor(() => expect(refuse).toHaveBeenCalledOnce());
+  fireEvent.keyDown(field(), { key: 'Enter' });
+  await waitFor(() => expect(screen.queryByText('plan.pdf')).toBeNull());
+  const sent = ['r1', '', [], expect.any(String), ['files/plan.pdf', 'files/photo.png']];
+  expect(send.mock.calls).toEqual([sent]);
   stop();
 });

@@ -17,14 +17,20 @@ import { followRoom } from './followRoom';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import { RoomSoonTab } from './RoomSoonTab';
-import { findRoom, loadRooms, openRoom, useRoom } from './roomsStore';
-import { useFileRefusal } from './useFileRefusal';
+import {
+  findRoom,
+  loadRooms,
+  openRoom,
+  type RoomTab,
+  roomsStore,
+  roomTabs,
+  useRoom,
+  useRooms,
+} from './roomsStore';
+import { useRoomDrop } from './useRoomDrop';
 import './RoomScreen.css';
 
-const tabs = ['chat', 'access', 'files', 'board'] as const;
-type Tab = (typeof tabs)[number];
-
-const isPlanned = (tab: Tab): tab is 'files' | 'board' => tab === 'files' || tab === 'board';
+const isPlanned = (tab: RoomTab): tab is 'files' | 'board' => tab === 'files' || tab === 'board';
 const PANEL = 'r20a-tab';
 
 interface RoomScreenProps {
@@ -73,6 +79,8 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   return <OpenRoom key={roomId} room={room} onLeave={leave} />;
 }
 
+const setTab = (tab: RoomTab): void => roomsStore.set({ tab });
+
 interface OpenRoomProps {
   room: Room;
   onLeave: () => void;
@@ -80,9 +88,9 @@ interface OpenRoomProps {
 
 function OpenRoom({ room, onLeave }: OpenRoomProps) {
   const { t } = useI18n();
-  const [tab, setTab] = useState<Tab>('chat');
+  const tab = useRooms((state) => state.tab);
   const [isAdding, setIsAdding] = useState(false);
-  const fileRefusal = useFileRefusal();
+  const drop = useRoomDrop(room.id);
 
   useEffect(
     () =>
@@ -101,14 +109,14 @@ function OpenRoom({ room, onLeave }: OpenRoomProps) {
       aria-label={room.title}
       data-r20a-kind={room.kind}
       data-r20a-room={room.id}
-      {...fileRefusal}
+      {...drop}
     >
       <RoomHeader room={room} onLeave={onLeave} onAdd={() => setIsAdding(true)} />
       <RoomBudgetRibbon room={room} />
       <Tabs
         className="r20a-tabs"
         label={room.title}
-        tabs={tabs.map((id) => ({
+        tabs={roomTabs.map((id) => ({
           id,
           label: (
             <>

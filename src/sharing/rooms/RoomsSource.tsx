@@ -4,7 +4,7 @@ import { asRecord, asSentText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { showRoomMessage } from './chat/showRoomMessage';
-import { openRoom, useRooms } from './roomsStore';
+import { openRoom, roomTabs, useRooms } from './roomsStore';
 
 interface RoomsSourceProps {
   onChange: (rooms: { hasRooms: boolean; openRoomId: string | null }) => void;
@@ -31,10 +31,13 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
   useEffect(
     () =>
       hear('tolva:r20a', (detail) => {
-        const { view, roomId, messageId } = asRecord(detail);
+        const { view, roomId, messageId, tab } = asRecord(detail);
         if (view !== 'open') return;
-        openRoom(asSentText(roomId));
-        void showRoomMessage(asSentText(messageId));
+        openRoom(
+          asSentText(roomId),
+          roomTabs.find((one) => one === tab),
+        );
+        if (messageId) void showRoomMessage(asSentText(messageId));
       }),
     [],
   );

@@ -66,6 +66,27 @@ it('keeps earlier messages only where none is missing between', async () => {
   expect(ids()).toEqual(['x', 'y']);
 });
 
+it('shows what is new since the viewer came or came back, and never what they see arrive', async () => {
+  const firstNew = () => findRoom('r1')?.firstNewId;
+  const mine = said('b', 2, { authorId: 'me' });
+  const messages = [said('a', 1), mine, said('c', 3)];
+  stop = followRoom('r1');
+  await answer(makeRoom({ readTo: 0 }));
+  FakeSource.last.say('room.message', said('a', 1));
+  expect(firstNew()).toBeNull();
+  stop();
+  stop = followRoom('r1');
+  await answer(makeRoom({ messages, readTo: 1 }));
+  expect(firstNew()).toBe('c');
+  FakeSource.last.say('room.message', said('d', 4));
+  FakeSource.last.say('room.budget', {});
+  await answer(makeRoom({ messages: [...messages, said('d', 4)], readTo: 3 }));
+  expect(firstNew()).toBe('c');
+  window.dispatchEvent(new Event('online'));
+  await answer(makeRoom({ messages: [...messages, said('d', 4), said('e', 5)], readTo: 4 }));
+  expect(firstNew()).toBe('e');
+});
+
 it('frees what a long room holds once it is left', async () => {
   stop = followRoom('r1');
   const messages = Array.from({ length: 1000 }, (_, index) => said(`${index}`, index + 1));

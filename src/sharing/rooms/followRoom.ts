@@ -1,7 +1,9 @@
 import { newRoomId, RoomsApi, roomEventsPath } from '../../engine/endpoints/rooms';
 import type { EngineError } from '../../engine/errors';
 import { parseRecord } from '../../engine/records/coerce';
-import { applyRoomEvent, mergeRefresh } from './roomMessages';
+import { translate } from '../../i18n/translate';
+import { showToast } from '../../shell/kit/ToastHost';
+import { applyRoomEvent, findFirstNew, mergeRefresh } from './roomMessages';
 import { isMyParticipant, meIn } from './roomRules';
 import { findRoom, openRoom, patchRoom, upsertRoom } from './roomsStore';
 
@@ -32,6 +34,8 @@ export function followRoom(roomId: string): () => void {
   let isOver = false;
   let isRefreshing = false;
   let isStale = false;
+  /** What is said from then on is read as it comes. */
+  let hasCome = false;
 
   /** One at a time, so that answers come in their order; the last one knows of every event. */
   async function refresh(): Promise<void> {
@@ -53,7 +57,9 @@ export function followRoom(roomId: string): () => void {
         const known = findRoom(roomId)?.messages ?? [];
         const messages = mergeRefresh(fresh.messages, known, atRequest);
         // Whoever is answered is in the room, maybe again.
-        upsertRoom({ ...fresh, messages, accessRevoked: false });
+        const arrival = hasCome ? {} : { firstNewId: findFirstNew(fresh) };
+        hasCome = true;
+        upsertRoom({ ...fresh, ...arrival, messages, accessRevoked: false });
       }
     } while (isStale);
     isRefreshing = false;
@@ -62,7 +68,10 @@ export function followRoom(roomId: string): () => void {
   /** The room is closed to the viewer. */
   function leave(): void {
     stop();
-    if (!findRoom(roomId)) openRoom(null);
+    if (!findRoom(roomId)) {
+      openRoom(null);
+      showToast(translate('r20a.access_gone_title'));
+    }
     patchRoom(roomId, () => ({ accessRevoked: true, activeTurn: null }));
   }
 
@@ -97,6 +106,7 @@ export function followRoom(roomId: string): () => void {
     disconnect();
     // Whoever does not see the room does not read it: what is said meanwhile stays new to them.
     if (document.hidden) return;
+    hasCome = false;
     void refresh();
     try {
       // Looked up each time: the phone app puts its own transport here, which may lack parts.
@@ -133,6 +143,9 @@ export function followRoom(roomId: string): () => void {
   return () => {
     stop();
     // Whoever comes back reads on at the end.
-    patchRoom(roomId, ({ messages }) => ({ messages: messages.slice(-MOST_KEPT) }));
+    patchRoom(roomId, ({ messages }) => ({
+      messages: messages.slice(-MOST_KEPT),
+      firstNewId: null,
+    }));
   };
 }

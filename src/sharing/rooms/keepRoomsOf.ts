@@ -2,6 +2,7 @@ import { tabStorage } from '../../engine/deviceStorage';
 import { hear } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { forgetDrafts } from './chat/roomDrafts';
+import { forgetFiles } from './chat/roomFiles';
 import { forgetRooms } from './roomsStore';
 
 /** Whose rooms and drafts this tab holds. */
@@ -11,6 +12,7 @@ function forgetPerson(): void {
   tabStorage.remove(PERSON_KEY);
   forgetRooms();
   forgetDrafts();
+  forgetFiles();
 }
 
 hear('tolva:signed-out', (detail) => {

@@ -81,8 +81,16 @@ const streamedStates: Record<string, RoomTurnState> = {
 export const hasEnded = (state: RoomTurnState | null): boolean =>
   state === 'done' || state === 'failed' || state === 'stopped';
 
-const isSaid = ({ text, turnState }: RoomMessage): boolean =>
-  text !== '' && turnState !== 'queued' && turnState !== 'working';
+/** The first message of others that the viewer has not read. */
+export function findFirstNew({ messages, readTo, people }: Room): string | null {
+  const me = people.find(({ isMe }) => isMe)?.id;
+  const isNew = ({ seqNo, authorId }: RoomMessage) =>
+    readTo !== null && seqNo > readTo && authorId !== me;
+  return messages.find(isNew)?.id ?? null;
+}
+
+const isSaid = ({ text, files, turnState }: RoomMessage): boolean =>
+  (text !== '' || files.length > 0) && turnState !== 'queued' && turnState !== 'working';
 
 /** What has been said since, each message once: an answer when it is finished, and nothing that only
  * has been loaded. */

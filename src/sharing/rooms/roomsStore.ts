@@ -11,6 +11,9 @@ import {
 } from '../../shell/device/shownRoom';
 import { useStore } from '../../shell/kit/useStore';
 
+export const roomTabs = ['chat', 'access', 'files', 'board'] as const;
+export type RoomTab = (typeof roomTabs)[number];
+
 export interface RoomsState {
   /** The engine serves rooms. */
   available: boolean;
@@ -18,8 +21,9 @@ export interface RoomsState {
   isKnown: boolean;
   rooms: Room[];
   scope: RoomsScope;
-  /** The room on the main stage. */
+  /** The room on the main stage, and what of it is shown. */
   openRoomId: string | null;
+  tab: RoomTab;
 }
 
 const emptyState = (): RoomsState => ({
@@ -28,6 +32,7 @@ const emptyState = (): RoomsState => ({
   rooms: [],
   scope: readRoomsScope(),
   openRoomId: readShownRoom(),
+  tab: 'chat',
 });
 
 export const roomsStore = createStore<RoomsState>(emptyState());
@@ -53,10 +58,10 @@ export function setRoomsScope(scope: RoomsScope): void {
 }
 
 /** Puts a room on the main stage; null gives the stage back. */
-export function openRoom(roomId: string | null): void {
+export function openRoom(roomId: string | null, tab: RoomTab = 'chat'): void {
   if (roomId !== null) setRoomsScope('team');
   saveShownRoom(roomId);
-  roomsStore.set({ openRoomId: roomId });
+  roomsStore.set({ openRoomId: roomId, tab });
 }
 
 /** Merges a record into the room with its id, or puts a new room first. */

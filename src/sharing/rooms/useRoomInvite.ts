@@ -1,9 +1,16 @@
 import { useState } from 'react';
 import { tell } from '../../engine/pageEvents';
 import { translate } from '../../i18n/translate';
-import { getPendingInvite, pendingInviteCode } from '../../shell/device/pendingInvites';
+import {
+  clearPendingInvite,
+  getPendingInvite,
+  pendingInviteCode,
+} from '../../shell/device/pendingInvites';
+import { reuseClaim } from '../privateBots/accessCode';
+import { activateAccessCode, type CodeActivationError } from '../privateBots/activateCode';
 import { botCatalog } from '../privateBots/catalog';
 import { loadBotCatalog } from '../privateBots/loadCatalog';
+import { openRoom } from './roomsStore';
 
 /** The way into a room whose link was opened before the sign-in. */
 export function useRoomInvite() {
@@ -13,13 +20,27 @@ export function useRoomInvite() {
   async function enter(): Promise<void> {
     const invite = getPendingInvite();
     if (invite?.kind !== 'room') return;
+    const code = pendingInviteCode(invite);
     setIsBusy(true);
     setError(null);
-    // Codes are taken only where there is a catalogue.
-    const { available } = botCatalog.get().available ? botCatalog.get() : await loadBotCatalog();
+    const roomId = await activateAccessCode(reuseClaim(null, code)).then(
+      (activation) => activation.roomId,
+      (failure: CodeActivationError) => {
+        // A link that is over lets nobody in at the next start either.
+        if (failure.kind === 'invalid') clearPendingInvite('room');
+        return null;
+      },
+    );
+    if (roomId) {
+      openRoom(roomId);
+      clearPendingInvite('room');
+    } else {
+      // The window for codes tries again, and says what is wrong. It opens only with a catalogue.
+      const { available } = botCatalog.get().available ? botCatalog.get() : await loadBotCatalog();
+      tell('tolva:r20c', { view: 'activate', code });
+      if (!available) setError(translate('r20e.room_unavailable'));
+    }
     setIsBusy(false);
-    if (available) tell('tolva:r20c', { view: 'activate', code: pendingInviteCode(invite) });
-    else setError(translate('r20e.room_unavailable'));
   }
   return { isBusy, error, enter };
 }

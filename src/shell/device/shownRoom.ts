@@ -12,10 +12,13 @@ export const readRoomsScope = (): RoomsScope =>
 export const saveRoomsScope = (scope: RoomsScope): void =>
   void deviceStorage.write(scopeKey, scope);
 
-/** The room that this tab showed before it was loaded anew. */
-export const readShownRoom = (): string | null => tabStorage.read(key);
+/** The room that this tab showed before it was loaded anew; a new one goes on where the last was left. */
+export const readShownRoom = (): string | null =>
+  (tabStorage.read(key) ?? deviceStorage.read(key)) || null;
 
 export function saveShownRoom(roomId: string | null): void {
-  if (roomId === null) tabStorage.remove(key);
-  else tabStorage.write(key, roomId);
+  // Empty where a room was left: another tab may have one open.
+  tabStorage.write(key, roomId ?? '');
+  if (roomId === null) deviceStorage.remove(key);
+  else deviceStorage.write(key, roomId);
 }

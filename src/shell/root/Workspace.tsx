@@ -7,6 +7,7 @@ import { useStore } from '../kit/useStore';
 import { SIDEBAR_TOP_COLORS } from '../screens/preferences';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
+import { EnteringRoom } from './EnteringRoom';
 import { Hosts } from './Hosts';
 import { Notice } from './Notice';
 
@@ -71,6 +72,7 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
       </Suspense>
       <Notice />
       <Hosts />
+      <EnteringRoom />
     </div>
   );
 }

@@ -27,7 +27,8 @@ export function useInboxActions(
         if (room) {
           // To open it is to read it, after which there is nothing left to mark.
           if (!read) await workspaceStore.markInbox(id, 'read');
-          tell('tolva:r20a', { view: 'open', roomId: room.id, messageId: room.messageId });
+          const { id: roomId, messageId, tab } = room;
+          tell('tolva:r20a', { view: 'open', roomId, messageId, tab });
           onOpened();
           return;
         }

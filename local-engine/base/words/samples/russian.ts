@@ -254,6 +254,8 @@ flowchart LR
 
   'I have the summary of our earlier chat. Tell me which of the next steps comes first.':
     'У меня есть выжимка прошлого диалога. Скажите, с какого шага начать.',
+  'I am lent to you, so I know nothing of your other bots. Ask one of your own.':
+    'Меня вам дали на время, поэтому о других ваших ботах я ничего не знаю. Спросите своего.',
   'There is no colleague free to help. Create a second bot and ask me again.':
     'Свободных коллег нет. Создайте второго бота и спросите меня снова.',
   '{name} could not finish. Ask me again, and I try once more.':

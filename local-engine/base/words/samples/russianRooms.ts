@@ -3,6 +3,8 @@ export const russianRooms: Record<string, string> = {
   Owner: 'Владелец',
   'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.':
     'Здесь я могу показать только слова. Напишите мне **{word}** в своём чате — и увидите, о чём речь.',
+  'I only practise here, because no model is connected for me yet. Write **help** to see what I can show.':
+    'Здесь я только практикуюсь: модель для меня пока не подключена. Напишите **помощь**, и увидите, что я могу показать.',
   'Here I can do nothing on a schedule. Ask a bot for that in a chat of your own.':
     'Здесь я ничего не могу делать по расписанию. Попросите об этом бота в своём чате.',
   'Before I change anything, I ask. For practice it looks like this:':
@@ -35,6 +37,10 @@ export const russianRooms: Record<string, string> = {
   'You asked for me, and here I am for {days} days. What shall we begin with?':
     'Вы просили меня, и вот я здесь на {days} дней. С чего начнём?',
   'Reading your message…': 'Читаю ваше сообщение…',
+  spam: 'спам',
+  fraud: 'мошенничество',
+  'it does not work': 'не работает',
+  'another reason': 'другая причина',
   'Somebody reports the bot “{bot}” of the showcase ({reason}). {comment}':
     'На бота «{bot}» с витрины пожаловались ({reason}). {comment}',
 };

@@ -49,6 +49,20 @@ function botStateText({ status }: RoomBot, isPaused: boolean): string {
   return translate(status === 'done' ? 'r20a.bot_done' : 'r20a.bot_idle');
 }
 
+/** Behind the room stands a person. */
+function RoomPayer({ room: { people, bots } }: { room: Room }) {
+  const { t } = useI18n();
+  const owner = people.find(({ role }) => role === 'owner');
+  if (!owner || bots.every(({ payer }) => payer !== 'room')) return null;
+  return (
+    <p>
+      {owner.isMe
+        ? t('«Платит комната» — значит, платите вы.')
+        : t('«Платит комната» — значит, платит {value0}.', { value0: owner.name })}
+    </p>
+  );
+}
+
 /** What has been spent, who works, and the ways to stop it. */
 export function RoomBudgetRibbon({ room }: { room: Room }) {
   const { t } = useI18n();
@@ -126,6 +140,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
               </small>
             </div>
           ))}
+          <RoomPayer room={room} />
           <p>
             {t('r20a.can')}:{' '}
             {(room.rights.length > 0 ? room.rights : usualRights).map(rightText).join(' · ')}

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Fragment, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -114,13 +114,12 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
             </Button>
           )}
           {messages.slice(-shown).map((message) => (
-            <RoomMessageItem
-              key={message.id}
-              room={room}
-              message={message}
-              onSave={save}
-              onRetry={retry}
-            />
+            <Fragment key={message.id}>
+              {message.id === room.firstNewId && (
+                <p className="r20a-chat__new">{t('r20a.unread_dot')}</p>
+              )}
+              <RoomMessageItem room={room} message={message} onSave={save} onRetry={retry} />
+            </Fragment>
           ))}
         </div>
       </div>

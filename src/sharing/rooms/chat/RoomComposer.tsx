@@ -1,17 +1,21 @@
-import { ArrowUp } from 'lucide-react';
+import { ArrowUp, Paperclip } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import type { Room } from '../../../engine/records/roomTypes';
 import { LONGEST_ROOM_MESSAGE } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
 import { mediaMatches } from '../../../shell/device/probe';
+import { FilePicker } from '../../../shell/kit/FilePicker';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
-import { insertMention, mentionAtCursor, parseRoomMentions } from '../mentions';
+import { insertMention, mentionAtCursor } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
+import { ChosenFiles } from './ChosenFiles';
 import { findMentions, type MentionSuggestion } from './findMentions';
 import { MentionList } from './MentionList';
 import { useDraft, writeDraft } from './roomDrafts';
+import { addFiles, useFiles } from './roomFiles';
 import { sendRoomMessage } from './sendRoomMessage';
+import { WhoIsAsked } from './WhoIsAsked';
 import './RoomComposer.css';
 
 interface RoomComposerProps {
@@ -42,22 +46,27 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const isMentioning = mention !== null && hasFocus && closedAt !== place;
   const items = isMentioning ? findMentions(room, mention.query) : [];
   const active = mention?.query === choice.query ? Math.min(choice.index, items.length - 1) : 0;
-  const { people, wakesBot } = parseRoomMentions(draft, room);
   const { length } = draft.trim();
   const isTooLong = length > LONGEST_ROOM_MESSAGE;
-  const canSend = !blocked && !isBusy && length > 0 && !isTooLong;
+  const files = useFiles(room.id);
+  const isUploading = files.some(({ path }) => path === null);
+  const hasWords = length > 0 || files.length > 0;
+  const canSend = !blocked && !isBusy && hasWords && !isUploading && !isTooLong;
 
   const send = () => {
     if (canSend) void run(() => sendRoomMessage(room));
   };
-  const take = ({ word }: MentionSuggestion) => {
-    const next = insertMention(draft, caret, word);
-    writeDraft(room.id, next.draft);
-    setCaret(next.caret);
+  const put = (text: string, at: number) => {
+    writeDraft(room.id, text);
+    setCaret(at);
     requestAnimationFrame(() => {
       field.current?.focus();
-      field.current?.setSelectionRange(next.caret, next.caret);
+      field.current?.setSelectionRange(at, at);
     });
+  };
+  const take = ({ word }: MentionSuggestion) => {
+    const next = insertMention(draft, caret, word);
+    put(next.draft, next.caret);
   };
   const press = (event: KeyboardEvent) => {
     if (isComposingKey(event.nativeEvent)) return;
@@ -85,11 +94,11 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
       }}
     >
       {items.length > 0 && <MentionList id={listId} items={items} active={active} onTake={take} />}
-      {people.length > 0 && !wakesBot && (
-        <p role="status" data-r20a-people-only="">
-          {t('r20a.people_only_hint')}
-        </p>
-      )}
+      <WhoIsAsked
+        room={room}
+        draft={draft}
+        onAsk={(mention) => put(mention + draft, mention.length)}
+      />
       {isTooLong && (
         <p role="status">
           {t('Слишком длинное сообщение: {value0} из {value1} символов.', {
@@ -98,7 +107,18 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
           })}
         </p>
       )}
+      <ChosenFiles roomId={room.id} />
       <div className="r20a-composer__field">
+        <FilePicker
+          accept=""
+          variant="ghost"
+          size="icon"
+          aria-label={t('Прикрепить файл')}
+          title={t('Прикрепить файл')}
+          onFile={(file) => addFiles(room.id, [file])}
+        >
+          <Paperclip aria-hidden="true" />
+        </FilePicker>
         <textarea
           ref={field}
           rows={1}

@@ -6,6 +6,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { RoomBotFace, RoomFace } from '../RoomFace';
 import { meIn, roomBotPayerText, roomTimeLabel } from '../roomRules';
 import { RoomApprovalCard } from './RoomApprovalCard';
+import { RoomFiles } from './RoomFiles';
 import { RoomTurnChip } from './RoomTurnChip';
 
 interface RoomMessageItemProps {
@@ -67,6 +68,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
           ) : (
             <p>{message.text}</p>
           ))}
+        {message.files.length > 0 && <RoomFiles roomId={room.id} message={message} />}
         {asksOwner && <RoomApprovalCard room={room} message={message} />}
         <footer>
           <RoomTurnChip

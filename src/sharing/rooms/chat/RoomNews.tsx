@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { readable } from '../../../content/markdown/text/readable';
-import type { Room } from '../../../engine/records/roomTypes';
+import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { findNews } from '../roomMessages';
 import { meIn } from '../roomRules';
 
@@ -14,7 +14,9 @@ export function RoomNews({ room: { messages, people } }: { room: Room }) {
     const news = findNews(known.current, messages).filter(({ authorId }) => authorId !== myId);
     known.current = messages;
     if (news.length === 0) return;
-    setWords(readable(news.map(({ authorName, text }) => `${authorName}: ${text}`).join('\n')));
+    const wordsOf = ({ authorName, text, files }: RoomMessage) =>
+      `${authorName}: ${[text, ...files.map(({ name }) => name)].filter(Boolean).join(', ')}`;
+    setWords(readable(news.map(wordsOf).join('\n')));
   }, [messages, myId]);
   return (
     <div className="visually-hidden" aria-live="polite">

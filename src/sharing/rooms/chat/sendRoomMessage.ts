@@ -13,6 +13,7 @@ import { hasEnded, makePlaceholder, putMessage } from '../roomMessages';
 import { meIn } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { confirmSent, readDraft, sendIdOf } from './roomDrafts';
+import { dropFiles, readFiles } from './roomFiles';
 
 type Turn = NonNullable<SentRoomMessage['turn']>;
 
@@ -41,11 +42,18 @@ function showTurn(room: Room, sent: RoomMessage | null, turn: Turn): void {
 export async function sendRoomMessage(room: Room): Promise<void> {
   const draft = readDraft(room.id);
   const text = draft.trim();
-  if (!text) return;
+  const files = readFiles(room.id).flatMap(({ id, path }) => (path ? { id, path } : []));
+  if (!text && files.length === 0) return;
   const { bots, people, wakesBot } = parseRoomMentions(text, room);
-  const id = sendIdOf(room.id, text);
-  const { message, seqNo, turn } = await RoomsApi.send(room.id, text, [...bots, ...people], id);
+  const paths = files.map(({ path }) => path);
+  const id = sendIdOf(room.id, [text, ...paths].join('\n'));
+  const mentioned = [...bots, ...people];
+  const { message, seqNo, turn } = await RoomsApi.send(room.id, text, mentioned, id, paths);
   confirmSent(room.id, draft);
+  dropFiles(
+    room.id,
+    files.map((file) => file.id),
+  );
   const me = meIn(room.people);
   const authorName = me?.name ?? translate('r20a.you_label');
   const own = { id, seqNo, authorKind: 'person', authorId: me?.id, authorName, text };

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
+import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ModalLayer } from '../../../shell/kit/ModalLayer';
@@ -10,7 +11,7 @@ import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CodesInLog } from '../../CodesInLog';
-import { CLIENT_ROOM_DAYS } from '../roomRules';
+import { CLIENT_ROOM_DAYS, formatRoomUsd } from '../roomRules';
 import { loadRooms } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { RoomPresetPicker } from './RoomPresetPicker';
@@ -94,6 +95,17 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
             onChange={(event) => setName(event.target.value)}
           />
           <RoomPresetPicker value={preset} onChange={setPreset} />
+          {bot && !bot.shared && (
+            <p className="r20a-note">
+              {t(
+                '{value0} придёт в комнату с вами, вместе со своими инструкциями. За ответы там платите вы, не больше {value1}.',
+                {
+                  value0: bot.name,
+                  value1: formatRoomUsd(USUAL_ROOM_BUDGET_USD),
+                },
+              )}
+            </p>
+          )}
           <TextArea
             label={t('r20a.handoff')}
             placeholder={t('r20a.handoff_ph')}

@@ -1,0 +1,29 @@
+import { File, X } from 'lucide-react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { dropFiles, useFiles } from './roomFiles';
+import './ChosenFiles.css';
+
+/** The files of the next message. */
+export function ChosenFiles({ roomId }: { roomId: string }) {
+  const { t } = useI18n();
+  const files = useFiles(roomId);
+  if (files.length === 0) return null;
+  return (
+    <ul className="r20a-chosen">
+      {files.map(({ id, name, path }) => (
+        <li key={id}>
+          {path ? <File aria-hidden="true" /> : <Spinner />}
+          <span>{name}</span>
+          <button
+            type="button"
+            aria-label={t('Убрать вложение {value0} из сообщения', { value0: name })}
+            onClick={() => dropFiles(roomId, [id])}
+          >
+            <X aria-hidden="true" />
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
