@@ -4,11 +4,9 @@ import { expectAccessible } from './axe';
 import { expect, type TestEngine } from './engine';
 import { expectNoBreach, hostilePage } from './hostilePage';
 import { allowSlowApps } from './liveApps';
-import { PHONE_PAGE, test } from './phone';
+import { test as onPhone, PHONE_PAGE } from './phone';
 import { placesOf } from './places';
 import { OTHER_SERVER, SERVER } from './simulatedPhone';
-
-test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
 const field = (page: Page) => page.locator('#tolva-composer');
 const overlay = (page: Page) => page.getByRole('dialog', { name: /^Tolva Mobile/ });
@@ -45,6 +43,11 @@ async function signInElsewhere(engine: TestEngine, request: APIRequestContext) {
     },
   };
 }
+
+const test = onPhone.extend<{ owner: Awaited<ReturnType<typeof signInElsewhere>> }>({
+  owner: async ({ engine, request }, use) => use(await signInElsewhere(engine, request)),
+});
+test.use({ viewport: { width: 390, height: 844 }, hasTouch: true });
 
 async function pairByLink(page: Page, code: string, server = SERVER): Promise<void> {
   const link = overlay(page).getByPlaceholder(/^Paste pairing link/);
@@ -92,10 +95,8 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   page,
   phone,
   phoneFiles,
-  request,
-  engine,
+  owner,
 }) => {
-  const owner = await signInElsewhere(engine, request);
   await page.goto(phoneFiles);
   await expect(overlay(page)).toBeVisible();
   await expectAccessible(page, '.tm1-modal');
@@ -143,10 +144,8 @@ test('a phone without a server is paired by an address and a code', async ({
   page,
   phone,
   phoneFiles,
-  request,
-  engine,
+  owner,
 }) => {
-  const owner = await signInElsewhere(engine, request);
   await page.goto(phoneFiles);
   const address = overlay(page).getByRole('textbox', { name: /^Verified HTTPS/ });
   const code = overlay(page).getByPlaceholder(/^Paste pairing link/);
@@ -168,10 +167,9 @@ test('a phone that was signed out elsewhere is paired anew and keeps what was ty
   page,
   phone,
   phoneFiles,
-  request,
+  owner,
   engine,
 }) => {
-  const owner = await signInElsewhere(engine, request);
   await page.goto(phoneFiles);
   await pairByLink(page, await owner.offerCode());
   const pairAnew = async () => {
@@ -205,10 +203,8 @@ test('a phone is let in by another device, and lets a computer in by its picture
   page,
   phone,
   phoneFiles,
-  request,
-  engine,
+  owner,
 }) => {
-  const owner = await signInElsewhere(engine, request);
   phone.safe.set('tolva.mobile.server_origin.v1', SERVER);
   await page.goto(phoneFiles);
   await page.getByRole('button', { name: 'Sign in from phone (QR)' }).click();
@@ -234,10 +230,8 @@ test('the link of a stranger asks first, and a message waits for the server it w
   page,
   phone,
   phoneFiles,
-  request,
-  engine,
+  owner,
 }) => {
-  const owner = await signInElsewhere(engine, request);
   await page.goto(phoneFiles);
   await pairByLink(page, await owner.offerCode());
   const link = 'tolva://pair?origin=https%3A%2F%2Fevil.example.com&code=stranger';

@@ -16,11 +16,16 @@ const secondField = (page: Page) =>
     .getByRole('region', { name: 'Second chat' })
     .getByRole('textbox', { name: 'Message this chat…' });
 
-async function signIn(context: BrowserContext, engine: TestEngine, email: string): Promise<Page> {
+/** As another tab of the same browser would do it. */
+async function enter(context: BrowserContext, engine: TestEngine, email: string): Promise<void> {
   const post = (path: string, data: object) =>
     context.request.post(`${engine.url}/api/auth/email/${path}`, { data });
   await post('start', { email });
   expect((await post('verify', { email, code: await engine.readMailedCode() })).ok()).toBe(true);
+}
+
+async function signIn(context: BrowserContext, engine: TestEngine, email: string): Promise<Page> {
+  await enter(context, engine, email);
   const page = context.pages()[0] ?? (await context.newPage());
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
@@ -94,4 +99,24 @@ test('what a person has kept here waits for them, and nobody else meets it', asy
   await expectBookmarks(page, 1);
   await expect(field(page)).toHaveValue('Half a thought');
   await expect(secondField(page)).toHaveValue('Said beside it');
+});
+
+test('what one person has open closes when another signs in beside it', async ({
+  context,
+  engine,
+}) => {
+  const page = await signIn(context, engine, 'anna@example.org');
+  const panel = page.locator('.side577');
+  const group = page.getByRole('dialog', { name: 'New Project Group' });
+  await field(page).fill('file');
+  await field(page).press('Enter');
+  await page.getByRole('button', { name: 'Preview garden-weekend.md' }).click();
+  await expect(panel).toContainText('A weekend in the garden');
+  await page.getByRole('button', { name: 'New Project Group' }).click();
+  await group.getByRole('textbox').fill('A surprise for Bea');
+
+  await enter(context, engine, 'bea@example.org');
+  await expect(page.getByText('bea@example.org').first()).toBeVisible();
+  await expect(group).toHaveCount(0);
+  await expect(panel).toHaveCount(0);
 });

@@ -120,8 +120,9 @@ test('a page opens in the canvas beside the chat, and Escape closes it', async (
   await openSplit(page);
   await expect(secondChat(page)).toBeVisible();
   await ask(page, 'page');
-  const open = page.locator('.chat-screen').getByRole('button', { name: 'Open in Canvas' });
-  await open.click();
+  // The table of the greeting offers the same.
+  const made = page.locator('.chat-screen').getByRole('region', { name: 'Packing list' });
+  await made.getByRole('button', { name: 'Open in Canvas' }).click();
   await expect(canvas(page)).toBeVisible();
   await expect(field(page)).toBeVisible();
   await expect(secondChat(page)).toHaveCount(0);

@@ -1,5 +1,4 @@
-import { hear } from '../engine/pageEvents';
-import { asRecord } from '../engine/records/coerce';
+import { whenPersonLeaves } from '../engine/pageEvents';
 import { createStore } from '../engine/store';
 import { mediaMatches } from '../shell/device/probe';
 import type { ComposerState, ComposerValues, PendingAttachment } from './types';
@@ -26,10 +25,7 @@ export function composerStateOf(engine: object): ComposerState {
   if (known) return known;
   const state = createComposerState();
   states.set(engine, state);
-  hear('tolva:signed-out', (detail) => {
-    // After another session has taken over, it may still be the same person's.
-    if (asRecord(detail).reason === 'signed-out') state.set(nothingWritten);
-  });
+  whenPersonLeaves(() => state.set(nothingWritten));
   return state;
 }
 

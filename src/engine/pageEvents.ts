@@ -1,3 +1,5 @@
+import { asRecord } from './records/coerce';
+
 /** Which view of sharing opens, and with what. */
 export interface SharingViewRequest {
   view: 'code' | 'share' | 'access' | 'explore' | 'bot';
@@ -137,3 +139,12 @@ export function hearAll(listeners: { [Name in PageEventName]?: Listener }): () =
 /** Hears an event until the returned function is called. */
 export const hear = (name: PageEventName, listener: Listener): (() => void) =>
   hearAll({ [name]: listener });
+
+/**
+ * Lets go of what one person has left in the page, before the next one meets it. After another session
+ * of the same person everything stays.
+ */
+export const whenPersonLeaves = (forget: () => void): (() => void) =>
+  hear('tolva:signed-out', (detail) => {
+    if (asRecord(detail).reason === 'signed-out') forget();
+  });

@@ -17,7 +17,26 @@ export const areas: Area[] = [
   { name: 'tab', storage: tabStorage, listKeys: tabStorageKeys },
 ];
 
-const shelfOf = (prefix: string, { name }: Area) => `${prefix}${name}:`;
+const shelfOf = (prefix: string, { name }: Area) => `${prefix}${name}`;
+
+/** Several tabs may hold an entry of the same name: the second one stands on the first free place. */
+function findPlace(shelf: string, key: string): string {
+  for (let place = 0; ; place += 1) {
+    const name = `${shelf}${place || ''}:${key}`;
+    if (deviceStorage.read(name) === null) return name;
+  }
+}
+
+/** The entries on a shelf by their own names, of each the one that was put there first. */
+function listShelf(shelf: string): Map<string, string> {
+  const places = deviceStorageKeys().flatMap((name) => {
+    const [, place, key] = /^(\d*):(.*)$/s.exec(name.slice(shelf.length)) ?? [];
+    return name.startsWith(shelf) && key !== undefined ? { name, key, place: Number(place) } : [];
+  });
+  return new Map(
+    places.sort((one, other) => other.place - one.place).map((at) => [at.key, at.name]),
+  );
+}
 
 /** One entry after the other, so that a full storage needs no room for two copies. */
 function move(from: DeviceStorage, key: string, to: DeviceStorage, name: string): void {
@@ -45,15 +64,15 @@ export function setAside(area: Area, prefix: string, isTheirs: (key: string) => 
   const sizes = keys.map((key) =>
     storage === deviceStorage ? 0 : key.length + (storage.read(key)?.length ?? 0),
   );
-  if (!hasRoom(sizes.reduce((sum, size) => sum + size + shelf.length, 0))) return false;
-  for (const key of keys) move(storage, key, deviceStorage, shelf + key);
+  if (!hasRoom(sizes.reduce((sum, size) => sum + size + shelf.length + 1, 0))) return false;
+  for (const key of keys) move(storage, key, deviceStorage, findPlace(shelf, key));
   return true;
 }
 
-/** Gives the entries their own names again. Answers whether there were any. */
+/** Gives the entries their own names again. Answers whether there were any. What another tab held
+ * beside them waits for the next tab. */
 export function bringBack(area: Area, prefix: string): boolean {
-  const shelf = shelfOf(prefix, area);
-  const names = deviceStorageKeys().filter((name) => name.startsWith(shelf));
-  for (const name of names) move(deviceStorage, name, area.storage, name.slice(shelf.length));
-  return names.length > 0;
+  const entries = listShelf(shelfOf(prefix, area));
+  for (const [key, name] of entries) move(deviceStorage, name, area.storage, key);
+  return entries.size > 0;
 }

@@ -16,7 +16,6 @@ import { MemoryJournal } from './MemoryJournal';
 import { TeamMemoryList } from './TeamMemoryList';
 import { TopicsTab } from './TopicsTab';
 import { useMemoryListing } from './useMemoryListing';
-import { emptyForm } from './useTeamMemory';
 import './memory.css';
 
 const MEMORY_TABS = [
@@ -80,7 +79,6 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
   const [tab, setTab] = useState(() => tabOf(sought));
   useWordAboutDrafts(botId);
   const { listing, error, reload } = useMemoryListing(botId);
-  const [teamForm, setTeamForm] = useState(emptyForm);
   const panelId = useId();
   const notes = { botId, sought, listing, isLoading: !listing && !error, onSaved: reload };
   const choose = (next: MemoryTab) => {
@@ -118,7 +116,7 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
         {tab === 'topics' && <TopicsTab {...notes} />}
         {tab === 'logs' && <LogsTab {...notes} />}
         {tab === 'history' && <MemoryJournal botId={botId} />}
-        {tab === 'team' && <TeamMemoryList form={teamForm} setForm={setTeamForm} />}
+        {tab === 'team' && <TeamMemoryList />}
       </div>
     </div>
   );

@@ -3,8 +3,9 @@ import type { TeamMemoryKind } from '../../engine/endpoints/teamMemory';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
 import { StatusLine } from './StatusLine';
-import { emptyForm, type TeamForm, type TeamMemory } from './useTeamMemory';
+import { emptyForm, type TeamMemory, teamDraft } from './useTeamMemory';
 
 export const TEAM_MEMORY_KIND_LABELS: Record<TeamMemoryKind, string> = {
   person: 'Человек',
@@ -14,20 +15,19 @@ export const TEAM_MEMORY_KIND_LABELS: Record<TeamMemoryKind, string> = {
 };
 
 interface TeamMemoryFormProps {
-  form: TeamForm;
-  setForm: (form: TeamForm) => void;
   team: TeamMemory;
   nameField: RefObject<HTMLInputElement | null>;
 }
 
-export function TeamMemoryForm({ form, setForm, team, nameField }: TeamMemoryFormProps) {
+export function TeamMemoryForm({ team, nameField }: TeamMemoryFormProps) {
   const { t } = useI18n();
+  const form = useStore(teamDraft, (draft) => draft);
   const { editing, kind, name, detail } = form;
   const isSaving = team.running === 'form';
   const isComplete = Boolean(name.trim() && detail.trim());
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (isComplete && (await team.save(form))) setForm(emptyForm);
+    if (isComplete && (await team.save(form))) teamDraft.set(emptyForm);
   };
   return (
     <form className="mem590-form" data-mem590-team-form="" onSubmit={submit}>
@@ -37,7 +37,7 @@ export function TeamMemoryForm({ form, setForm, team, nameField }: TeamMemoryFor
           className="text-input"
           aria-label={t('Тип')}
           value={kind}
-          onChange={(event) => setForm({ ...form, kind: event.target.value as TeamMemoryKind })}
+          onChange={(event) => teamDraft.set({ kind: event.target.value as TeamMemoryKind })}
         >
           {Object.entries(TEAM_MEMORY_KIND_LABELS).map(([value, label]) => (
             <option key={value} value={value}>
@@ -52,8 +52,9 @@ export function TeamMemoryForm({ form, setForm, team, nameField }: TeamMemoryFor
           aria-label={t('Название')}
           maxLength={120}
           value={name}
+          readOnly={isSaving}
           data-mem590-team-name=""
-          onChange={(event) => setForm({ ...form, name: event.target.value })}
+          onChange={(event) => teamDraft.set({ name: event.target.value })}
         />
       </div>
       <textarea
@@ -62,8 +63,9 @@ export function TeamMemoryForm({ form, setForm, team, nameField }: TeamMemoryFor
         aria-label={t('Что важно знать')}
         maxLength={2000}
         value={detail}
+        readOnly={isSaving}
         data-mem590-team-detail=""
-        onChange={(event) => setForm({ ...form, detail: event.target.value })}
+        onChange={(event) => teamDraft.set({ detail: event.target.value })}
       />
       <div className="mem590-editor__foot">
         <Button
@@ -76,7 +78,7 @@ export function TeamMemoryForm({ form, setForm, team, nameField }: TeamMemoryFor
           {editing ? t('Сохранить') : t('Добавить')}
         </Button>
         {editing && (
-          <Button variant="ghost" disabled={isSaving} onClick={() => setForm(emptyForm)}>
+          <Button variant="ghost" disabled={isSaving} onClick={() => teamDraft.set(emptyForm)}>
             {t('Отмена')}
           </Button>
         )}

@@ -11,16 +11,10 @@ import { Row } from '../../shell/kit/Row';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { AskFirst } from './AskFirst';
 import { TEAM_MEMORY_KIND_LABELS, TeamMemoryForm } from './TeamMemoryForm';
-import { type TeamForm, useTeamMemory } from './useTeamMemory';
-
-interface TeamMemoryListProps {
-  /** It stands outside, so that typed words outlast a look at another tab. */
-  form: TeamForm;
-  setForm: (form: TeamForm) => void;
-}
+import { teamDraft, useTeamMemory } from './useTeamMemory';
 
 /** What all bots know: people, places, decisions, terms. */
-export function TeamMemoryList({ form, setForm }: TeamMemoryListProps) {
+export function TeamMemoryList() {
   const { t } = useI18n();
   const team = useTeamMemory();
   const { entries, running } = team;
@@ -31,8 +25,8 @@ export function TeamMemoryList({ form, setForm }: TeamMemoryListProps) {
   const edit = (editing: TeamMemoryEntry) => {
     const { id, kind, name, detail } = editing;
     // An edit that was refused goes on from the entry's present state, with the words typed so far.
-    const isSame = form.editing?.id === id;
-    setForm(isSame ? { ...form, editing } : { kind, name, detail, editing });
+    const isSame = teamDraft.get().editing?.id === id;
+    teamDraft.set(isSame ? { editing } : { kind, name, detail, editing });
     nameField.current?.focus();
   };
   return (
@@ -62,7 +56,7 @@ export function TeamMemoryList({ form, setForm }: TeamMemoryListProps) {
           </ul>
         )}
       </Panel>
-      <TeamMemoryForm form={form} setForm={setForm} team={team} nameField={nameField} />
+      <TeamMemoryForm team={team} nameField={nameField} />
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import { readJson, tabStorage } from '../../engine/deviceStorage';
 import type { MemoryFile } from '../../engine/endpoints/memory';
-import { hear } from '../../engine/pageEvents';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { asRecord, isRecord } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 
@@ -31,9 +31,7 @@ const readDrafts = (): Drafts =>
 export const drafts = createStore<Drafts>(readDrafts());
 drafts.subscribe(() => tabStorage.write(KEY, JSON.stringify(drafts.get())));
 
-hear('tolva:signed-out', (detail) => {
-  // After another session has taken over, it may still be the same person's.
-  if (asRecord(detail).reason !== 'signed-out') return;
+whenPersonLeaves(() => {
   drafts.set((all) => Object.fromEntries(Object.keys(all).map((key) => [key, undefined])));
 });
 

@@ -4,6 +4,7 @@ import { type ApiResult, failureResult } from '../../engine/callApi';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import type { MemoryListing } from '../../engine/endpoints/memory';
+import { tell } from '../../engine/pageEvents';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { soughtNote } from '../../shell/stores/soughtNote';
@@ -244,6 +245,22 @@ it('an edit of the team memory that came too late goes on from the newer entry',
     ...{ expectedRevision: 2, kind: 'person', name: 'Anna', detail: 'Back in May' },
   });
   expect(textIn('What matters to know')).toBe('');
+});
+
+it('half a fact for all bots waits until its window is opened again', async () => {
+  const getTeamMemory = vi.fn(async () => ok({ label: '', entries: [] }));
+  const { show } = makeCalls({ getTeamMemory });
+  await show();
+  await press('Team memory', 'tab');
+  type('Name', 'Garden');
+  await show();
+  await press('Team memory', 'tab');
+  expect(textIn('Name')).toBe('Garden');
+
+  tell('tolva:signed-out', { reason: 'signed-out' });
+  await show();
+  await press('Team memory', 'tab');
+  expect(textIn('Name')).toBe('');
 });
 
 it('the overview shows the memory of the chosen bot only', async () => {

@@ -8,6 +8,8 @@ import {
   type TeamMemoryEntry,
   type TeamMemoryFields,
 } from '../../engine/endpoints/teamMemory';
+import { whenPersonLeaves } from '../../engine/pageEvents';
+import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { Status } from './StatusLine';
@@ -19,6 +21,10 @@ export interface TeamForm extends TeamMemoryFields {
 }
 
 export const emptyForm: TeamForm = { kind: 'term', name: '', detail: '', editing: null };
+
+/** Half a fact outlasts its window, as a note does that was changed. */
+export const teamDraft = createStore(emptyForm);
+whenPersonLeaves(() => teamDraft.set(emptyForm));
 
 /** There is one memory for all bots. */
 const SECTION = '';

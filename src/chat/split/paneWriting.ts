@@ -1,8 +1,7 @@
 import { newId } from '../../engine/client/core';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { sendMessage } from '../../engine/endpoints/sending';
-import { hear } from '../../engine/pageEvents';
-import { asRecord } from '../../engine/records/coerce';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
 import type { SplitTarget } from './targets';
@@ -26,10 +25,7 @@ interface PaneWriting {
 /** Outlives the pane, which may be closed while a message is on its way. */
 export const paneWriting = createStore<PaneWriting>({ drafts: {}, sendings: {} });
 
-hear('tolva:signed-out', (detail) => {
-  // After another session of the same person, all of it goes on.
-  if (asRecord(detail).reason === 'signed-out') paneWriting.set({ drafts: {}, sendings: {} });
-});
+whenPersonLeaves(() => paneWriting.set({ drafts: {}, sendings: {} }));
 
 export const readSplitDraft = (threadId: string): string =>
   paneWriting.get().drafts[threadId] ?? readStored(threadId);

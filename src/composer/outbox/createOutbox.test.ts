@@ -190,6 +190,24 @@ it('keeps the messages of a person who has signed out, and shows them to nobody 
   await vi.waitFor(() => expect(back.arrived).toEqual(['private', 'under way']));
 });
 
+it.each([
+  ['nobody', null],
+  ['somebody else', person('s2', 'boris')],
+])('keeps a message for its writer when %s is there as its sending fails', async (_, session) => {
+  const page = openPage();
+  await untilReady(page);
+  page.outbox.keep(message('private'));
+  await page.outbox.hideFromOthers();
+  page.tell({ ...away, session });
+  await page.outbox.enqueue(message('private'));
+  page.tell({ session: person('s3', 'boris') });
+  await page.outbox.flush();
+  expect(texts(page.outbox)).toEqual([]);
+
+  page.tell({ session: person('s4', 'anna') });
+  await vi.waitFor(() => expect(texts(page.outbox)).toEqual(['private']));
+});
+
 it('knows the messages that still name the account itself', async () => {
   const store = await OutboxStore.open(device.name);
   await store.enqueue({ ...message('from anna'), accountId: 'anna' });

@@ -3,8 +3,7 @@ import { deviceStorage } from '../../engine/deviceStorage';
 import { isLoopbackHost } from '../../engine/hosts';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { addLaterVerbs, type LaterPart, laterPart } from '../../engine/loading/laterPart';
-import { hear } from '../../engine/pageEvents';
-import { asRecord } from '../../engine/records/coerce';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { laterParts } from '../laterParts';
 import type { OwnedOutbox } from './createOutbox';
@@ -13,9 +12,7 @@ import type { Outbox } from './types';
 
 let latest: LaterPart<OwnedOutbox> | null = null;
 
-function hideFromOthers(detail: unknown): void {
-  // After another session has taken over, the unsent texts are still the same person's.
-  if (asRecord(detail).reason !== 'signed-out') return;
+function hideFromOthers(): void {
   void latest?.load().then((outbox) => outbox.hideFromOthers().catch(() => {}));
 }
 
@@ -47,7 +44,7 @@ export function useOutbox(engine: EngineState): Outbox {
   });
   useEffect(() => {
     // Stays for the life of the page: another screen may stand in the chat's place at a sign-out.
-    if (!latest) hear('tolva:signed-out', hideFromOthers);
+    if (!latest) whenPersonLeaves(hideFromOthers);
     latest = part;
     return startAfterFirstScreen(async () => (await part.load()).start());
   }, [part]);

@@ -18,8 +18,9 @@ export function createWaitingMessages(options: WaitingOptions) {
   const { openStore, storage, readAccount, isStarted } = options;
   let opening: Promise<OutboxStore> | null = null;
   let running = 0;
-  /** What this very page has on its way is no leftover of an earlier one. */
-  const ownSends = new Set<string>();
+  /** What this very page has on its way is no leftover of an earlier one. Each message stays that of its
+   * writer, who may have signed out by the time at which its sending fails. */
+  const ownSends = new Map<string, string | null | undefined>();
 
   /** A failed opening is forgotten, so that the next use tries again. */
   function open(): Promise<OutboxStore> {
@@ -63,7 +64,8 @@ export function createWaitingMessages(options: WaitingOptions) {
   }
 
   const signed = <Input extends OutboxInput>(input: Input): Input => {
-    const accountId = readAccount();
+    const { sendId = '' } = input;
+    const accountId = ownSends.has(sendId) ? ownSends.get(sendId) : readAccount();
     return accountId ? { ...input, accountId } : input;
   };
 
@@ -92,7 +94,7 @@ export function createWaitingMessages(options: WaitingOptions) {
         return adopt(store, left);
       }),
     keep(input: OutboxInput & { sendId: string }): boolean {
-      ownSends.add(input.sendId);
+      ownSends.set(input.sendId, readAccount());
       return keepUnderWay(storage, signed(input));
     },
     drop: (sendIds: string[]) => dropUnderWay(storage, sendIds),

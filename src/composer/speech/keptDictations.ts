@@ -1,5 +1,4 @@
-import { hear } from '../../engine/pageEvents';
-import { asRecord } from '../../engine/records/coerce';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import type { Attachments, ComposerParts } from '../types';
 import { createDictation, type Dictation } from './createDictation';
 import { dictatedMessage } from './dictatedMessage';
@@ -12,9 +11,7 @@ function dictationsOf(composer: object): Map<string, Dictation> {
   if (known) return known;
   const dictations = new Map<string, Dictation>();
   kept.set(composer, dictations);
-  hear('tolva:signed-out', (detail) => {
-    // After another session has taken over, it may still be the same person's.
-    if (asRecord(detail).reason !== 'signed-out') return;
+  whenPersonLeaves(() => {
     for (const dictation of dictations.values()) dictation.forget();
     dictations.clear();
   });

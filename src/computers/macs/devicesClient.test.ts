@@ -2,6 +2,7 @@
 import { renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { tell } from '../../engine/pageEvents';
 import {
   bestMac,
   fetchConnectedMacs,
@@ -115,6 +116,18 @@ it('asks once for all screens, and again when the list is old or somebody insist
   await loadConnectedMacs();
   expect(sent).toHaveLength(3);
   for (const { unmount } of [...screens, asleep]) unmount();
+});
+
+it('shows nobody the Macs of the person before them', async () => {
+  stubFetch({ body: [{ id: 'a' }] }, { body: [{ id: 'a' }] }, { body: [{ id: 'b' }] });
+  await loadConnectedMacs(true);
+  // Still on its way when the next person comes.
+  const late = loadConnectedMacs(true);
+  tell('tolva:signed-out', { reason: 'signed-out' });
+  const { computers } = await loadConnectedMacs();
+  await late;
+  expect(computers).toMatchObject([{ deviceId: 'b' }]);
+  expect(await loadConnectedMacs()).toMatchObject({ computers });
 });
 
 it('disconnects a Mac by its id alone', async () => {

@@ -2,6 +2,7 @@ import { useCallback, useEffect } from 'react';
 import { jsonInit } from '../../engine/callApi';
 import { codedError } from '../../engine/client/askByCode';
 import { askEngine } from '../../engine/client/engineFetch';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { asRecord, isRecord, oneOf } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 import { useStore } from '../../shell/kit/useStore';
@@ -79,16 +80,23 @@ const shared = createStore<{ list: ConnectedMacsResult | null; storedAt: number 
   storedAt: 0,
 });
 let loading: Promise<ConnectedMacsResult> | null = null;
+whenPersonLeaves(() => {
+  loading = null;
+  shared.set({ list: null, storedAt: 0 });
+});
 
 export async function loadConnectedMacs(force = false): Promise<ConnectedMacsResult> {
   const { list, storedAt } = shared.get();
   if (!force && list && Date.now() - storedAt < FRESH_FOR) return list;
-  loading ??= fetchConnectedMacs().then((found) => {
+  if (loading) return loading;
+  const own = fetchConnectedMacs().then((found) => {
+    if (loading !== own) return found;
     loading = null;
     shared.set({ list: found, storedAt: Date.now() });
     return found;
   });
-  return loading;
+  loading = own;
+  return own;
 }
 
 /** The Macs of the account, kept current while the page is looked at. */

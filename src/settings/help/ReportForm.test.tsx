@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { tell } from '../../engine/pageEvents';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { ReportForm } from './ReportForm';
 
@@ -36,6 +37,16 @@ it('keeps what was typed until it has left', async () => {
   expect(field().value).toBe('It stands still');
   await send();
   cleanup();
+  await open();
+  expect(field().value).toBe('');
+});
+
+it('shows nobody what the person before them has typed', async () => {
+  stubFetch({ body: { ok: true } });
+  await open();
+  write('My diary does not open');
+  cleanup();
+  tell('tolva:signed-out', { reason: 'signed-out' });
   await open();
   expect(field().value).toBe('');
 });

@@ -1,6 +1,5 @@
 import { tabStorage } from '../../engine/deviceStorage';
-import { hear } from '../../engine/pageEvents';
-import { asRecord } from '../../engine/records/coerce';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { forgetDrafts } from './chat/roomDrafts';
 import { forgetFiles } from './chat/roomFiles';
 import { forgetRooms } from './roomsStore';
@@ -15,10 +14,7 @@ function forgetPerson(): void {
   forgetFiles();
 }
 
-hear('tolva:signed-out', (detail) => {
-  // After another session has taken over, they may still be the same person's.
-  if (asRecord(detail).reason === 'signed-out') forgetPerson();
-});
+whenPersonLeaves(forgetPerson);
 
 /** Keeps what one person has open and has written from whoever goes on in the same tab. */
 export function keepRoomsOf(person: string): void {

@@ -1,3 +1,4 @@
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { cloudLogoutRequest } from '../../engine/signIn';
 import { type EventStreamHandle, openEventStream } from '../../engine/stream/openEventStream';
 import type { InnerContext } from './context';
@@ -52,10 +53,11 @@ export function createLaterHalf(context: InnerContext, signOut: () => void) {
       ...createSurfaceStatusAction(context),
       ...createSectionActions(context),
       ...createSearchAction(context),
-      ...createSignOutActions(context, outside.cloudLogout ?? (() => cloudLogoutRequest()), () => {
-        queue.forget();
-        signOut();
-      }),
+      ...createSignOutActions(
+        context,
+        outside.cloudLogout ?? (() => cloudLogoutRequest()),
+        signOut,
+      ),
     },
 
     reconnectStream: () => stream?.reconnect(),
@@ -68,6 +70,7 @@ export function createLaterHalf(context: InnerContext, signOut: () => void) {
         watch(core, ['authPhase'], followStream),
         watch(core, ['localQueue'], queue.save),
         watch(core, ['authPhase', 'liveBusySeq70', 'localQueue', 'allBots', 'sending'], queue.run),
+        whenPersonLeaves(queue.forget),
         queue.stop,
         closeStream,
       ];

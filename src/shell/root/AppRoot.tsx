@@ -2,6 +2,7 @@ import { Suspense, useEffect, useMemo, useState } from 'react';
 import type { PairIntent } from '../../account/pairing/pairIntent';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { isPublicHost } from '../../engine/hosts';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
@@ -77,6 +78,13 @@ function useSurroundings(): Surroundings {
   );
 }
 
+/** Another one for each person: whatever one of them had open or begun, nobody else finds. */
+function useVisit(): number {
+  const [visit, setVisit] = useState(0);
+  useEffect(() => whenPersonLeaves(() => setVisit((last) => last + 1)), []);
+  return visit;
+}
+
 export function AppRoot({
   initialPairingCode,
   pairWithoutCodeR12 = false,
@@ -87,6 +95,7 @@ export function AppRoot({
   const phase = useStore(engine, (state) => state.authPhase);
   const cloudSession = useStore(engine, (state) => state.cloudSession);
   const isR18 = useR18Ui();
+  const visit = useVisit();
   useRootEffects(workspace);
 
   useEffect(() => {
@@ -156,7 +165,11 @@ export function AppRoot({
         />
       )}
       {screen === 'workspace' && (
-        <Workspace intent={offersIntent ? intent : null} onIntentDone={() => setIntent(null)} />
+        <Workspace
+          key={visit}
+          intent={offersIntent ? intent : null}
+          onIntentDone={() => setIntent(null)}
+        />
       )}
     </WorkspaceContext>
   );

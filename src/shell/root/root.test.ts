@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { tell } from '../../engine/pageEvents';
 import type { Session } from '../../engine/records/types';
 import { SURFACE_CAPABILITIES, type SurfaceMode } from '../device/capabilities';
+import { makeBot } from '../engineState/testEngine';
 import type { EngineState } from '../engineState/types';
 import { createNavigation } from '../screens/navigation';
 import { ownerLabels } from '../screens/owner';
@@ -217,4 +220,23 @@ it('names the owner by the session, and draws the letter of the account first', 
     ownerInitial: 'N',
   });
   expect(ownerLabels(null, null).ownerInitial).toBe('T');
+});
+
+it('makes one new chat where nothing else does, however often it is asked meanwhile', async () => {
+  const { engine, navigation } = start();
+  const createThread = vi.fn(async () => 'new');
+  const bot = makeBot('a');
+  const opened: string[] = [];
+  Object.assign(engine, {
+    get: () => ({ selectedBot: bot }),
+    api: answerCalls(new EngineClient(), { createThread }),
+    refreshBots: async () => {},
+    selectThread: (_: string, threadId: string) => opened.push(threadId),
+  });
+  const stop = listenToRootEvents(engine, navigation);
+  tell('tolva:start-fresh');
+  tell('tolva:start-fresh');
+  await vi.waitFor(() => expect(opened).toEqual(['new']), 20_000);
+  expect(createThread).toHaveBeenCalledTimes(1);
+  stop();
 });

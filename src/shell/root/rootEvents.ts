@@ -1,4 +1,5 @@
 import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
+import { dedupeInFlight } from '../../engine/callApi';
 import { loadWithTexts } from '../../engine/loading/firstScreen';
 import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
@@ -52,7 +53,7 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
     'tolva:open-automations-590': navigation.openAutomations,
     'tolva:open-computer-590': () => sidePanel.openSidePanelComputer(),
     'tolva:open-activity-590': sidePanel.openSidePanelActivity,
-    'tolva:start-fresh': () => startFreshWithoutMeter(engine),
+    'tolva:start-fresh': () => dedupeInFlight('start-fresh', () => startFreshWithoutMeter(engine)),
     'tolva:open-access': () => tell('tolva:r19', { view: 'access' }),
     'tolva:open-live-screen': showLiveScreen,
     'tolva:open-live-screen-full-577': (detail) => {

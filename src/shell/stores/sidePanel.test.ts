@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
+import { tell } from '../../engine/pageEvents';
 import type { SidePanel } from './sidePanel';
 
 const closedKey = 'tolva-577-side-panel-closed';
@@ -77,4 +78,15 @@ it('ends the address of a picture that is no longer shown', async () => {
   expect(end).not.toHaveBeenCalled();
   panel.showSidePanelPreview({ kind: 'text', text: '', name: 'a.txt' });
   expect(end).toHaveBeenCalledExactlyOnceWith('blob:one');
+});
+
+it('shows nothing of one person to the next', async () => {
+  const panel = await openPage();
+  panel.showSidePanelPreview({ kind: 'text', name: 'diary.md', text: 'Dear diary' });
+  panel.signalLiveScreen('m1');
+  tell('tolva:signed-out', { reason: 'other-session' });
+  expect(panel.state.get()).toMatchObject({ open: true, preview: { name: 'diary.md' } });
+
+  tell('tolva:signed-out', { reason: 'signed-out' });
+  expect(panel.state.get()).toMatchObject({ open: false, preview: null, screenMessageId: null });
 });

@@ -1,4 +1,5 @@
 import { deviceStorage } from '../../engine/deviceStorage';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import type { HtmlArtifact, Message } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import type { Selection } from '../engineState/types';
@@ -52,6 +53,15 @@ function openOn(tab: SidePanelTab, change: Partial<SidePanelState> = {}): void {
 const pictureOf = (preview: SidePanelPreview | null): string =>
   preview?.kind === 'image' ? preview.src : '';
 
+/** The panel owns the address of a picture that was loaded for it, and ends it. */
+function takePreview(preview: SidePanelPreview | null, change: Partial<SidePanelState>): void {
+  const old = pictureOf(state.get().preview);
+  if (old.startsWith('blob:') && old !== pictureOf(preview)) URL.revokeObjectURL(old);
+  state.set({ preview, badge: 0, ...change });
+}
+
+whenPersonLeaves(() => takePreview(null, { open: false, screenMessageId: null }));
+
 /** A picture of the bot's screen takes the place of a tab that shows nothing of its own. */
 const givesWay = ({ tab, preview }: SidePanelState): boolean =>
   tab !== 'activity' && tab !== 'computer' && !(tab === 'preview' && preview);
@@ -72,12 +82,8 @@ export const sidePanel = {
   openSidePanelComputer: (computerView: ComputerView = 'overview'): void =>
     openOn('computer', { computerView }),
 
-  /** The panel owns the address of a picture that was loaded for it, and ends it. */
-  showSidePanelPreview(preview: SidePanelPreview): void {
-    const old = pictureOf(state.get().preview);
-    if (old.startsWith('blob:') && old !== pictureOf(preview)) URL.revokeObjectURL(old);
-    state.set({ open: true, tab: 'preview', preview, isUnasked: false, badge: 0 });
-  },
+  showSidePanelPreview: (preview: SidePanelPreview): void =>
+    takePreview(preview, { open: true, tab: 'preview', isUnasked: false }),
 
   setSidePanelTab: (tab: SidePanelTab): void => state.set({ tab, isUnasked: false }),
 

@@ -101,6 +101,7 @@ export function EditResendForm({ message, busy, onCancel, onSubmit }: EditResend
         ref={field}
         rows={1}
         value={text}
+        readOnly={isSending}
         aria-label={t('Изменить и отправить снова')}
         onChange={(event) => write(event.target.value)}
         onKeyDown={onKeyDown}

@@ -117,11 +117,13 @@ export function createLocalQueue(context: InnerContext, taken: Set<string>) {
       isRunning = false;
       clearTimeout(timer);
     },
-    /** After a sign-out nothing is put back. */
+    /** After a sign-out nothing is put back, and nothing is kept for whoever comes next. What was under
+     * way has been set aside with all that its writer has here. */
     forget(): void {
       underWay.clear();
       attempts.clear();
       taken.clear();
+      save();
     },
   };
 }

@@ -90,6 +90,23 @@ it('takes what was stored before anybody asked whose it is', () => {
   expect(localStorage.getItem('tolva.bookmarks69.v1')).toBe('old');
 });
 
+it('gives back what each of two tabs held, to a tab each', () => {
+  const key = 'tolva-memory-drafts';
+  const tabs = ['first', 'second'];
+  for (const text of tabs) {
+    sessionStorage.clear();
+    sessionStorage.setItem('tolva.person', anna);
+    sessionStorage.setItem(key, text);
+    leavePerson();
+  }
+  const opened = tabs.map(() => {
+    sessionStorage.clear();
+    enterPerson(anna);
+    return sessionStorage.getItem(key);
+  });
+  expect(opened).toEqual(['first', 'second']);
+});
+
 it('loses nothing where the storage is full, neither of the one nor of the other', () => {
   const key = 'tolva.bookmarks69.v1';
   enterPerson(bea);

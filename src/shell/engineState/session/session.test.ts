@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { assertOnline, setOfflineMode } from '../../../engine/client/offline';
+import { deviceStorage, tabStorage } from '../../../engine/deviceStorage';
 import { EngineError } from '../../../engine/errors';
 import type { Session } from '../../../engine/records/types';
+import { storedValue } from '../../../engine/storedValue';
 import { connectedEngine, makeEngine, runtime, session, settle } from '../testEngine';
 import { hasSessionHint } from './sessionHint';
 
@@ -244,6 +246,64 @@ describe('nothing of one person reaches the next', () => {
     expect(engine.get()).toMatchObject({ authPhase: 'connected', notice: null });
     expect(reasons).toEqual([]);
   });
+});
+
+it.each(['signs out', 'is followed by somebody else'])(
+  'keeps a follow-up that is under way when its writer %s',
+  async (way) => {
+    localStorage.clear();
+    sessionStorage.clear();
+    const { engine, calls, page } = makeEngine({ device: deviceStorage, tab: tabStorage });
+    const signIn = async (next: Partial<Session>) => {
+      calls.getSession.mockResolvedValue({ ...session, ...next } as Session);
+      await engine.checkSession();
+      await settle();
+    };
+    engine.start();
+    await settle();
+    calls.sendFollowUp579.mockRejectedValue(new EngineError('', 405));
+    calls.sendMessage.mockReturnValue(new Promise(() => {}));
+    page.tell(runtime('turn.started'));
+    await engine.queueMessage579('later', 's1');
+    page.tell(runtime('turn.completed'));
+    await settle();
+    expect(calls.sendMessage).toHaveBeenCalledTimes(1);
+
+    if (way === 'signs out') {
+      calls.getSession.mockResolvedValue({ kind: 'anonymous' });
+      await engine.logout();
+    }
+    await signIn({ id: 's2', label: 'Somebody else' });
+    expect(engine.get().localQueue).toEqual([]);
+    expect(tabStorage.read('tolva-follow-ups-v1')).toBeNull();
+    expect(calls.sendMessage).toHaveBeenCalledTimes(1);
+
+    await signIn({ id: 's3' });
+    expect(calls.sendMessage.mock.calls.map((call) => call[3])).toEqual(['s1', 's1']);
+    engine.stop();
+  },
+);
+
+it('shows what a person has collected here to nobody who signs in from another tab', async () => {
+  localStorage.clear();
+  sessionStorage.clear();
+  const { engine, calls } = makeEngine({ device: deviceStorage, tab: tabStorage });
+  engine.start();
+  await settle();
+  const collected = storedValue({ key: 'tolva.bookmarks69.v1', initial: '', read: (text) => text });
+  const end = collected.subscribe(() => {});
+  collected.set('of the first');
+  for (const [label, seen] of [
+    ['Laptop', 'of the first'],
+    ['Somebody else', ''],
+    ['Laptop', 'of the first'],
+  ] as const) {
+    calls.getSession.mockResolvedValue({ ...session, id: label, label } as Session);
+    await engine.checkSession();
+    expect(collected.get()).toBe(seen);
+  }
+  end();
+  engine.stop();
 });
 
 it('says why signing out failed and changes nothing', async () => {

@@ -9,7 +9,7 @@ import { readReasoningStore } from '../live/reasoning';
 import { readPartials } from '../live/stopped';
 import { clearOfflineContext } from '../offline/clearOfflineContext';
 import { sameJson } from '../sameJson';
-import { readFollowUps, saveFollowUps } from '../sending/followUpStorage';
+import { readFollowUps } from '../sending/followUpStorage';
 import type { AuthPhase, EngineActions } from '../types';
 import { enterPerson, isHeldForOther, leavePerson, personOf } from './keepApart';
 import { clearSessionHint, setSessionHint } from './sessionHint';
@@ -32,6 +32,9 @@ type SessionActions = Pick<EngineActions, 'checkSession' | 'authLost577'>;
 export type SignedOutReason = 'signed-out' | 'other-session';
 
 const endedNotice = 'Сессия закончилась. Всё, что вы написали, сохранено.';
+
+/** Whoever remembers what is stored here reads it anew, as when another window has changed everything. */
+const lookAgain = () => window.dispatchEvent(new StorageEvent('storage'));
 
 export function createSession(context: InnerContext) {
   const { api, core, outside } = context;
@@ -69,8 +72,8 @@ export function createSession(context: InnerContext) {
   /** Nothing of one person is shown to the next, or stored again for them. */
   function forgetPerson(reason: SignedOutReason): void {
     if (reason === 'signed-out') {
-      saveFollowUps(outside.tab, core.get().localQueue);
       leavePerson();
+      lookAgain();
     }
     clearOfflineContext(outside.device);
     const { localQueue, selection, notice } = core.get();
@@ -86,8 +89,7 @@ export function createSession(context: InnerContext) {
       localQueue: readFollowUps(outside.tab),
       stoppedPartials: readPartials(outside.tab),
     });
-    // So it looks when another window has changed everything.
-    window.dispatchEvent(new StorageEvent('storage'));
+    lookAgain();
   }
 
   function take(session: Session): boolean {
