@@ -32,15 +32,17 @@ it('gives the first screen the texts of the modules it loads, and no others', ()
   expect([...findFirstScreenKeys([join(src, 'main.tsx')], keys)]).toEqual(keys.slice(0, 4));
 });
 
-it('finds texts without a row and rows that would show wrongly', () => {
+it('finds texts without a row, rows that would show wrongly, and rows that nobody uses', () => {
   write({
     'i18n/replaceable.json': '[]',
     'i18n/catalogue.json':
       '[["Есть","Here","Есть"],["{value0} шт.","{value0} pcs","{value0} шт."]]',
     'a/texts.json': '[["Есть","There","Есть"],["Имя {a}","Name {b}","Имя {a}"],["Два","Two"]]',
-    'b/texts.json': '[["Своё","Own","Своё"]]',
+    'b/texts.json':
+      '[["Своё","Own","Своё"],["Забыто","Forgotten","Забыто"],["b.kind.one","One","Один"]]',
+    'b/kinds.ts': `export const labelOf = (kind: string) => \`b.kind.\${kind}\`;`,
     'b/View.tsx': `import { useI18n } from '../i18n/I18nProvider';
-      const titles = { a: 'Своё', b: 'Нет строки 1' };
+      const titles = { a: 'Своё', b: 'Нет строки 1', c: 'Имя {a}' };
       const tabs = [{ id: 'x', label: 'Нет строки 2' }];
       const pick = () => { if (a) return 'Нет строки 3'; return 'Есть'; };
       t('Есть'); t(titles[x]); tabs.map((tab) => t(tab.label)); t(pick());
@@ -52,7 +54,7 @@ it('finds texts without a row and rows that would show wrongly', () => {
   });
   const lines = check.stdout.trim().split('\n');
   expect(check.status).toBe(1);
-  expect(lines.at(-1)).toMatch(/^texts: \d+ keys checked, 9 problems$/);
+  expect(lines.at(-1)).toMatch(/^texts: \d+ keys checked, 10 problems$/);
   for (const found of [
     '"Есть" exists already',
     'different placeholders',
@@ -63,6 +65,7 @@ it('finds texts without a row and rows that would show wrongly', () => {
     'строки 4',
     'not given value0',
     '"none."',
+    '"Забыто" is shown nowhere',
   ]) {
     expect(lines.filter((line) => line.includes(found))).toHaveLength(1);
   }

@@ -1,4 +1,5 @@
-// Finds interface texts that would show untranslated, and rows that would show wrongly.
+// Finds interface texts that would show untranslated, rows that would show wrongly, and texts that
+// nobody uses.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -12,6 +13,9 @@ const isSourceText = (key) => /\p{Script=Cyrillic}/u.test(key);
 
 /** Key → English text. */
 const rows = new Map();
+
+/** Key → the file of a part that brings it along. The catalogue is complete, whoever uses it. */
+const unused = new Map();
 
 function checkRow(file, row) {
   const [key, english, russian] = row;
@@ -41,6 +45,7 @@ function readRows(file) {
     }
     checkRow(file, row);
     rows.set(row[0], row[1]);
+    if (!file.startsWith('i18n/')) unused.set(row[0], file);
   }
 }
 
@@ -129,13 +134,25 @@ function findMissingValues(key, values) {
   return needed.filter((name) => !given.includes(name));
 }
 
+/** A text may reach `t()` by any way, so it counts as used wherever it, or its beginning, is written. */
+function noteUses(tree) {
+  walk(tree, (node) => {
+    const text = plainText(node);
+    if (text !== undefined) unused.delete(text);
+    const start = node.type === 'TemplateLiteral' ? node.quasis[0].value.cooked : '';
+    if (!/^\w+\./.test(start)) return;
+    for (const key of unused.keys()) if (key.startsWith(start)) unused.delete(key);
+  });
+}
+
 const used = new Set();
 
 function checkFile(file) {
   const path = join(src, file);
   const code = readFileSync(path, 'utf8');
-  if (!/\bi18n\/|\.\/translate'/.test(code)) return;
   const tree = parseSource(path);
+  noteUses(tree);
+  if (!/\bi18n\/|\.\/translate'/.test(code)) return;
   const names = readNames(tree);
   walk(tree, (call) => {
     if (call.type !== 'CallExpression' || !/^(t|translate)$/.test(call.callee.name)) return;
@@ -167,6 +184,9 @@ for (const file of listTextFiles(src)) readRows(file);
 for (const path of readdirSync(src, { recursive: true })) {
   const file = String(path).replaceAll('\\', '/');
   if (/\.tsx?$/.test(file) && !/\.test\.tsx?$|\.d\.ts$|\/testing\//.test(file)) checkFile(file);
+}
+for (const [key, file] of unused) {
+  problems.push(`src/${file} ${quote(key)} is shown nowhere: remove it.`);
 }
 for (const problem of problems) console.log(problem);
 console.log(`texts: ${used.size} keys checked, ${problems.length} problems`);

@@ -37,8 +37,6 @@ export interface SettingsTab {
   isForDesktop?: true;
   /** What the search says of the page. One without it stands in the list of all pages only. */
   hint?: string;
-  /** What the search calls it, where that differs. */
-  soughtAs?: string;
   /** What stands on the page, in the words by which people look for it, in both languages. */
   words?: string;
   /** Its row in the list of a narrow window, where that differs. */
@@ -194,12 +192,11 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
   },
   {
     id: 'vault',
-    label: 'Хранилище',
+    label: 'Сейф ключей',
     Icon: KeyRound,
     isForDesktop: true,
     hint: 'Ключи и секреты',
-    soughtAs: 'Сейф ключей',
-    words: 'password пароль secret секрет api key ключ token токен login логин',
+    words: 'vault password пароль secret секрет api key ключ token токен login логин',
     row: { subtitle: 'Входы, ключи и карты, которыми может пользоваться бот' },
     load: async () => (await import('./vault/VaultSettings')).VaultSettings,
   },

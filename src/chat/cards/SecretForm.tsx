@@ -68,7 +68,7 @@ export function SecretForm({ secret, running, onSave, children }: SecretFormProp
           isPressed={running === 'save'}
           data-vault-r12-save=""
         >
-          {t(isCustomSecret(secret) ? 'Сохранить в Vault' : 'Сохранить и продолжить')}
+          {t(isCustomSecret(secret) ? 'Сохранить в сейф' : 'Сохранить и продолжить')}
         </CardButton>
         {children}
       </div>

@@ -26,7 +26,7 @@ export function startBrowserSpeech(
         const note = { text: 'Идёт диктовка браузера ({value0}).', values: { value0: locale } };
         if (isOpen) return desk.state.set({ note });
         isOpen = true;
-        desk.listen({ finish, hide: finish }, { note });
+        desk.listen({ finish, hide: finish, keepsNoSound: true }, { note });
         resolve(true);
       },
       onWords(words) {

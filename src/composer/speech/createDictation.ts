@@ -5,6 +5,7 @@ import { canCaptureMic } from './micCapture';
 import { startLive } from './startLive';
 import { startRecording } from './startRecording';
 import { getSttService } from './sttStatus';
+import { transcribeRecording } from './transcribeRecording';
 
 export interface Dictation {
   state: Store<DictationState>;
@@ -20,6 +21,8 @@ export interface Dictation {
   hide(): void;
   /** The control is gone. Answers whether something was said that is no text yet. */
   leave(): boolean;
+  /** Its person signs out. Answers whether something that is no text yet waits for them. */
+  setAside(): boolean;
   forget(): void;
 }
 
@@ -129,6 +132,27 @@ export function createDictation(message: DictatedMessage): Dictation {
       }
       desk.run?.finish();
       return state.get().phase !== 'idle';
+    },
+    setAside() {
+      if (isStarting || desk.run?.keepsNoSound) return false;
+      desk.run?.finish();
+      // The recorder gives its sound a moment later.
+      const keep = () => {
+        const { phase, audio } = state.get();
+        if (phase !== 'transcribing' || !audio) return;
+        unwatch();
+        // Nobody else's service hears it.
+        begin();
+        const run = (again: AbortSignal) => void transcribeRecording(desk, again, audio);
+        const text = 'Запись ждала вас здесь. Аудио сохранено.';
+        desk.fail({ text }, { failure: 'not-configured', retry: { isLive: false, run } });
+      };
+      const unwatch = state.subscribe(keep);
+      keep();
+      const { phase, audio } = state.get();
+      const isAtWork = phase === 'recording' || phase === 'transcribing';
+      if (!isAtWork) unwatch();
+      return isAtWork || (phase === 'error' && audio !== null);
     },
     forget() {
       begin();

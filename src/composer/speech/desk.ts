@@ -44,6 +44,8 @@ export interface Run {
   finish(reason?: EndReason): void;
   /** The page goes to the background. */
   hide(): void;
+  /** The browser hears by itself, and no sound could wait for its person. */
+  keepsNoSound?: true;
   /** Takes back what already stands in the message. */
   undo?(): void;
 }

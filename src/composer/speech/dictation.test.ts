@@ -251,6 +251,53 @@ test('whoever comes back to a thread finds the text, or the sound that becomes t
   expect(written()).toBe('Hello. At last.');
 });
 
+test.each([
+  ['while it goes on', () => {}],
+  ['while it becomes text', () => dictation.finish()],
+  [
+    'when nobody could hear it',
+    async () => {
+      answer = () => json({}, 409);
+      dictation.finish();
+      await isTold('error');
+    },
+  ],
+])('a recording waits for its person who signs out %s', async (_, happen) => {
+  const signIn = (person: string) => {
+    localStorage.setItem('tolva.person', person);
+    open();
+  };
+  signIn('anna');
+  const heard = vi.fn(() => json({ text: 'hello' }));
+  answer = () => new Promise(() => {});
+  await record();
+  await happen();
+  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+  answer = heard;
+  signIn('boris');
+  dictation.serve();
+  await vi.waitFor(() => expect(sound.isFree()).toBe(true));
+  expect([told(), written(), heard.mock.calls]).toEqual(['idle: ', '', []]);
+
+  signIn('anna');
+  await isTold('error');
+  dictation.serve();
+  await isTold('idle: Готово');
+  expect(written()).toBe('Hello.');
+  localStorage.clear();
+});
+
+test('what the browser hears after its person has signed out reaches nobody', async () => {
+  vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
+  service = { streamingChunks: false, service: null };
+  await dictation.start();
+  const { last } = FakeRecogniser;
+  last.hear('my secret');
+  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+  last.onend?.();
+  expect([written(), told()]).toEqual(['', 'idle: ']);
+});
+
 test('what is said while a message goes out begins the next one', async () => {
   write('Dear Ann,');
   await record();

@@ -1,10 +1,13 @@
 import { whenPersonLeaves } from '../../engine/pageEvents';
+import { readPerson } from '../../shell/engineState/session/keepApart';
 import type { Attachments, ComposerParts } from '../types';
 import { createDictation, type Dictation } from './createDictation';
 import { dictatedMessage } from './dictatedMessage';
 
-/** By thread. What was said outlasts the chat, as what is written does. */
+/** By person and thread. What was said outlasts the chat, as what is written does. */
 const kept = new WeakMap<object, Map<string, Dictation>>();
+
+const keyOf = (threadId: string) => `${readPerson()} ${threadId}`;
 
 function dictationsOf(composer: object): Map<string, Dictation> {
   const known = kept.get(composer);
@@ -12,8 +15,11 @@ function dictationsOf(composer: object): Map<string, Dictation> {
   const dictations = new Map<string, Dictation>();
   kept.set(composer, dictations);
   whenPersonLeaves(() => {
-    for (const dictation of dictations.values()) dictation.forget();
-    dictations.clear();
+    for (const [key, dictation] of dictations) {
+      if (dictation.setAside()) continue;
+      dictation.forget();
+      dictations.delete(key);
+    }
   });
   return dictations;
 }
@@ -25,18 +31,20 @@ export function takeDictation(
   threadId: string,
 ): Dictation {
   const dictations = dictationsOf(parts.composer);
-  const known = dictations.get(threadId);
+  const key = keyOf(threadId);
+  const known = dictations.get(key);
   if (known) return known;
   const dictation = createDictation(dictatedMessage(parts, attachments, threadId));
-  dictations.set(threadId, dictation);
+  dictations.set(key, dictation);
   return dictation;
 }
 
 /** The thread is left. What was said in it still becomes text, or waits there. */
 export function leaveDictation({ composer }: Pick<ComposerParts, 'composer'>, threadId: string) {
   const dictations = dictationsOf(composer);
-  const dictation = dictations.get(threadId);
+  const key = keyOf(threadId);
+  const dictation = dictations.get(key);
   if (!dictation || dictation.leave()) return;
   dictation.forget();
-  dictations.delete(threadId);
+  dictations.delete(key);
 }

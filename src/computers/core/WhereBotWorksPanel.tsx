@@ -57,13 +57,13 @@ const modes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon 
   {
     mode: 'cloud_computer',
     title: 'Облачный компьютер',
-    hint: 'Свой рабочий стол в облаке или твой сервер',
+    hint: 'Рабочий стол в облаке или ваш сервер',
     Icon: Cloud,
   },
   {
     mode: 'personal_bridge',
     title: 'Этот компьютер',
-    hint: 'Твой Mac: приложения, файлы и браузер',
+    hint: 'Ваш Mac: приложения, файлы и браузер',
     Icon: Laptop,
   },
   {
@@ -118,7 +118,7 @@ export function WhereBotWorksPanel({
   return (
     <div className="t21-where" data-t21-where="">
       <p className="t21-hint">
-        {t('Выбери, где бот выполняет работу. Это можно сменить в любой момент.')}
+        {t('Выберите, где бот выполняет работу. Это можно сменить в любой момент.')}
       </p>
       {waiting && <HelpCard computer={waiting} {...ways} />}
       <div
@@ -210,7 +210,7 @@ export function WhereBotWorksPanel({
         />
         <p className="t21-hint">
           {current.accessLevel === 'ask'
-            ? t('Бот спрашивает тебя перед кликами и важными действиями.')
+            ? t('Бот спрашивает вас перед кликами и важными действиями.')
             : t('Бот работает сам, без карточек подтверждения.')}
         </p>
       </section>

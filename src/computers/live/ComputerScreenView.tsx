@@ -108,7 +108,7 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
         </Button>
       </ComputerScreenStage>
       {isControlled && !isOwn && (
-        <small>{t('Пока ты управляешь, бот ждёт и ничего не нажимает.')}</small>
+        <small>{t('Пока вы управляете, бот ждёт и ничего не нажимает.')}</small>
       )}
       {isFrameMode && <small>{t('Экран обновляется реже — сеть медленная')}</small>}
       {handoverId && (

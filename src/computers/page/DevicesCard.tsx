@@ -58,6 +58,7 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
       <ul className="rows">
         {parts.map(({ Icon, name, count, what, open }) => (
           <Row
+            isLong
             key={name}
             as="li"
             mark={<Icon aria-hidden="true" />}

@@ -78,7 +78,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
       <ol className="vps-steps">
         <li>
           <div className="t21-part">
-            <strong>{t('Открой терминал сервера и вставь команду')}</strong>
+            <strong>{t('Откройте терминал сервера и вставьте команду')}</strong>
             <pre className="vps-code" translate="no" data-t21-command="">
               {installCommand()}
             </pre>
@@ -96,7 +96,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
         </li>
         <li>
           <div className="t21-part">
-            <strong>{t('Когда сервер спросит код, вставь этот')}</strong>
+            <strong>{t('Когда сервер спросит код, вставьте этот')}</strong>
             {code && (
               <pre className="vps-code" translate="no" data-t21-code="">
                 {code.code}
@@ -104,7 +104,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
             )}
             {(hasFailed || !code) && (
               <p className="t21-hint">
-                {hasFailed ? t('Не получилось получить код. Попробуй ещё раз.') : waiting}
+                {hasFailed ? t('Не получилось получить код. Попробуйте ещё раз.') : waiting}
               </p>
             )}
             <div className="t21-actions">
@@ -124,7 +124,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
             </div>
             <p className="t21-hint">
               {t(
-                'Вставляй код только в окно сервера, когда он спросит. Не добавляй его в команду.',
+                'Вставляйте код только в окно сервера, когда он спросит. Не добавляйте его в команду.',
               )}
             </p>
           </div>

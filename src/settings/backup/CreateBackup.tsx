@@ -85,7 +85,7 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
         autoComplete="new-password"
         spellCheck={false}
         label={t('Пароль архива')}
-        placeholder={t('Не используйте пароль от учётной записи')}
+        placeholder={t('Не пароль учётной записи')}
         hint={t('Не меньше 12 символов')}
         value={password}
         onChange={(event) => onPassword(event.target.value)}

@@ -130,7 +130,7 @@ export function CompactPhoneSettings() {
       </SettingsGroup>
       {capabilities.showDesktopOverrideToggle && (
         <div className="settings-notice" data-mobile-desktop-override-card="">
-          <p>{t('Нужны все настройки — модели, хранилище, компьютеры, импорт?')}</p>
+          <p>{t('Нужны все настройки — модели, сейф, компьютеры, импорт?')}</p>
           <Button data-mobile-desktop-override-btn="" onClick={() => setOverride('desktop')}>
             {t('Показать полную версию (Desktop)')}
           </Button>

@@ -47,7 +47,7 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
     return <SettingsPage tab={tab} advanced={advanced || isAdvancedTab(tab)} />;
   }
   return (
-    <AtOnce key={tab}>
+    <AtOnce key={tab} className="settings-panel">
       {tab === 'computers' && (
         <>
           <Screen name="MyComputersSection" />

@@ -15,7 +15,7 @@ const idsFor = (query: string, isAdvanced = false) =>
   findTabs({ query, isAdvanced, translate: same }).map(({ id }) => id);
 
 it('finds a page by its name in the language of the page, and by its id in any', () => {
-  expect(idsFor(' хранил ')).toEqual(['vault']);
+  expect(idsFor(' сейф ')).toEqual(['vault']);
   expect(idsFor('VAULT')).toEqual(['vault']);
   expect(idsFor('zzz')).toEqual([]);
   expect(idsFor('')).toHaveLength(SETTINGS_TABS.length - 3);

@@ -16,14 +16,14 @@ const commands = [
 
 /** Every settings page and command that the search knows, in the order in which it lists them. */
 export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
-  ...SETTINGS_TABS.flatMap(({ id, label, hint, soughtAs = label }): SearchEntry[] =>
+  ...SETTINGS_TABS.flatMap(({ id, label, hint }): SearchEntry[] =>
     hint
       ? [
           {
             ...emptyEntry,
             id: `setting:${id}`,
             type: 'setting',
-            title: soughtAs,
+            title: label,
             snippet: hint,
             settingTab: id,
             group590: 'settings',

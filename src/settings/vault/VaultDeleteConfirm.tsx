@@ -35,7 +35,7 @@ export function VaultDeleteConfirm({
   const card = useRef<HTMLDivElement>(null);
   const isBusy = state.step === 'busy';
   const { all, names } = vaultBotsSummary(record.bots, bots);
-  const title = t('Удалить «{value0}» из хранилища?', { value0: label });
+  const title = t('Удалить «{value0}» из сейфа?', { value0: label });
 
   const place = `${kind}:${record.id}`;
   // The button that was pressed gives way to this card, and comes back when the card goes.

@@ -94,7 +94,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
     if (!canSave) return;
     const done = record
       ? t('Запись обновлена. Старое значение не показывалось.')
-      : t('Добавлено в хранилище. Значение больше не показывается.');
+      : t('Добавлено в сейф. Значение больше не показывается.');
     if (await saving.run('save', write, done)) onClose();
     else wipe();
   };
@@ -107,7 +107,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
     <form className="settings-card vault-editor-r13" onSubmit={save}>
       <header className="settings-card__head">
         <span className="eyebrow">
-          {record ? t('Замена без показа') : t('Новая запись в хранилище')}
+          {record ? t('Замена без показа') : t('Новая запись в сейфе')}
         </span>
         <h3>{known ?? label}</h3>
       </header>
@@ -142,7 +142,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
         type="password"
         autoComplete="new-password"
         label={valueLabel}
-        placeholder={t('Значение не остаётся в интерфейсе')}
+        placeholder={t('Не остаётся в интерфейсе')}
         data-vault-value-r13=""
         onChange={(event) => setHasValue(event.target.value !== '')}
       />
@@ -183,7 +183,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
         </Button>
         <Button type="submit" variant="primary" disabled={!canSave} data-vault-save-r13="">
           {busy && <Spinner />}
-          {record ? t('Сохранить замену') : t('Добавить в хранилище')}
+          {record ? t('Сохранить замену') : t('Добавить в сейф')}
         </Button>
       </div>
     </form>

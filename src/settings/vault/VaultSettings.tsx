@@ -57,10 +57,10 @@ export function VaultSettings() {
       if (target?.record?.id === id) edit(null);
       setDeleted(
         keysOff.length > 0
-          ? t('Удалено из хранилища. Серверы MCP без ключа: {value0}.', {
+          ? t('Удалено из сейфа. Серверы MCP без ключа: {value0}.', {
               value0: keysOff.join(', '),
             })
-          : t('Удалено из хранилища.'),
+          : t('Удалено из сейфа.'),
       );
     } catch (error) {
       dispatch({ type: 'fail', message: engineErrorText(error) });
@@ -77,13 +77,13 @@ export function VaultSettings() {
     <div className="vault-r13">
       <header className="settings-card__head">
         <span className="eyebrow">{t('Защищённое хранение')}</span>
-        <h3>{t('Хранилище')}</h3>
+        <h3>{t('Сейф ключей')}</h3>
       </header>
       <div className="settings-card__actions">
-        <Segmented label={t('Хранилище')} options={filters} value={filter} onChange={setFilter} />
+        <Segmented label={t('Сейф ключей')} options={filters} value={filter} onChange={setFilter} />
         <SearchField
-          label={t('Поиск в хранилище')}
-          placeholder={t('Поиск в хранилище…')}
+          label={t('Поиск в сейфе')}
+          placeholder={t('Поиск в сейфе…')}
           value={search}
           onChange={setSearch}
         />
@@ -100,7 +100,7 @@ export function VaultSettings() {
       </div>
       {isAdding && (
         <Segmented
-          label={t('Новая запись в хранилище')}
+          label={t('Новая запись в сейфе')}
           options={[
             { value: 'secret', label: t('Ключ или секрет') },
             { value: 'login', label: t('Вход') },
@@ -134,7 +134,7 @@ export function VaultSettings() {
             onDelete={confirmDeletion}
           />
         ) : (
-          <Spinner label={t('Загружаем список хранилища')} />
+          <Spinner label={t('Загружаем список сейфа')} />
         )}
         {deleted && <p role="status">{deleted}</p>}
       </section>

@@ -30,7 +30,7 @@ export function SkillsPage() {
       head={{
         isSection: true,
         eyebrow: bot?.name ?? t('Бот'),
-        title: t('Skills'),
+        title: t('Навыки'),
         description: t(
           'Переключатели меняют доступность навыков только для выбранного бота. Файлы и история не удаляются.',
         ),

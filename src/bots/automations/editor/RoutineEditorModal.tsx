@@ -161,6 +161,11 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
               onChange={(enabled) => change({ enabled })}
             />
           </div>
+          {routine && (
+            <p className="field__hint">
+              {t('Удалить рутину можно в чате: попросите об этом бота.')}
+            </p>
+          )}
         </div>
         {error && <FormError>{error}</FormError>}
         <footer className="dialog-actions">

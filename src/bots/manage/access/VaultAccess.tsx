@@ -53,10 +53,10 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
   const chooseMode = (wanted: string) => {
     setIsChoosing(wanted === 'custom');
     if (wanted === 'none') {
-      const success = t('Доступ бота к Vault выключен; все записи сохранены');
+      const success = t('Доступ бота к сейфу выключен; все записи сохранены');
       void access.changeVault(wanted, without, success);
     } else if (wanted === 'all') {
-      const success = t('Бот может пользоваться всеми записями Vault');
+      const success = t('Бот может пользоваться всеми записями сейфа');
       void access.changeVault(wanted, (item) => vaultBotsWith(item, botId), success);
     }
   };
@@ -90,7 +90,7 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
         </p>
       )}
       <span id={labelId} className="visually-hidden">
-        {t('Доступ бота к Vault')}
+        {t('Доступ бота к сейфу ключей')}
       </span>
       <RadioGroup
         name="vault"
@@ -99,7 +99,7 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
         options={[
           { id: 'none', label: t('mv4.none') },
           { id: 'custom', label: t('Выборочно (отдельные ключи)') },
-          ...(isLent ? [] : [{ id: 'all', label: t('Все записи Vault') }]),
+          ...(isLent ? [] : [{ id: 'all', label: t('Все записи сейфа') }]),
         ]}
         value={isChoosing ? 'custom' : mode}
         saving={running}
@@ -114,10 +114,12 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
           </Button>
         </p>
       ) : (
-        !vault && <Spinner label={t('Загружаем названия записей Vault')} />
+        !vault && <Spinner label={t('Загружаем названия записей сейфа')} />
       )}
-      {vault && all.length === 0 && <p>{t('Vault пуст. Добавьте записи в настройках Vault.')}</p>}
-      {isAdmin && !isLent && <p>{t('В режиме Admin доступны все записи Vault')}</p>}
+      {vault && all.length === 0 && (
+        <p>{t('Сейф пуст. Добавьте записи в настройках: «Сейф ключей».')}</p>
+      )}
+      {isAdmin && !isLent && <p>{t('В режиме Admin доступны все записи сейфа')}</p>}
       {!isAdmin && items.length > 0 && (isChoosing || mode === 'custom') && (
         <ul className="bot-vault-items">
           {items.map((item) => (

@@ -64,6 +64,7 @@ function Threads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
 
 export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
   const { t } = useI18n();
+  const changeLook = t('Изменить форму и цвет для {value0}', { value0: bot.name });
   const isBusy = isBotBusy(bot);
   return (
     <article className="surface-card bot-card">
@@ -78,11 +79,12 @@ export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
       <Button
         size="sm"
         className="bot-appearance-edit"
-        aria-label={t('Изменить форму и цвет для {value0}', { value0: bot.name })}
+        aria-label={changeLook}
+        title={changeLook}
         onClick={onChangeLook}
       >
         <Palette size={14} aria-hidden="true" />
-        {t('Изменить Tolva')}
+        {t('Настроить облик')}
       </Button>
       {bot.name.trim() === 'Tolva Telegram' && (
         <div className="bot-card__telegram" data-tolva-telegram-bot="">

@@ -33,6 +33,8 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
             testId="instructions"
             icon={<NotebookPen />}
             label={t('Инструкции')}
+            // The main bot is called the same in every workspace.
+            sub={!bot.isDefault && t('Название, роль и правила')}
             onClick={onOpenSkills}
           />
           <SettingsRow

@@ -28,7 +28,7 @@ export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlag
         { 'data-mint-cloud-desktop-683': spec.id },
         t('Работает в Tolva Desktop'),
         t(
-          'Шаблон Connector Mint запускается локально в Tolva Desktop: только чтение, ключ берётся из Vault. В браузере он не работает.',
+          'Шаблон Connector Mint запускается локально в Tolva Desktop: только чтение, ключ берётся из сейфа. В браузере он не работает.',
         ),
       );
     }
@@ -37,7 +37,7 @@ export function CardFlags({ spec, isCloud, isMintReady, needsDesktop }: CardFlag
           { 'data-mint-desktop-ready-675': spec.id },
           t('Tolva Desktop · готов'),
           t(
-            'Tolva Desktop на этом компьютере запускает шаблон Connector Mint: только чтение, ключ берётся из Vault. Нажмите «Подключить» — Tolva проверит чтение и включит сервис.',
+            'Tolva Desktop на этом компьютере запускает шаблон Connector Mint: только чтение, ключ берётся из сейфа. Нажмите «Подключить» — Tolva проверит чтение и включит сервис.',
           ),
         )
       : flag(

@@ -26,9 +26,9 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
   };
 
   const placeholder = hasChooser
-    ? t('Выберите запись Vault или вставьте Client Secret')
+    ? t('Выберите запись сейфа или вставьте Client Secret')
     : hasBinding
-      ? t('Сначала добавьте секрет в Vault или вставьте Client Secret')
+      ? t('Сначала добавьте секрет в сейф или вставьте Client Secret')
       : t('Вставьте Client Secret');
   const secretHint = withoutVaultPrefix(app.clientSecretVaultHint);
   const example = secretHint && t(' (например, "{value0}")', { value0: secretHint });
@@ -62,12 +62,12 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
           <datalist id={listId}>
             <VaultOptions items={items} />
           </datalist>
-          <Field label={t('Выбрать из Vault:')}>
+          <Field label={t('Выбрать из сейфа:')}>
             {(control) => (
               <select
                 {...control}
                 className="text-input"
-                aria-label={t('Выбрать Client Secret {value0} из Vault', { value0: spec.name })}
+                aria-label={t('Выбрать Client Secret {value0} из сейфа', { value0: spec.name })}
                 data-oauth-vault-pick={spec.id}
                 defaultValue=""
                 onChange={(event) => pick(event.target.value)}
@@ -81,12 +81,12 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
       )}
       {card.secretLabel !== null && (
         <p className="field__hint" data-oauth-vault-picked-665={spec.id}>
-          {t('Из Vault: "{value0}". Сам секрет не покидает Vault.', { value0: card.secretLabel })}
+          {t('Из сейфа: «{value0}». Сам секрет не покидает сейф.', { value0: card.secretLabel })}
         </p>
       )}
       {hasChooser && (
         <p className="field__hint" data-oauth-secret-hint={spec.id}>
-          {t('Рекомендуем запись Vault')}
+          {t('Рекомендуем запись из сейфа')}
           {example}
           {t(
             ': выберите её по имени в списке, и Tolva сам подставит ссылку на запись. Само значение скрыто, уходит в движок один раз и не хранится в браузере.',
@@ -96,7 +96,7 @@ export function ClientSecretField({ spec, card, storefront, app }: ClientSecretF
       {hasBinding && !hasChooser && (
         <p className="field__hint" data-oauth-vault-empty={spec.id}>
           {t(
-            'Сначала добавьте секрет в Vault или вставьте Client Secret. Само значение скрыто, уходит в движок один раз и не хранится в браузере.',
+            'Сначала добавьте секрет в сейф или вставьте Client Secret. Само значение скрыто, уходит в движок один раз и не хранится в браузере.',
           )}
         </p>
       )}

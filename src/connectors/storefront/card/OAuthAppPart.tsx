@@ -18,7 +18,7 @@ export function OAuthAppPart({ app, ...part }: CardPartProps & { app: ConnectorO
     <div className="wave1-oauth-app" data-oauth-app={spec.id}>
       <TextField
         label="Client ID"
-        placeholder={`Client ID (${t('в Vault')}: ${withoutVaultPrefix(app.clientIdVaultHint)})`}
+        placeholder={`Client ID (${t('в сейфе')}: ${withoutVaultPrefix(app.clientIdVaultHint)})`}
         data-oauth-client-id={spec.id}
         autoComplete="off"
         spellCheck={false}

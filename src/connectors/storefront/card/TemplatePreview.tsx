@@ -15,7 +15,7 @@ export function TemplatePreview({ id, mint }: { id: string; mint: ConnectorMintS
       <dd>
         {authType === 'none'
           ? t('Только чтение · без ключа')
-          : t('Только чтение · ключ из Vault ({value0})', { value0: envName })}
+          : t('Только чтение · ключ из сейфа ({value0})', { value0: envName })}
       </dd>
       {sha256 && (
         <>

@@ -24,10 +24,10 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
   const isGuessOpen = guessed && vaultRef !== `vault:${guessed.id}`;
 
   const placeholder = hasChooser
-    ? t('Ссылка на запись Vault (для опытных)')
+    ? t('Ссылка на запись сейфа (для опытных)')
     : hasBinding
-      ? t('Сначала добавьте ключ в Vault')
-      : t('Ключи Vault — в Tolva Desktop');
+      ? t('Сначала добавьте ключ в сейф')
+      : t('Ключи из сейфа — в Tolva Desktop');
   const where = spec.key
     ? `${t('Заголовок')}: ${spec.key.headerName || 'Authorization'} (${spec.key.prefix === '' ? t('без Bearer') : 'Bearer'})`
     : `${t('Переменная окружения')}: ${spec.mint?.envName}`;
@@ -36,12 +36,12 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
     <>
       {hasChooser && (
         <div className="wave1-vault-choose" data-vault-choose-665={spec.id}>
-          <Field label={t('Ключ из Vault')}>
+          <Field label={t('Ключ из сейфа')}>
             {(control) => (
               <select
                 {...control}
                 className="text-input"
-                aria-label={t('Ключ {value0} из Vault', { value0: spec.name })}
+                aria-label={t('Ключ {value0} из сейфа', { value0: spec.name })}
                 data-vault-pick-665={spec.id}
                 value={pickedLabel === null ? '' : vaultRef}
                 onChange={(event) => choose(event.target.value)}
@@ -62,7 +62,7 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
           )}
           {pickedLabel !== null && (
             <p className="field__hint" data-vault-picked-665={spec.id}>
-              {t('Выбран ключ из Vault: «{value0}». Сам ключ не покидает Vault.', {
+              {t('Выбран ключ из сейфа: «{value0}». Сам ключ не покидает сейф.', {
                 value0: pickedLabel,
               })}
             </p>
@@ -75,7 +75,7 @@ export function VaultKeyField({ spec, card, storefront }: CardPartProps) {
         marks={{ 'data-vault-manual-665': spec.id }}
       >
         <TextField
-          label={t('Ключ из Vault')}
+          label={t('Ключ из сейфа')}
           title={where}
           type={isSecret(vaultRef) ? 'password' : 'text'}
           placeholder={placeholder}

@@ -25,12 +25,13 @@ export function BotSettingsTab({ bot, onClose }: BotSettingsTabProps) {
     <div className="bot-settings-463">
       {groups.map(({ title, rows }) => (
         <SettingsGroup key={title} title={title}>
-          {rows.map(({ Icon, label, value, press, isAccess }) => (
+          {rows.map(({ Icon, label, sub, value, press, isAccess }) => (
             <Fragment key={label}>
               <SettingsRow
                 className="bot-settings-row-463"
                 icon={<Icon />}
                 label={label}
+                sub={sub}
                 value={value}
                 onClick={press ?? undefined}
                 isExpanded={isAccess && isAccessOpen}

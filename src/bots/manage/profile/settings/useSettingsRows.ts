@@ -27,6 +27,8 @@ import { useComputerWay } from '../../useComputerWay';
 interface SettingsLine {
   Icon: LucideIcon;
   label: string;
+  /** What else stands there. */
+  sub?: string | false;
   value?: string;
   /**
    * Missing while its place does not exist; then the line is left out. Null where there is only
@@ -62,7 +64,12 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
     {
       title: t('Как работает бот'),
       rows: [
-        { Icon: NotebookPen, label: t('Инструкции'), press: onOpenSkills },
+        {
+          Icon: NotebookPen,
+          label: t('Инструкции'),
+          sub: !bot.isDefault && t('Название, роль и правила'),
+          press: onOpenSkills,
+        },
         {
           Icon: Cpu,
           label: t('Модель'),
