@@ -124,9 +124,11 @@ test.describe('at a quick pace', () => {
     await page.goto(engine.url);
     await expect(field(page)).toBeEnabled();
     const paragraphs = story(60);
+    await engine.control({ do: 'halt', at: 'Part 9.' });
     await tell(engine, bot, paragraphs);
     await expect(draft(page).locator('p').nth(1)).toBeVisible();
     await engine.control({ do: 'cut-streams', ms: 60_000 });
+    await engine.control({ do: 'halt' });
 
     const readLast = async () => (await readMessages(engine, bot)).at(-1)?.text;
     await expect.poll(readLast).toBe(paragraphs.join('\n\n'));

@@ -81,3 +81,20 @@ test('on a phone nothing jumps while a conversation opens, and all of it fits a 
     0.05,
   );
 });
+
+test('the text field stays under the finger, and in what a keyboard leaves', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  const composer = page.locator('#tolva-composer');
+  await expect(page.locator('.suggest-r12')).toBeVisible();
+  const before = await composer.boundingBox();
+  await composer.tap();
+  await expect(page.locator('html')).toHaveAttribute('data-tolva-kbd', 'true');
+  expect(await composer.boundingBox()).toEqual(before);
+  await page.setViewportSize({ width: 360, height: 330 });
+  await expect(page.locator('.composer-note')).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Send message' })).toBeInViewport({ ratio: 1 });
+  await expect(composer).toBeInViewport({ ratio: 1 });
+});

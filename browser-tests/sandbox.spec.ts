@@ -26,13 +26,14 @@ test('a choice in an app reaches the bot', async ({ page, engine }) => {
   const { card, app } = await runCard(
     page,
     engine,
-    `<form onsubmit="event.preventDefault(); tolvaCanvas.sendAction({ label: hotel.value })">
+    `<form onsubmit="event.preventDefault(); tolvaCanvas.sendAction({ label: hotel.value, value: { nights: 2, with: ['Ada', 'Bo'] } })">
       <input id="hotel" aria-label="Hotel"><button>Choose</button></form>`,
   );
   await app.getByLabel('Hotel').fill('Hotel Sol');
   await app.getByRole('button', { name: 'Choose' }).click();
   await expect(card.getByText('Sent from Canvas: Hotel Sol')).toBeVisible();
-  await expect(chat(page).filter({ hasText: 'Canvas «Trip» choice: Hotel Sol' })).toHaveCount(1);
+  const told = chat(page).filter({ hasText: 'Canvas «Trip» choice: Hotel Sol' });
+  await expect(told.getByRole('listitem')).toHaveText(['nights: 2', 'with: Ada, Bo']);
 });
 
 test('a broken app is repaired on request', async ({ page, engine }) => {

@@ -56,6 +56,31 @@ test('two chats stand side by side, both used by keyboard alone', async ({ page,
   await expect(field(page)).toBeFocused();
 });
 
+test('the side panel takes the place of the second chat, and whoever comes last has it', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await openSplit(page);
+  await expect(secondChat(page)).toBeVisible();
+  await secondChat(page).getByRole('textbox').fill('Half a thought');
+  const panel = page.locator('[data-side577]');
+  await chooseInMenu(page, 'Bot screen');
+  await expect(panel).toBeVisible();
+  await expect(secondChat(page)).toBeHidden();
+  await field(page).click();
+  await expect(field(page)).toBeFocused();
+  await panel.getByRole('button', { name: 'Close panel' }).click();
+  await expect(secondChat(page).getByRole('textbox')).toHaveValue('Half a thought');
+
+  await secondChat(page).getByRole('button', { name: 'Close split view' }).click();
+  await page.getByRole('button', { name: 'Bot screen' }).click();
+  await expect(panel).toBeVisible();
+  await openSplit(page);
+  await expect(secondChat(page)).toBeVisible();
+  await expect(panel).toBeHidden();
+});
+
 test('an answer that ends while the connection is cut is whole in the second chat', async ({
   page,
   engine,

@@ -21,16 +21,27 @@ function soundOf(loudSeconds: number, quietSeconds: number): Uint8Array {
 // The browser plays it again and again.
 writeFileSync(file, soundOf(1, 2));
 
+interface Service {
+  url: string;
+  asked: Asked[];
+  /** Until then what was said stays a sound, and the call in its first phrase. */
+  understand: () => void;
+}
+
 /** Stands for the service that hears and speaks: it always understands the same. */
-const test = withEngine.extend<{ service: { url: string; asked: Asked[] } }>({
+const test = withEngine.extend<{ service: Service }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
   service: async ({}, use) => {
+    let understand = () => {};
+    const words = new Promise<object>((resolve) => {
+      understand = () => resolve({ text: 'How do you do?' });
+    });
     const answers: Record<string, object> = {
-      '/audio/transcriptions': { text: 'How do you do?' },
+      '/audio/transcriptions': words,
       '/v1/tts': soundOf(30, 0),
     };
     const server = await TestServer.start(({ path }) => answers[path] ?? { data: [] });
-    await use(server);
+    await use(Object.assign(server, { understand }));
     await server.stop();
   },
   engineEnv: async ({ service }, use) => use({ TOLVA_PACE: 'fast', TOLVA_MAKERS: service.url }),
@@ -57,6 +68,7 @@ test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, eng
 
   const bar = page.locator('.r19k-turns-bar');
   await expect(bar).toContainText('Groq listens');
+  service.understand();
   await expect(page.locator('.message--user').last()).toContainText('How do you do?');
   await expect(bar).toContainText('Bot is speaking…');
   await expect(bar).toContainText('Fish Audio speaks');

@@ -10,6 +10,7 @@ const nothingWritten: ComposerValues = {
   pickedElements: {},
   worksUntilDone: false,
   isUploading: false,
+  isAwaited: false,
   lastSent: null,
   attachmentError: null,
   queueError: null,

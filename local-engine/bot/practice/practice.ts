@@ -4,6 +4,7 @@ import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { findThread } from '../../homes/threads/threads';
 import { listTrustedServers } from '../../reach/computers/workPlace';
+import { findOwnModel } from '../../reach/models/leavePractice';
 import { selectionOf } from '../../reach/models/selection';
 import { withinOf } from '../../sharing/loan';
 import { moveScript, offerRoutine } from '../asking/cards';
@@ -64,6 +65,20 @@ const plain =
 const plainWithin =
   'I only practise here, because no model is connected for me yet. Write **help** to see what I can show.';
 
+const byChoice =
+  'This chat practises, because **Practice** is its model. Choose **{model}** above the chat for real answers, or write **help**.';
+
+/** Practising is for want of a model, until there is one. */
+function sayPlainly(turn: Turn): string {
+  const { w } = turn;
+  if (withinOf(turn)) return phrase(w, plainWithin);
+  const own = findOwnModel(w);
+  return own ? phrase(w, byChoice, { model: own.model }) : phrase(w, plain);
+}
+
+const heardFromApp =
+  'Your choice in **{app}** has arrived. A real model would go on from here with what you chose.';
+
 /** What to say when no word asks for anything in particular. */
 function plainAnswer(turn: Turn, text: string): string {
   const { w } = turn;
@@ -77,7 +92,9 @@ function plainAnswer(turn: Turn, text: string): string {
     return phrase(w, 'You are welcome. I am here whenever you need me.');
   }
   if (asksForHelp(text)) return help(w);
-  return phrase(w, withinOf(turn) ? plainWithin : plain);
+  const [, app] = /^🧩 .*?«(.+?)»/u.exec(text) ?? [];
+  if (app) return phrase(w, heardFromApp, { app: inOneLine(app, 80) });
+  return sayPlainly(turn);
 }
 
 const thanks =

@@ -1,5 +1,6 @@
 import type { Language } from '../../base/words/language';
 import { russian } from '../../base/words/samples/russian';
+import { guestTour, tour, tourWithModel } from '../../base/words/samples/texts';
 import type { BotSettings } from '../bots/bots';
 import { firstBots, firstConversation } from './texts';
 
@@ -31,10 +32,21 @@ interface Said {
   turnId?: string;
 }
 
-/** A message of the conversation with which an account opens, in the reader's language. */
-export function sayMessage<Message extends Said>(language: Language, message: Message): Message {
+const tours = [tour, guestTour];
+
+/**
+ * A message of the conversation with which an account opens, in the reader's language. It speaks of
+ * practising only for as long as its bot does.
+ */
+export function sayMessage<Message extends Said>(
+  language: Language,
+  message: Message,
+  practises: () => boolean,
+): Message {
   // What somebody has really written or answered keeps its words.
   if (message.sendId || message.turnId) return message;
   const first = firstTexts.find((text) => isFirst(message.text, text));
-  return first === undefined ? message : { ...message, text: say(language, first) };
+  if (first === undefined) return message;
+  const current = tours.includes(first) && !practises() ? tourWithModel : first;
+  return { ...message, text: say(language, current) };
 }

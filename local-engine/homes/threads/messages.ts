@@ -38,6 +38,17 @@ export function forPage(w: Workspace, message: MessageRecord): MessageRecord {
   return { ...message, call };
 }
 
+/** Whether the bot of a thread has no model. */
+const practisesIn = ({ db }: Workspace, threadId: string): boolean =>
+  db.first(
+    `SELECT 1 FROM threads JOIN bots ON bots.id = threads.botId
+      WHERE threads.id = ? AND bots.record ->> '$.modelSelection.instanceId' = 'practice'`,
+    threadId,
+  ) !== undefined;
+
+const inWordsOf = (w: Workspace, threadId: string, message: MessageRecord): MessageRecord =>
+  sayMessage(languageOf(w), forPage(w, message), () => practisesIn(w, threadId));
+
 const botOfTurn = ({ db }: Workspace, turnId = ''): string | undefined =>
   db.first<{ botId: string }>('SELECT botId FROM turns WHERE id = ?', turnId)?.botId;
 
@@ -90,9 +101,11 @@ export function changeMessage(
   const stored = findMessage(w, threadId, id);
   const message = { ...stored, ...change(stored) };
   w.db.run('UPDATE messages SET record = ? WHERE id = ?', JSON.stringify(message), id);
-  const shown = sayMessage(languageOf(w), forPage(w, message));
+  const shown = inWordsOf(w, threadId, message);
   // Another page may read these words in another language.
-  const reread = sayMessage('en', message).text !== sayMessage('ru', message).text;
+  const practises = () => true;
+  const reread =
+    sayMessage('en', message, practises).text !== sayMessage('ru', message, practises).text;
   const frame = { kind: 'message.patch', threadId, message: shown } as const;
   w.events.publish(w.accountId, reread ? { ...frame, reread } : frame);
   return shown;
@@ -151,7 +164,7 @@ export function pageOfMessages(w: Workspace, threadId: string, limit: number, be
     messages: rows
       .slice(0, limit)
       .reverse()
-      .map((row) => sayMessage(languageOf(w), forPage(w, readMessage(row)))),
+      .map((row) => inWordsOf(w, threadId, readMessage(row))),
     hasMore: rows.length > limit,
   };
 }

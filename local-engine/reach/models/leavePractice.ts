@@ -1,5 +1,6 @@
 import type { Workspace } from '../../context';
 import { changeBot, listBots } from '../../homes/bots/bots';
+import { retellTour } from '../../homes/seed/retellTour';
 import type { ModelSelection } from '../../wire';
 import { practiceInstance } from './practice';
 import { defaultModelOf, listReady, store } from './providers';
@@ -30,5 +31,6 @@ export function leavePractice(w: Workspace): void {
     for (const { id, settings } of listBots(w)) {
       if (settings.modelSelection.instanceId === practice) changeBot(w, id, { modelSelection });
     }
+    retellTour(w);
   });
 }

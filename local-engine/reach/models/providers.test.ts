@@ -219,6 +219,25 @@ test('the first own model goes to all bots that practise, also to new ones; prac
   expect(await chosen()).toEqual(['practice', id, id, id, id]);
 });
 
+test('nobody is told to practise once there is a model, unless they choose to', async () => {
+  const tour = async () => (await tolva.messages())[2]?.text;
+  expect(await tour()).toContain('practice bot');
+  const stream = await tolva.stream();
+  await add(await serve());
+  await list();
+  const told = await stream.next((one) => one.message?.text?.includes('answers here now') ?? false);
+  stream.close();
+  expect(told.message?.text).toBe(await tour());
+
+  const main = await tolva.mainBot();
+  const modelSelection = { instanceId: 'practice', model: 'practice-1' };
+  await tolva.call('PATCH', `/api/bots/${main.id}`, { modelSelection });
+  expect(await tour()).toContain('practice bot');
+  const message = { text: 'What is the weather?', threadId: main.threadId, sendId: 'weather' };
+  await tolva.call('POST', `/api/bots/${main.id}/messages`, message);
+  expect((await tolva.idle()).at(-1)?.text).toContain('Choose **small** above the chat');
+});
+
 test('keys that stand together in one field are locked away like any other', async () => {
   const keys = { ONE_KEY: 'secret-1', TWO_KEY: 'secret-2' };
   await tolva.call('PUT', '/api/config', { opencodeGo: { providerKeys: keys } });

@@ -1,6 +1,6 @@
 import { Suspense } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
-import { focusComposer } from '../../composer';
+import { type ComposerState, focusComposer } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
@@ -27,8 +27,9 @@ export function useIsEmptyThread(): boolean {
   return isEmpty && !hasWaiting;
 }
 
-/** The field may have the focus already: its light shows what the press meant. */
-function startWriting(): void {
+/** The field may have the focus already: its words and its light show what the press meant. */
+function startWriting(composer: ComposerState): void {
+  composer.set({ isAwaited: true });
   focusComposer();
   const light = ['0 0 0 6px var(--chat-accent-line)', '0 0 0 3px var(--chat-accent-soft)'];
   document.querySelector('.composer')?.animate?.({ boxShadow: light }, 900);
@@ -37,8 +38,10 @@ function startWriting(): void {
 function StartWriting() {
   const { t } = useI18n();
   // Nobody writes any more to a bot that was lent for a time.
-  const isReadOnly = useStore(useChat().view, (state) => state.isReadOnly);
-  return isReadOnly ? null : <Button onClick={startWriting}>{t('Начать сообщение')}</Button>;
+  const { view, composer } = useChat();
+  const isReadOnly = useStore(view, (state) => state.isReadOnly);
+  if (isReadOnly) return null;
+  return <Button onClick={() => startWriting(composer)}>{t('Начать сообщение')}</Button>;
 }
 
 function Greeting() {

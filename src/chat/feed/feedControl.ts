@@ -70,6 +70,8 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   /** Where the end was when the feed went there; the reader has not scrolled since. */
   let lastEnd = Number.POSITIVE_INFINITY;
   let putBack: (() => void) | null = null;
+  /** What stands in place of messages is read from its start, however little room there is. */
+  let isAtStart = false;
 
   const isCutBelow = () => typeof rows.get().held?.last === 'string';
   function setPin(next: ScrollPin): void {
@@ -92,7 +94,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
 
   function goToEnd(): void {
     const feed = ref.current;
-    if (!feed || !pin.isPinned) return;
+    if (!feed || !pin.isPinned || isAtStart) return;
     const end = endOf(feed);
     if (Math.abs(feed.scrollTop - end) > 0.5) feed.scrollTop = end;
     const { scrollTop, scrollHeight, clientHeight } = feed;
@@ -142,6 +144,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
 
     open(isAtEnd) {
       putBack = null;
+      isAtStart = !isAtEnd;
       setPin(firstPin);
       if (isAtEnd) goToEnd();
       else {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { canvasChoiceText, canvasContextBlock } from '../../content/sandbox/chatTexts';
 import { defaultGreetingText } from '../../i18n/botText';
 import { shownText } from './shownText';
 
@@ -10,4 +11,31 @@ it.each([
   ['a file that is missing below', 'See ⟦📎 plan.pdf⟧', /^See ⟦📎 plan\.pdf⟧$/],
 ])('shows %s', (_, text, shown) => {
   expect(shownText({ text, attachments: [notes] })).toMatch(shown);
+});
+
+const app = { artifactTitle: 'Trip', version: 2 };
+const choose = (value: string) => canvasChoiceText({ ...app, label: 'My list', value }, 'en');
+const offer = (context: string) => ({ ...app, context, summary: '' });
+
+it.each([
+  [
+    'a choice',
+    choose('{"packed":["Socks","Tea"],"days":3,"late":true,"at":{"city":"Oslo"},"more":[]}'),
+    '🧩 Canvas «Trip» · v2 choice: My list\n\n- packed: Socks, Tea\n- days: 3\n- late: ✓\n- at: city: Oslo\n- more: –',
+  ],
+  ['a list with signs', choose('["a*b","```"]'), /\n\n- a\\\*b\n- \\`\\`\\`$/],
+  [
+    'what an app offers, behind the own words',
+    canvasContextBlock('Look', offer('{"total":"$5"}'), 'ru'),
+    'Look\n\n[Контекст Canvas «Trip»]\n\n- total: \\$5',
+  ],
+  [
+    'plain words',
+    canvasContextBlock('', offer('Two nights'), 'en'),
+    /^\[Canvas context «Trip»\]\n\nTwo nights$/,
+  ],
+  ['code of the own', 'Why?\n```json\n{"a":1}\n```', 'Why?\n```json\n{"a":1}\n```'],
+])('lets a person read %s', (_, text, shown) => {
+  if (typeof shown === 'string') expect(shownText({ text })).toBe(shown);
+  else expect(shownText({ text })).toMatch(shown);
 });

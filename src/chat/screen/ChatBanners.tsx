@@ -162,7 +162,12 @@ function ModelBanners() {
               <Button size="sm" onClick={ways.onConnectAI}>
                 {t('Подключить ИИ')}
               </Button>
-              <Button variant="ghost" size="sm" onClick={() => setIsDismissed(true)}>
+              <Button
+                variant="ghost"
+                size="sm"
+                title={t('Скрыть, пока вы снова не откроете чат')}
+                onClick={() => setIsDismissed(true)}
+              >
                 {t('seq73.pk_later')}
               </Button>
             </>
@@ -191,13 +196,14 @@ function LaterBanners() {
 }
 
 /**
- * Tells the feed beside the banners how much of it they cover; see the styles. Where an open keyboard
+ * Tells the feed, and notices that come down from above, how much room they take; see the styles. Where an open keyboard
  * leaves no room for both, they give way to the text field.
  */
 function keepRoom(banners: HTMLElement | null) {
   const chat = banners?.closest<HTMLElement>('.chat-screen');
   if (!banners || !chat) return;
   const composer = chat.querySelector<HTMLElement>('.composer-wrap');
+  const { style } = document.documentElement;
   const measure = () => {
     const feed = chat.querySelector<HTMLElement>('.chat-feed');
     // Some browsers keep the reader's place themselves, and it would move twice.
@@ -207,14 +213,17 @@ function keepRoom(banners: HTMLElement | null) {
     const end = chat.getBoundingClientRect().bottom - (composer?.offsetHeight ?? 0);
     const fits = top + height <= end;
     banners.classList.toggle('is-away', !fits);
-    chat.style.setProperty('--banner-room', `${fits ? height : 0}px`);
+    style.setProperty('--banner-room', `${fits ? height : 0}px`);
     putBack?.();
     if (feed) feed.style.overflowAnchor = '';
   };
   measure();
   const observer = new ResizeObserver(measure);
   for (const part of [banners, chat, composer]) if (part) observer.observe(part);
-  return () => observer.disconnect();
+  return () => {
+    observer.disconnect();
+    style.removeProperty('--banner-room');
+  };
 }
 
 /** What the user should know, between header and conversation. */

@@ -6,7 +6,7 @@ import {
   transcribeWavFallback,
   transcribeWithFallback,
 } from './sttClient';
-import { forgetSttService, getSttService } from './sttStatus';
+import { forgetSttService, getSttService, knownListener } from './sttStatus';
 
 type Answer = (path: string, init: RequestInit) => Response | Promise<Response>;
 let answer: Answer;
@@ -112,6 +112,21 @@ test('asks once a minute who hears, also when nobody answers', async () => {
   answer = () => json({ streamingChunks: false, service: null });
   forgetSttService();
   expect(await getSttService()).toEqual({ isLive: false, listener: null });
+});
+
+test('waits two seconds for who hears, and learns it all the same', async () => {
+  vi.useFakeTimers();
+  let tell: (answer: Response) => void = () => {};
+  const late = new Promise<Response>((resolve) => {
+    tell = resolve;
+  });
+  answer = () => late;
+  const service = getSttService();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await service).toEqual({ isLive: false, listener: undefined });
+  tell(json({ streamingChunks: true, service: 'OpenAI' }));
+  await vi.waitFor(() => expect(knownListener.get()).toBe('OpenAI'));
+  expect(await getSttService()).toEqual({ isLive: true, listener: 'OpenAI' });
 });
 
 function dictate() {

@@ -1,6 +1,8 @@
 import { askEngine } from '../../engine/client/engineFetch';
 import { asRecord, asTrue, nonEmptyText } from '../../engine/records/coerce';
+import { createStore } from '../../engine/store';
 import { hasDesktopDictation } from './desktopDictation';
+import { raceTimeout } from './sttClient';
 
 /** Who turns speech into text: null for nobody, undefined when the engine does not tell. */
 export type Listener = string | null | undefined;
@@ -11,15 +13,25 @@ interface SttService {
   listener: Listener;
 }
 
+/** Nobody waits longer for the microphone. The answer may still come, and counts then. */
 const STATUS_TIMEOUT_MS = 2000;
 const STATUS_LASTS_MS = 60_000;
-let known: { service: SttService; at: number } | null = null;
+const unknown: SttService = { isLive: false, listener: undefined };
+const known = createStore({ service: unknown, until: 0 });
+let asked: Promise<SttService> | null = null;
+
+/** Who hears, for those who have begun before it was known. */
+export const knownListener = {
+  get: (): Listener => known.get().service.listener,
+  subscribe: known.subscribe,
+};
 
 /** The settings for which the answer holds. */
 let settings: object | null = null;
 
 export function forgetSttService(): void {
-  known = null;
+  asked = null;
+  known.set({ service: unknown, until: 0 });
 }
 
 /** Whoever changes the settings may have connected a service, or taken it away. */
@@ -32,8 +44,8 @@ export function noticeSettings(now: object | null): void {
 const nobody = () => (hasDesktopDictation() ? 'Tolva.app' : null);
 
 async function askStatus(): Promise<SttService> {
-  const { ok, body } = await askEngine('/api/tolva-stt/status', {}, STATUS_TIMEOUT_MS);
-  if (!ok) return { isLive: false, listener: undefined };
+  const { ok, body } = await askEngine('/api/tolva-stt/status');
+  if (!ok) return unknown;
   const { streamingChunks, service } = asRecord(body);
   return {
     isLive: asTrue(streamingChunks),
@@ -43,9 +55,16 @@ async function askStatus(): Promise<SttService> {
 
 /** A failure counts as an answer too, so that a slow engine is not asked at each press. */
 export async function getSttService(): Promise<SttService> {
-  const at = Date.now();
-  if (known && at - known.at < STATUS_LASTS_MS) return known.service;
-  const service = await askStatus();
-  known = { service, at };
-  return service;
+  const { service, until } = known.get();
+  if (Date.now() < until) return service;
+  const asking = askStatus();
+  asked = asking;
+  const keep = (answer: SttService) => {
+    if (asked === asking) known.set({ service: answer, until: Date.now() + STATUS_LASTS_MS });
+    return answer;
+  };
+  const answer = await raceTimeout(asking, STATUS_TIMEOUT_MS);
+  if (answer !== 'timeout') return keep(answer);
+  void asking.then(keep);
+  return keep(unknown);
 }

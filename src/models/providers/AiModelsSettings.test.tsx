@@ -70,6 +70,13 @@ it('leads somebody without any model to a provider, until they say later', async
   const status = screen.getByText('Connect your own subscription (BYO)').closest('section');
   fireEvent.click(status?.querySelector('button') as Element);
   expect(screen.getByRole('dialog', { name: 'Codex' })).toBeTruthy();
+  const choice = screen.getByLabelText<HTMLSelectElement>('Provider');
+  expect([...choice.options].map(({ text }) => text)).toEqual(['Agent', 'Codex']);
+  fireEvent.change(choice, { target: { value: 'a' } });
+  expect(screen.getByRole('dialog', { name: 'Agent' })).toBeTruthy();
+  await press('Close');
+  await press('Connect: Codex');
+  expect(screen.queryByLabelText('Provider')).toBeNull();
   await press('Close');
   await press('Later');
   expect(screen.queryByText('Connect AI to start a conversation')).toBeNull();

@@ -6,7 +6,12 @@ import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type AiView, advancedCards } from './advancedCards';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectFirst';
-import { connectedProviders, pickProviderToConnect, sortProviders } from './chooseProviders';
+import {
+  connectedProviders,
+  listChoice,
+  pickProviderToConnect,
+  sortProviders,
+} from './chooseProviders';
 import { AddAccountDialog } from './dialogs/AddAccountDialog';
 import { AddServerDialog } from './dialogs/AddServerDialog';
 import { ProviderDialog } from './dialogs/ProviderDialog';
@@ -35,6 +40,8 @@ export function AiModelsSettings({
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
   const [openId, setOpenId] = useState(takeWantedProvider);
   const [chosen, setChosen] = useState<ProviderInstance>();
+  /** Nobody has named a provider yet, so the dialog offers the others too. */
+  const [isPicked, setPicked] = useState(false);
   const [keySection, setKeySection] = useState<KeySection | null>(null);
   const [adding, setAdding] = useState<'server' | 'account' | null>(null);
   const [isChecking, setChecking] = useState(false);
@@ -51,14 +58,19 @@ export function AiModelsSettings({
 
   // The list may not name it yet, or no longer.
   const opened = [...instances, chosen].find((one) => one?.instanceId === openId);
-  const open = (instance: ProviderInstance) => {
+  const choose = (instance: ProviderInstance) => {
     setChosen(instance);
     setOpenId(instance.instanceId);
+  };
+  const open = (instance: ProviderInstance) => {
+    setPicked(false);
+    choose(instance);
   };
   const isWithoutAi = !loadError && connectedProviders(instances).length === 0;
   const connect = () => {
     const first = pickProviderToConnect(sortProviders(instances));
-    if (first) return open(first);
+    setPicked(true);
+    if (first) return choose(first);
     page.current?.querySelector('.provider-card')?.scrollIntoView({ behavior: 'smooth' });
   };
   const checkAgain = async () => {
@@ -98,7 +110,14 @@ export function AiModelsSettings({
         advancedCards.map(({ id, Card, views }) =>
           view === 'all' || views.includes(view) ? <Card key={id} /> : null,
         )}
-      {opened && <ProviderDialog key={openId} instance={opened} onClose={() => setOpenId(null)} />}
+      {opened && (
+        <ProviderDialog
+          instance={opened}
+          choice={isPicked ? listChoice(instances, opened) : undefined}
+          onChoose={choose}
+          onClose={() => setOpenId(null)}
+        />
+      )}
       {adding === 'server' && <AddServerDialog onClose={() => setAdding(null)} />}
       {adding === 'account' && (
         <AddAccountDialog onCreated={open} onClose={() => setAdding(null)} />

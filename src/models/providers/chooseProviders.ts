@@ -1,5 +1,6 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { isInstanceReady, isOwnReadyInstance, isPractice } from '../instances';
+import { isCloudSurface, isUnsupportedAgent } from './surface';
 
 const wellKnown =
   /claude|codex|chatgpt|grok|gemini|openrouter|openai|anthropic|xai|kimi|qwen|deepseek|ollama|lm.studio/i;
@@ -30,3 +31,14 @@ export const pickProviderToConnect = (sorted: ProviderInstance[]): ProviderInsta
   sorted.find((one) => !one.readOnly && /claude|codex|chatgpt/i.test(nameOf(one))) ??
   sorted.find((one) => !one.readOnly) ??
   sorted[0];
+
+/** What somebody could connect in place of the one that was picked for them. */
+export const listChoice = (
+  instances: ProviderInstance[],
+  picked: ProviderInstance,
+): ProviderInstance[] =>
+  sortProviders(instances).filter(
+    (one) =>
+      one.instanceId === picked.instanceId ||
+      (!one.readOnly && !isInstanceReady(one) && !(isCloudSurface() && isUnsupportedAgent(one))),
+  );

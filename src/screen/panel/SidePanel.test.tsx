@@ -5,7 +5,7 @@ import { makeWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { SidePanel } from './SidePanel';
-import { hasRoomBeside } from './useIsDocked';
+import { placePanel } from './usePanelPlace';
 
 const workspace = makeWorkspace();
 
@@ -57,10 +57,11 @@ it('waits while a phone shows something else in place of the chat', async () => 
 });
 
 it.each([
-  ['one chat', 741, 1, true],
-  ['a chat of less than 380 pixels', 740, 1, false],
-  ['two chats', 1122, 2, true],
-  ['two chats in the room of one', 992, 2, false],
-])('stands beside %s: %i px for %i', (_case, width, columns, hasRoom) => {
-  expect(hasRoomBeside(width, columns)).toBe(hasRoom);
+  ['one chat', 741, 'single', 'beside'],
+  ['a chat of less than 380 pixels', 740, 'single', 'above'],
+  ['two chats', 1122, 'split', 'beside'],
+  ['two chats in the room of one', 992, 'split', 'instead'],
+  ['a chat and the canvas in the room of one', 992, 'canvas', 'above'],
+])('with %s: %i px, %s, it stands %s', (_case, width, mode, place) => {
+  expect(placePanel(width, mode)).toBe(place);
 });

@@ -9,7 +9,7 @@ import {
   RefreshCw,
   X,
 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
@@ -19,7 +19,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type SidePanelTab, sidePanel } from '../../shell/stores/sidePanel';
 import { refreshActivityTab } from '../activity/refreshActivity';
-import { useIsDocked } from './useIsDocked';
+import { usePanelPlace } from './usePanelPlace';
 import './SidePanel.css';
 
 interface Tab {
@@ -57,6 +57,15 @@ function useEscape(onEscape: () => void): void {
   }, [onEscape]);
 }
 
+/** A second chat that is opened later takes its place back. */
+function useGivingWay(isInstead: boolean): void {
+  const wasInstead = useRef(isInstead);
+  useEffect(() => {
+    if (isInstead && !wasInstead.current) sidePanel.giveWay();
+    wasInstead.current = isInstead;
+  }, [isInstead]);
+}
+
 /** Beside the chat: the bot's screen, its files and its steps, and what a message carries, large. */
 export function SidePanel() {
   const { navigation } = useWorkspace();
@@ -72,11 +81,14 @@ export function SidePanel() {
 function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => void }) {
   const { t } = useI18n();
   const current = useStore(sidePanel.state, (state) => state.tab);
-  const isDocked = useIsDocked();
+  const place = usePanelPlace();
+  const isDocked = place !== 'above';
+  useGivingWay(place === 'instead');
   useEscape(sidePanel.closeSidePanel);
   useBack(isDocked || isLeaving ? null : sidePanel.closeSidePanel);
   const open = tabs.find(({ id }) => id === current);
-  const state = `${isDocked ? '' : ' is-over'}${isLeaving ? ' is-leaving' : ''}`;
+  const placeClass = { beside: '', instead: ' is-instead', above: ' is-over' }[place];
+  const state = `${placeClass}${isLeaving ? ' is-leaving' : ''}`;
   return (
     <>
       <button

@@ -3,7 +3,7 @@ import type { EngineValues } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { sidePanel } from '../../shell/stores/sidePanel';
-import { useIsDocked } from './useIsDocked';
+import { usePanelPlace } from './usePanelPlace';
 import { watchScreen } from './watchScreen';
 
 /** A turn that asks ends with its question, after which at most pictures come, and the answer begins
@@ -17,9 +17,11 @@ function isAsking({ busy, selectedMessages }: EngineValues): boolean {
 /** Opens the panel when the bot begins to use a screen. */
 export function SidePanelAutoOpen() {
   const { engine } = useWorkspace();
-  const isDocked = useIsDocked();
-  const coversQuestion = useStore(engine, isAsking) && !isDocked;
-  useEffect(() => sidePanel.holdBack(coversQuestion), [coversQuestion]);
+  const place = usePanelPlace();
+  const coversQuestion = useStore(engine, isAsking) && place === 'above';
+  // Somebody may be writing in the second chat.
+  const isInTheWay = coversQuestion || place === 'instead';
+  useEffect(() => sidePanel.holdBack(isInTheWay), [isInTheWay]);
   useEffect(() => watchScreen(engine, sidePanel.signalLiveScreen), [engine]);
   return null;
 }

@@ -22,7 +22,7 @@ interface SidePanelState {
   userClosed: boolean;
   /** The panel has opened by itself, and nobody has asked it for anything since. */
   isUnasked: boolean;
-  /** The panel would cover a question that waits in the chat. */
+  /** The panel would cover a question that waits in the chat, or a second chat. */
   isHeldBack: boolean;
   /** What has happened on the bot's screen while the panel was kept shut. */
   badge: number;
@@ -94,7 +94,10 @@ export const sidePanel = {
     state.set({ open: false, userClosed: true });
   },
 
-  /** Whether a question waits that the panel would cover. One that came by itself gives way to it. */
+  /** Leaves its room to something else, and may open by itself again. */
+  giveWay: (): void => state.set({ open: false }),
+
+  /** Whether the panel would cover what is in use. One that came by itself gives way to it. */
   holdBack(isHeldBack: boolean): void {
     state.set(({ open, isUnasked, badge }) =>
       isHeldBack && open && isUnasked

@@ -26,13 +26,19 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new notice may meet another heading
   useLayoutEffect(() => {
-    const place = () =>
-      setTop(toastTop(document.querySelector('.chat-heading--floating'), window.innerHeight));
+    const heading = document.querySelector('.chat-heading--floating');
+    const place = () => setTop(toastTop(heading, window.innerHeight));
     place();
     // Each notice can be read, also over a window that has opened since the last one.
     if (toast.current) riseToTop(toast.current);
     window.addEventListener('resize', place);
-    return () => window.removeEventListener('resize', place);
+    // The first tabs above the chat move its heading.
+    const sizes = new ResizeObserver(place);
+    if (heading?.parentElement) sizes.observe(heading.parentElement);
+    return () => {
+      window.removeEventListener('resize', place);
+      sizes.disconnect();
+    };
   }, [notice]);
 
   const leaves = !isError && !action;

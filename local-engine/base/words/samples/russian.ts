@@ -6,7 +6,7 @@ import { russianOverview } from './russianOverview';
 import { russianRooms } from './russianRooms';
 import { russianSharing } from './russianSharing';
 import { russianStorage } from './russianStorage';
-import { code, diagram, failing, guestTour, math, slow, table, tour } from './texts';
+import { code, diagram, failing, guestTour, math, slow, table, tour, tourWithModel } from './texts';
 
 const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 
@@ -41,6 +41,14 @@ export const russian: Record<string, string> = {
 | Четверг | 102 | 260 | 905,80 € | рыночный день |
 | Пятница | 127 | 340 | 1 184,40 € | |
 | Суббота | 164 | 512 | 1 706,90 € | к полудню всё распродано |`,
+  [tourWithModel]: `Теперь здесь отвечает ваша собственная модель. Пишите своими словами, например:
+
+| Попросите | и получите |
+| --- | --- |
+| **таблицу планет** | цифры, которые можно сортировать |
+| **список вещей в дорогу в виде приложения** | страницу, которая работает прямо в чате |
+| **схему, как пекут хлеб** | рисунок, который можно открыть и сохранить |
+| **напоминание каждый понедельник в 9** | регулярную задачу, когда вы скажете «да» |`,
   [code]: `Эта функция раскладывает список по любому ключу:
 
 ${codeBlock}
@@ -136,6 +144,10 @@ flowchart LR
   'Hello! Good to see you. I am a practice bot, so I have no model behind me, but I can show you around. Write **help** to see what I know, or try **page** for a start.':
     'Здравствуйте! Рад вас видеть. Я учебный бот, модели за мной нет, но я могу всё показать. Напишите **помощь**, чтобы узнать, что я умею, или попробуйте слово **страница**.',
   'You are welcome. I am here whenever you need me.': 'Пожалуйста. Я здесь, когда понадоблюсь.',
+  'Your choice in **{app}** has arrived. A real model would go on from here with what you chose.':
+    'Ваш выбор в **{app}** дошёл. Настоящая модель продолжила бы с того, что вы выбрали.',
+  'This chat practises, because **Practice** is its model. Choose **{model}** above the chat for real answers, or write **help**.':
+    'Этот чат тренируется: его модель — **Practice**. Для настоящих ответов выберите **{model}** над чатом или напишите **помощь**.',
   'I only practise here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.':
     'Я здесь только тренируюсь: для настоящих ответов подключите модель (**Настройки**, **ИИ и модели**) или напишите **помощь**.',
   'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.':

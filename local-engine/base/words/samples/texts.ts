@@ -16,6 +16,16 @@ export const tour = `This workspace runs on your own computer with a practice bo
 /** What everybody else finds there, who came by an invitation. */
 export const guestTour = `This is a workspace of your own, on the computer that runs this Tolva. Its practice bot needs no key. ${examples}`;
 
+/** What both find there instead as soon as the bot has a real model. */
+export const tourWithModel = `A model of your own answers here now. Write in your own words, for example:
+
+| Ask for | and you get |
+| --- | --- |
+| **a table of the planets** | figures you can sort |
+| **a packing list as a small app** | a page that runs in the chat |
+| **a diagram of how bread is made** | a drawing to open and save |
+| **a reminder every Monday at 9** | a routine, once you have said yes |`;
+
 export const table = `Here is a week in a small bakery. Click a heading to sort it.
 
 | Day | Loaves | Rolls | Takings | Note |

@@ -4,6 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useChat } from '../../ChatParts';
+import { selectionOf } from '../../readiness/readModels';
 import {
   askForSuggestion,
   findAnchor,
@@ -30,14 +31,16 @@ export function SuggestedReplies(props: SuggestedRepliesProps) {
   const draft = useStore(composer, (state) => state.drafts[threadId] ?? '');
   const anchor = busy ? undefined : findAnchor(messages);
   const anchorId = anchor?.id;
+  // What the practice bot proposes means nothing to a real model.
+  const account = useStore(engine, (state) => selectionOf(state)?.instanceId);
   const suggested = useStore(suggestionCache, ({ texts }) =>
-    texts.get(suggestionKey(threadId, anchorId ?? '')),
+    texts.get(suggestionKey(threadId, anchorId ?? '', account)),
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: in another language it says other words
   useEffect(() => {
-    if (anchorId) void askForSuggestion(engine.api, botId, threadId, anchorId);
-  }, [engine, botId, threadId, anchorId, language]);
+    if (anchorId) void askForSuggestion(engine.api, botId, threadId, anchorId, account);
+  }, [engine, botId, threadId, anchorId, account, language]);
 
   const replies = anchor ? repliesTo(anchor, suggested ?? null) : [];
   // A suggestion takes the place of the draft, so it must not meet one that the user has typed.

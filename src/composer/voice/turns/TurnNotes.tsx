@@ -4,6 +4,7 @@ import { ttsProviderLabel } from '../../../models/voice/voiceProviders';
 import { Button } from '../../../shell/kit/Button';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { knownListener } from '../../speech/sttStatus';
 import { callsOf } from '../callState';
 import type { TurnsState } from './createTurnsCall';
 
@@ -12,11 +13,14 @@ function useHelper({ phase, listener, voice }: TurnsState): string | null {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const provider = useStore(callsOf(engine), ({ config }) => config?.tts.provider ?? '');
+  // On a slow device the call begins before the engine has said who it is.
+  const known = useStore(knownListener, (name) => name);
+  const name = listener ?? known;
   const isHearing = phase === 'listening' || phase === 'transcribing';
-  if (isHearing && listener) return t('Слушает {value0}', { value0: listener });
+  if (isHearing && name) return t('Слушает {value0}', { value0: name });
   if (phase !== 'speaking' || !voice || voice === 'none') return null;
-  const name = voice === 'tts' ? ttsProviderLabel(provider) : 'ваш браузер';
-  return t('Говорит {value0}', { value0: t(name) });
+  const speaker = voice === 'tts' ? ttsProviderLabel(provider) : 'ваш браузер';
+  return t('Говорит {value0}', { value0: t(speaker) });
 }
 
 /** The words of the call, and what helps when it does not go on. */

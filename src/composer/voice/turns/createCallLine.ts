@@ -33,7 +33,7 @@ export function createCallLine(
       const { message } = await sendPhrase(engine, target, text, sendId);
       mark = dateMark(mark, message);
     },
-    waitForReply: (signal) => waitForBotReply(engine, target.threadId, mark, signal),
+    waitForReply: (signal) => waitForBotReply(engine, target, mark, signal),
     async speak(text, signal, onVoice) {
       const bot = engine.get().bots.find(({ id }) => id === target.botId) ?? null;
       const rate = await readSpeechRate(bot, settingsStore).catch(() => 1);

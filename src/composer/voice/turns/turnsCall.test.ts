@@ -52,6 +52,8 @@ beforeEach(() => {
     return { ok: true, threadId: 'a-main' };
   });
   method('ttsSpeak656').mockResolvedValue(new Blob(['voice']));
+  method('getThreadMetadata').mockResolvedValue(null);
+  method('getThread').mockResolvedValue({ messages: [] });
   const bots = [makeBot('a')];
   engine = fakeEngine({ bots, selection, busy: false, selectedMessages: [] });
   const state = Object.assign(engine.state, { api: client.api, loadThread: vi.fn() });
@@ -200,19 +202,24 @@ it('sends a phrase once more under the same id, or leaves it in the text field',
   stopHearing();
 });
 
-it('reads an answer that reaches the page long after the news that the bot has finished', async () => {
+it('waits for an answer of which the page hears late, and never listens to it', async () => {
   call.start();
   await say();
   await isIn('working');
   vi.useFakeTimers();
-  engine.state.loadThread = async () => {
-    engine.set({ selectedMessages: [makeMessage('late', Date.now(), { text: 'Here it is' })] });
-    return true;
-  };
+  const late = makeMessage('late', Date.now(), { text: 'Here it is' });
+  method('getThreadMetadata')
+    .mockRejectedValueOnce(new EngineError('', 0))
+    .mockResolvedValueOnce({ busy: true });
+  method('getThread')
+    .mockResolvedValueOnce({ messages: [] })
+    .mockResolvedValue({ messages: [late] });
   engine.set({ busy: false });
-  await vi.advanceTimersByTimeAsync(2500);
+  for (const phase of ['working', 'working', 'speaking']) {
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(call.get().phase).toBe(phase);
+  }
   vi.useRealTimers();
-  await isIn('speaking');
   expect(sound.streams).toHaveLength(1);
 });
 

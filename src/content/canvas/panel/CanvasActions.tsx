@@ -26,12 +26,12 @@ function PickButton({ session }: PanelParts) {
   );
 }
 
-const foldingButtons = (actions: PanelAction[]) =>
-  actions.map(({ mark, label, hint = label, Icon, onClick }) => (
+const buttonsOf = (actions: PanelAction[]) =>
+  actions.map(({ mark, label, hint = label, Icon, isAlwaysShown, onClick }) => (
     <IconButton
       key={mark}
       {...{ [mark]: '' }}
-      className="canvas-seq70__icon canvas-seq70__icon--folds"
+      className={`canvas-seq70__icon${isAlwaysShown ? '' : ' canvas-seq70__icon--folds'}`}
       label={label}
       title={hint}
       onClick={onClick}
@@ -84,17 +84,15 @@ export function CanvasActions({ parts, closeButton }: CanvasActionsProps) {
   return (
     <>
       {facts.artifact.kind === 'html' && <PickButton {...parts} />}
-      {foldingButtons(keep)}
+      {buttonsOf(keep)}
       <ExportMenu onExport={session.runCanvasExport} busy={isExporting} />
-      {foldingButtons(take)}
+      {buttonsOf(take)}
       <div className="canvas-seq70__more">
         <MoreMenu
           label={t('r20a.more')}
-          items={[...keep, ...take].map(({ label, Icon, onClick }) => ({
-            label,
-            icon: <Icon aria-hidden />,
-            onClick,
-          }))}
+          items={[...keep, ...take]
+            .filter(({ isAlwaysShown }) => !isAlwaysShown)
+            .map(({ label, Icon, onClick }) => ({ label, icon: <Icon aria-hidden />, onClick }))}
         />
       </div>
       <CornerButtons parts={parts} closeButton={closeButton} />

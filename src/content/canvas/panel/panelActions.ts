@@ -1,4 +1,4 @@
-import { BookmarkPlus, Download, Link, type LucideIcon, PencilLine, Wrench } from 'lucide-react';
+import { BookmarkPlus, Download, type LucideIcon, PencilLine, Share, Wrench } from 'lucide-react';
 import { tell } from '../../../engine/pageEvents';
 import { translate } from '../../../i18n/translate';
 import { artifactFileName } from '../artifacts';
@@ -10,6 +10,8 @@ export interface PanelAction {
   label: string;
   hint?: string;
   Icon: LucideIcon;
+  /** It is looked for, so it never hides in the menu. */
+  isAlwaysShown?: true;
   onClick: () => void;
 }
 
@@ -29,7 +31,8 @@ export function panelActions({ facts, session }: PanelParts): {
   const share: PanelAction = {
     mark: 'data-canvas-share-seq78',
     label: translate('Поделиться'),
-    Icon: Link,
+    Icon: Share,
+    isAlwaysShown: true,
     onClick: () => session.view.set({ isSharing: true }),
   };
   const library: PanelAction = {

@@ -1,108 +1,40 @@
-import { useState } from 'react';
-import { checkInstance } from '../../../engine/endpoints/providers';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Button } from '../../../shell/kit/Button';
+import { SelectField } from '../../../shell/kit/SelectField';
 import { useAction } from '../../../shell/kit/useAction';
-import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { isInstanceReady } from '../../instances';
-import { applyConnectedProvider } from '../applyConnectedProvider';
-import { readinessText } from '../readinessText';
-import { AuthFlow } from '../signIn/AuthFlow';
-import { isAuthFlowActive } from '../signIn/signInRules';
-import { TerminalCommand, TerminalWaiting } from '../signIn/Terminal';
-import { useProviderSignIn } from '../signIn/useProviderSignIn';
-import { useTerminalSignIn } from '../signIn/useTerminalSignIn';
-import { isCloudSurface } from '../surface';
-import { CliForm } from './CliForm';
-import { DesktopNotice } from './DesktopNotice';
-import { Disclosure } from './Disclosure';
-import { Disconnect } from './Disconnect';
-import { aboutText, canSignIn, dialogParts } from './dialogParts';
-import { InstallSection } from './InstallSection';
-import { KeyForm } from './KeyForm';
 import { ProviderModal } from './ProviderModal';
+import { ProviderWays } from './ProviderWays';
 
 interface ProviderDialogProps {
   instance: ProviderInstance;
+  /** Where Tolva has picked the provider: all that could be connected instead. */
+  choice?: ProviderInstance[] | undefined;
+  onChoose?: (instance: ProviderInstance) => void;
   onClose: () => void;
 }
 
-/** Connects, checks or disconnects one provider, in whichever way it is connected. */
-export function ProviderDialog({ instance, onClose }: ProviderDialogProps) {
+/** One provider, and what can be done with it. */
+export function ProviderDialog({ instance, choice, onChoose, onClose }: ProviderDialogProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
-  const { instanceId, displayName: name } = instance;
   const action = useAction();
-  const { run, error, setError } = action;
   const isBusy = action.running !== null;
-  const isReady = isInstanceReady(instance);
-  const parts = dialogParts(instance, isCloudSurface());
-
-  const [before] = useState(() => ({ isReady, bots: engine.get().bots }));
-  const apply = () =>
-    applyConnectedProvider(engine, instanceId, name, !before.isReady, before.bots);
-  const signIn = useProviderSignIn({ instance, action, apply });
-  const terminal = useTerminalSignIn({ instance, action, apply });
-  const { flow } = signIn;
-  const isSigningIn = isAuthFlowActive(flow) || terminal.isWaiting;
-  const check = () =>
-    run('check', async () => {
-      try {
-        await checkInstance(engine.api, instanceId);
-      } catch (failure) {
-        // What it says of itself is no longer true.
-        await engine.refreshInstances();
-        throw failure;
-      }
-      await apply();
-    });
-  const startText = parts.signsInByTerminal
-    ? t('Открыть Terminal для входа')
-    : flow
-      ? t('Начать вход заново')
-      : t('Начать вход');
-  const ways = { instance, action, apply, onClose };
-
+  const { instanceId, displayName } = instance;
   return (
-    <ProviderModal eyebrow={t('ИИ и модели')} title={name} isBusy={isBusy} onClose={onClose}>
-      <div className="provider-status" data-ready={isReady}>
-        <strong>{t(readinessText(instance, 'seq88.st_ready'))}</strong>
-        <p>{t(aboutText(instance))}</p>
-      </div>
-      {parts.keyForm && <KeyForm {...ways} />}
-      {parts.isChangeable && (
-        <div className="provider-change">
-          <Disclosure label={t(instance.url ? 'Изменить адрес или ключ' : 'Сменить ключ')}>
-            <KeyForm {...ways} />
-          </Disclosure>
-        </div>
+    <ProviderModal eyebrow={t('ИИ и модели')} title={displayName} isBusy={isBusy} onClose={onClose}>
+      {choice && (
+        <SelectField
+          label={t('iux.provider')}
+          value={instanceId}
+          options={choice.map((one) => [one.instanceId, one.displayName])}
+          disabled={isBusy}
+          onChange={(id) => {
+            action.clear();
+            const chosen = choice.find((one) => one.instanceId === id);
+            if (chosen) onChoose?.(chosen);
+          }}
+        />
       )}
-      {parts.install && <InstallSection {...ways} install={parts.install} />}
-      {parts.desktopNotice && <DesktopNotice />}
-      {parts.cliForm && <CliForm {...ways} />}
-      {parts.terminalCommand && (
-        <TerminalCommand command={parts.terminalCommand} onError={setError} />
-      )}
-      {terminal.isWaiting && <TerminalWaiting instance={instance} />}
-      {flow && <AuthFlow flow={flow} signIn={signIn} isBusy={isBusy} onCancel={onClose} />}
-      {error && <p role="alert">{error}</p>}
-      <footer className="dialog-actions">
-        {parts.isLeavable && <Disconnect instance={instance} action={action} onDone={onClose} />}
-        <Button disabled={isBusy} onClick={check}>
-          {t('mig.check')}
-        </Button>
-        {canSignIn(instance) && !isSigningIn && (
-          <Button
-            variant="primary"
-            disabled={isBusy || Boolean(instance.authenticationUnavailableReason)}
-            title={instance.authenticationUnavailableReason}
-            onClick={parts.signsInByTerminal ? terminal.start : signIn.start}
-          >
-            {startText}
-          </Button>
-        )}
-      </footer>
+      <ProviderWays key={instanceId} instance={instance} action={action} onClose={onClose} />
     </ProviderModal>
   );
 }

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { BotFace } from '../../../bots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
@@ -6,6 +7,7 @@ import { useStore } from '../../kit/useStore';
 import { useShownThreadId } from '../../screens/useShownThreadId';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { listTabs } from './listTabs';
+import { useRestingTabs } from './useRestingTabs';
 import './ChatTabs.css';
 
 /** The threads that were opened last, above the chat. */
@@ -14,17 +16,19 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useShownThreadId();
-  const tabs = listTabs(bots, threads);
+  const strip = useRef<HTMLElement>(null);
+  const { shown, handlers } = useRestingTabs(threads, strip);
+  const tabs = listTabs(bots, shown);
   if (tabs.length === 0) return null;
   return (
-    <nav className="chat-tabs-bar" aria-label={t('Открытые диалоги')}>
+    <nav ref={strip} className="chat-tabs-bar" aria-label={t('Открытые диалоги')} {...handlers}>
       <div
         className="chat-tabs"
         role="tablist"
         aria-label={t('Открытые диалоги')}
         onKeyDown={radioGroupArrowKeys}
       >
-        {tabs.map(({ bot, threadId, title, isBusy }) => {
+        {tabs.map(({ bot, threadId, title, isMain, isBusy }) => {
           const isSelected = threadId === selectedId;
           const label = `${bot.name} · ${title}`;
           return (
@@ -32,7 +36,7 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
               key={threadId}
               type="button"
               role="tab"
-              className={isSelected ? 'chat-tab is-selected' : 'chat-tab'}
+              className={`chat-tab${isMain ? ' is-main' : ''}${isSelected ? ' is-selected' : ''}`}
               aria-selected={isSelected}
               aria-label={label}
               title={label}

@@ -7,6 +7,7 @@ import type { Selection } from '../../engineState/types';
 export interface Tab extends Selection {
   bot: Bot;
   title: string;
+  isMain: boolean;
   isBusy: boolean;
 }
 
@@ -23,6 +24,7 @@ export function listTabs(bots: Bot[], threads: Selection[]): Tab[] {
       threadId,
       bot,
       title: isMain ? translate('Главный ★') : ownTitle,
+      isMain,
       isBusy: Boolean(thread?.busy || (isMain && bot.busy)),
     };
   });

@@ -143,6 +143,8 @@ export function HomeBody(props: HomeBodyProps) {
         data-r18-list=""
         aria-label={t('mv4.all_bots')}
       >
+        {/* What was found, or not, are bots; the messages are searched from below. */}
+        {!isBrowsing && <h3 className="r18-group__title">{t('Боты')}</h3>}
         {shown.map((bot) => (
           <Fragment key={bot.id}>
             <HomeBotRow

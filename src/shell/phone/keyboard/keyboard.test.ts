@@ -61,6 +61,16 @@ it('publishes what the keyboard leaves visible, and keeps a followed feed at its
   expect(feed.scrollTop).toBe(440);
 });
 
+it('makes room only once the keyboard has come', () => {
+  renderHook(() => useMobileKeyboard(true));
+  focus('a');
+  expect(root.hasAttribute('data-room-is-scarce')).toBe(false);
+  resize(330);
+  expect(root.hasAttribute('data-room-is-scarce')).toBe(true);
+  resize(800);
+  expect(root.hasAttribute('data-room-is-scarce')).toBe(false);
+});
+
 it('does nothing where the layout has no panes', () => {
   const { result } = renderHook(() => useMobileKeyboard(false));
   focus('a');

@@ -1,5 +1,7 @@
 const heights = ['--mobile-vvh-w1', '--tolva-vvh'];
 const offset = '--tolva-vv-top';
+/** A phone with its keyboard open shows less than this, and without it more. */
+const scarceHeight = 520;
 /** Closer to its end than this, the feed was being followed. */
 const followDistance = 160;
 
@@ -16,6 +18,8 @@ export function followVisibleArea(area: VisualViewport): () => void {
   let frame = 0;
   const write = () => {
     for (const name of heights) root.style.setProperty(name, `${Math.round(area.height)}px`);
+    // Before the keyboard has come nothing may move: the finger is still on the field.
+    root.toggleAttribute('data-room-is-scarce', area.height < scarceHeight);
     root.style.setProperty(offset, `${Math.max(0, Math.round(area.offsetTop))}px`);
     keepFeedAtEnd();
   };
@@ -33,6 +37,7 @@ export function followVisibleArea(area: VisualViewport): () => void {
     area.removeEventListener('resize', writeSoon);
     area.removeEventListener('scroll', writeSoon);
     for (const name of [...heights, offset]) root.style.removeProperty(name);
+    root.removeAttribute('data-room-is-scarce');
     delete root.dataset.tolvaKbd;
   };
 }

@@ -21,11 +21,11 @@ export function repliesTo({ card }: Message, suggested: string | null): string[]
 
 const mostKept = 200;
 
-/** What the engine proposed, by thread, message and language. Null while it is asked, and when it has none. */
+/** What the engine proposed, by thread, message, language and the account that was asked. Null while it is asked, and when it has none. */
 export const suggestionCache = createStore({ texts: new Map<string, string | null>() });
 
-export const suggestionKey = (threadId: string, messageId: string) =>
-  `${threadId}:${messageId}:${currentLanguage()}`;
+export const suggestionKey = (threadId: string, messageId: string, account = '') =>
+  `${threadId}:${messageId}:${currentLanguage()}:${account}`;
 
 function keep(key: string, text: string | null): void {
   const entries = [...suggestionCache.get().texts].filter(([other]) => other !== key);
@@ -38,8 +38,9 @@ export async function askForSuggestion(
   botId: string,
   threadId: string,
   messageId: string,
+  account?: string,
 ): Promise<void> {
-  const key = suggestionKey(threadId, messageId);
+  const key = suggestionKey(threadId, messageId, account);
   if (suggestionCache.get().texts.has(key)) return;
   keep(key, null);
   const result = await suggestReply(client, botId, threadId, messageId).catch(() => null);
