@@ -196,8 +196,8 @@ function LaterBanners() {
 }
 
 /**
- * Tells the feed, and notices that come down from above, how much room they take; see the styles. Where an open keyboard
- * leaves no room for both, they give way to the text field.
+ * Tells the feed, and notices that come down from above, how much room they take; see the styles.
+ * Where an open keyboard leaves no room for both, they give way to the text field.
  */
 function keepRoom(banners: HTMLElement | null) {
   const chat = banners?.closest<HTMLElement>('.chat-screen');
