@@ -2,12 +2,12 @@ import { Suspense, useMemo } from 'react';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import type { Message } from '../../engine/records/types';
 import { isAuthNotice } from '../../i18n/botText';
+import { useI18n } from '../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { FileChip } from '../media/FileChip';
 import { AnswerSources, AuthNote, FileThumbs } from './messageParts';
-import { StreamCaret } from './StreamCaret';
 import { shownText } from './shownText';
 
 interface MessageTextProps {
@@ -21,6 +21,7 @@ const mayHaveFiles = (text: string) => /\]\(|file:|\.(png|jpe?g|webp|gif)\b/i.te
 
 /** The words of a message, or of an answer that still grows: one place for both. */
 export function MessageText({ message, partial, draftKey }: MessageTextProps) {
+  const { t } = useI18n();
   const { engine } = useChat();
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const draft = useStore(engine, (state) =>
@@ -50,7 +51,6 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
   }
   return (
     <>
-      {isGrowing && <StreamCaret draftKey={draftKey} />}
       <MessageMarkdown
         text={text}
         fileCtxSeq55={files}
@@ -58,6 +58,9 @@ export function MessageText({ message, partial, draftKey }: MessageTextProps) {
         streamingSeq58={isGrowing}
         hasPages={message?.role !== 'user'}
       />
+      {isGrowing && (
+        <span className="stream-caret" role="img" aria-label={t('Ответ продолжается')} />
+      )}
       <Suspense fallback={null}>
         {files && mayHaveFiles(text) && <FileThumbs context={files} text={text} />}
         {isBot && mayHaveSources(text) && <AnswerSources text={text} />}
