@@ -5,6 +5,12 @@ if ('document' in globalThis) {
   localStorage.clear();
   sessionStorage.clear();
   history.replaceState(null, '', '/');
+  const root = document.documentElement;
+  for (const name of root.getAttributeNames()) root.removeAttribute(name);
+  Reflect.deleteProperty(root, 'clientWidth');
+  for (const [side, value] of Object.entries({ innerWidth: 1024, innerHeight: 768 })) {
+    Object.defineProperty(window, side, { value, configurable: true, writable: true });
+  }
   afterEach(() => document.body.replaceChildren());
 
   const { addEventListener } = window;
