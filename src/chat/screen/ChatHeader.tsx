@@ -90,17 +90,16 @@ export function ChatHeader() {
         </IconButton>
       )}
       <div className="chat-heading__actions">
+        {/* All at once: what came later would move the others away from the finger. */}
         <Suspense fallback={null}>
           <HeaderTools />
-        </Suspense>
-        {isMobileV4 && (
-          <Suspense fallback={null}>
+          {isMobileV4 && (
             <MobileChatHead
               onOpenProfile={onOpenBot}
               onOpenFiles={() => tell('tolva:open-workspace-files-590')}
             />
-          </Suspense>
-        )}
+          )}
+        </Suspense>
       </div>
     </header>
   );
