@@ -156,7 +156,8 @@ export class Backups {
     w.connections.close(w.accountId);
     w.events.startAnew(w.accountId);
     const kept = new Set(idsOfFiles(w));
-    for (const gone of before) if (!kept.has(gone)) await w.files.remove(gone);
+    // The workspace is there by now; a file that stays behind takes only room.
+    for (const gone of before) if (!kept.has(gone)) await w.files.remove(gone).catch(console.error);
     this.drop(id);
   }
 

@@ -1,3 +1,4 @@
+import { decodePart } from '../../engine/decodePart';
 import { cutText, isRecord } from '../../engine/records/coerce';
 
 export const REDACTED_MARK = '••••';
@@ -71,14 +72,6 @@ export function redactedParamRows(value: unknown): { key: string; value: string 
   return Object.entries(shown).map(([key, member]) => ({ key, value: inWords(member) }));
 }
 
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}
-
 const redactPair = (key: string, value: string): string =>
   `${maskEmails(key)}=${redactMember(key, value, 0)}`;
 
@@ -90,9 +83,9 @@ export function redactUrlForDisplay(address: string): string {
     );
   }
   const { protocol, host, pathname, searchParams, hash } = new URL(address);
-  const path = pathname.split('/').map((segment) => redactText(decode(segment)));
+  const path = pathname.split('/').map((segment) => redactText(decodePart(segment)));
   const query = [...searchParams].map(([key, value]) => redactPair(key, value));
-  const fragment = redactText(decode(hash.slice(1)));
+  const fragment = redactText(decodePart(hash.slice(1)));
   return [
     `${protocol}//${host}${path.join('/')}`,
     query.length > 0 && `?${query.join('&')}`,

@@ -1,3 +1,4 @@
+import { decodePart } from '../../engine/decodePart';
 import { randomId } from '../../engine/sharingFetch';
 
 /** Longer ones are refused unseen. */
@@ -21,14 +22,6 @@ function pathOf(text: string): string | null {
   return /^https?:\/\//i.test(link) && URL.canParse(link) ? new URL(link).pathname : null;
 }
 
-function decode(segment: string): string {
-  try {
-    return decodeURIComponent(segment).trim();
-  } catch {
-    return segment;
-  }
-}
-
 /** What a person typed or pasted: a code, a token or a link with one of them. */
 export function parseAccessCode(input: string): AccessCode {
   let text = input
@@ -39,7 +32,7 @@ export function parseAccessCode(input: string): AccessCode {
   if (path !== null) {
     const [, place, segment = ''] = /^\/(i|invite\/bot|g)\/([^/?#\s]+)/.exec(path) ?? [];
     if (!place) return unknown;
-    text = decode(segment);
+    text = decodePart(segment).trim();
     if (place === 'g') return text ? { code: `/g/${text}`, kind: 'room' } : unknown;
   }
   if (/^TLV-[A-Z0-9]{4}-[A-Z0-9]{2,8}$/i.test(text))
