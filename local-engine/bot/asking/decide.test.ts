@@ -53,6 +53,10 @@ test('work that repeats is said in plain words, and agreed to with its times in 
   );
   const schedule = { type: 'daily', time: '08:00' };
   expect(await routines()).toMatchObject([{ prompt: 'Give me a table', schedule, enabled: true }]);
+
+  await respond(await tolva.ask('Delete the routine Give me a table'), 'allow');
+  expect((await tolva.idle()).at(-1)?.text).toBe('Done. It is gone.');
+  expect(await routines()).toEqual([]);
 });
 
 test('a routine is moved by a word in the chat, after a yes and with a way back', async () => {

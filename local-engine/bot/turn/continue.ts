@@ -65,6 +65,7 @@ function afterPermission(card: CardRecord, say: Say, w: Workspace): string {
   if (card.tool === PRACTICE) {
     return say('Thank you. With a real task I would begin now; this one is only for practice.');
   }
+  if (routine?.isRemoved || card.webhookRequest) return say('Done. It is gone.');
   if (!routine) return say('Thank you. You allowed it, so I went ahead.');
   const time = sayNextRuns(w, routine.schedule)[0] ?? '';
   if (routine.earlier)

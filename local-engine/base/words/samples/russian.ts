@@ -211,6 +211,7 @@ flowchart LR
   'Like this? I change it once you say yes:': 'Так? Изменю, как только вы согласитесь:',
   'You allowed this before, so I changed it at once. **Undo** takes it back.':
     'Вы разрешали это раньше, поэтому я сразу всё изменил. Это можно отменить.',
+  'Done. It is gone.': 'Готово, удалено.',
   'Done. **{name}** runs next on {time}.': 'Готово. Следующий запуск **{name}**: {time}.',
   'I can do that on my own, as often as you like. It only starts with your yes:':
     'Могу делать это сам, так часто, как нужно. Начну только с вашего «да»:',
