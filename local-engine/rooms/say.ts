@@ -26,9 +26,6 @@ export interface Saying {
   clientMessageId: string;
 }
 
-/** So many messages show to whom a bot has spoken last. */
-const LATEST = 20;
-
 /** Who answers: the bots that are named, nobody when only people are. What is said to nobody in company
  * is for people; to somebody who is alone there the bot answers that fits best. */
 function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[] {
@@ -40,9 +37,8 @@ function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[
   const people = listMembers(home, room);
   if (people.some(({ id }) => mentions.includes(id))) return [];
   const isCalledOnly = isPaused || routing === 'mention_only';
-  const messages = isCalledOnly ? [] : new MessageTeller(home, room).latest(LATEST);
   const called = bots.map(({ id, bot }) => ({ id, name: bot.settings.name }));
-  const meant = findAddressees(text, { people, bots: called, messages }, home.person);
+  const meant = findAddressees(text, { people, bots: called }, home.person);
   if (meant) return bots.filter(({ id }) => meant.includes(id));
   if (isCalledOnly) return [];
   const isEmpty = isUsedUp(home, room);

@@ -18,7 +18,7 @@ it.each([
   ['Shall we meet?', {}, []],
   ['@owl shall we meet?', {}, ['@owl']],
   ['@guest shall we meet?', { messages: question }, []],
-  ['Three', { messages: question }, ['@owl']],
+  ['Three', { messages: question }, []],
   ['Shall we meet?', { people: [{ id: 'me', name: 'Ann Lee', isMe: true }] }, null],
   ['@owl shall we meet?', { bots: [] }, null],
 ])('tells who will answer “%s” in a room with %o', (draft, record, handles) => {
