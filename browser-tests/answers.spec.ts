@@ -89,7 +89,9 @@ test('a page that a bot writes stands still in the chat, and runs when asked', a
   expect(await page.evaluate(() => (window as unknown as { shrinks: string[] }).shrinks)).toEqual(
     [],
   );
-  await card.getByRole('button', { name: 'Run' }).click();
+  // The sign of a film before it begins, a little below the middle.
+  const { width, height } = (await card.boundingBox()) ?? { width: 0, height: 0 };
+  await card.click({ position: { x: width / 2, y: height / 2 + 20 } });
   const app = card.frameLocator('iframe').frameLocator('iframe');
   await app.getByRole('button', { name: 'Sort' }).click();
   await expect(app.getByRole('button', { name: 'Sorted' })).toBeVisible();

@@ -6,6 +6,7 @@ import { translate } from '../../i18n/translate';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { PageTitle } from '../../shell/kit/PageTitle';
 import { Tabs, tabId } from '../../shell/kit/Tabs';
+import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { soughtNote } from '../../shell/stores/soughtNote';
@@ -51,17 +52,14 @@ export function MemoryPanel() {
   return <BotMemory key={`${botId} ${sought}`} {...{ botId, sought }} />;
 }
 
-const draftsWait = () => translate('Изменения в памяти не сохранены. Они ждут вас там же.');
-
-/** Who leaves the memory with an unsaved text learns that it waits here, until they are back. */
+/** Who leaves the memory with an unsaved text learns that it waits here. */
 function useWordAboutDrafts(botId: string): void {
-  const { engine } = useWorkspace();
   useEffect(() => {
-    if (engine.get().notice === draftsWait()) engine.setNotice(null);
     return () => {
-      if (draftPaths(drafts.get(), botId).length > 0) engine.setNotice(draftsWait());
+      if (draftPaths(drafts.get(), botId).length === 0) return;
+      showToast(translate('Изменения в памяти не сохранены. Они ждут вас там же.'));
     };
-  }, [engine, botId]);
+  }, [botId]);
 }
 
 const tabOf = (path: string | null): MemoryTab => {

@@ -4,7 +4,7 @@ import { type ApiResult, failureResult } from '../../engine/callApi';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import type { MemoryListing } from '../../engine/endpoints/memory';
-import { tell } from '../../engine/pageEvents';
+import { hear, tell } from '../../engine/pageEvents';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { soughtNote } from '../../shell/stores/soughtNote';
@@ -116,18 +116,17 @@ it('keeps what was typed over tabs, windows and conflicts, until one text is cho
 });
 
 it('says that an unsaved text is kept, and still has it after a reload', async () => {
-  const { show, engine, botId } = makeCalls();
+  const { show, botId } = makeCalls();
+  const toast = vi.fn();
+  const stop = hear('tolva:r20a-toast', toast);
   await show();
   cleanup();
-  expect(engine.setNotice).not.toHaveBeenCalled();
+  expect(toast).not.toHaveBeenCalled();
   await show();
   type(main, 'Likes milk');
   cleanup();
-  expect(engine.setNotice).toHaveBeenCalledWith(expect.stringMatching(/not saved. They wait/));
-  const [notice] = vi.mocked(engine.setNotice).mock.lastCall ?? [];
-  vi.spyOn(engine, 'get').mockReturnValue({ ...engine.get(), notice: notice ?? null });
-  await show();
-  expect(engine.setNotice).toHaveBeenLastCalledWith(null);
+  expect(toast.mock.lastCall?.[0].text).toMatch(/not saved. They wait/);
+  stop();
 
   vi.resetModules();
   const { drafts } = await import('./drafts');
