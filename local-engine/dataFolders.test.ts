@@ -85,7 +85,7 @@ test('a room and a lent bot of an earlier release go on as they were', async () 
   const bea = new Guest(engine, 'bea@example.org');
   const { body } = await bea.call<{ rooms: { id: string }[] }>('GET', '/api/rooms');
   const room = new Seat(body.rooms[0]?.id ?? '', bea, bea.headers, bea.accountId);
-  await room.say('@tolva thanks');
+  await room.say('@tolva thanks', [(await room.read()).bots[0]?.id ?? '']);
   const said = (await room.quiet()).messages.map(({ authorName, text }) => [authorName, text]);
   expect(said).toEqual([
     ['Owner', '@tolva hello'],

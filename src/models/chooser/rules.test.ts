@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { makeInstance } from '../testing/makeInstance';
 import { option } from '../testing/showModels';
