@@ -18,12 +18,15 @@ import { ContentsStep } from './ContentsStep';
 import { LimitsStep } from './LimitsStep';
 import { PublicationNote } from './PublicationNote';
 import { ShareObstacle } from './ShareObstacle';
+import { ShareSummary } from './ShareSummary';
 import { SponsorStep } from './SponsorStep';
 import { applyPreset, emptyForm, type ShareForm } from './shareForm';
 import { planShare } from './sharePlan';
 import { TierPicker } from './TierPicker';
 import { type CreatedInvite, useCreateInvite } from './useCreateInvite';
 import './ShareBotSheet.css';
+
+const openConsole = () => tell('tolva:r19', { view: 'access' });
 
 interface ShareBotSheetProps {
   request: SharingViewRequest;
@@ -99,6 +102,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
             </SharingNotice>
           )}
           <ShareObstacle plan={plan} />
+          {!created && <ShareSummary form={form} plan={plan} />}
           {footer}
         </div>
       }
@@ -107,7 +111,13 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
       <div className="share-form">
         {chatUrl && <ChatLink url={chatUrl} />}
         <section className="r18-group">
-          <h3 className="r18-group__title">{t('1 · Кому вы даёте бота')}</h3>
+          <div className="share-who">
+            <h3 className="r18-group__title">{t('1 · Кому вы даёте бота')}</h3>
+            {/* Whoever has lent it already comes back here to see by whom it is used. */}
+            <Button variant="ghost" size="sm" onClick={openConsole}>
+              {t('Коды и доступы')}
+            </Button>
+          </div>
           <TierPicker
             tier={form.preset?.id}
             onPick={(preset) => setForm((before) => applyPreset(before, preset))}
@@ -142,11 +152,7 @@ function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: stri
       <code>{code}</code>
       {limit && <p data-seq85-created-limit="">{t('seq85.card_limit', { value0: limit })}</p>}
       <ShareActions url={link} code={code} botName={botName} testId="created" />
-      <Button
-        variant="ghost"
-        data-r19-open-console=""
-        onClick={() => tell('tolva:r19', { view: 'access' })}
-      >
+      <Button variant="ghost" data-r19-open-console="" onClick={openConsole}>
         {t('Открыть «Коды и доступы»')}
       </Button>
     </section>

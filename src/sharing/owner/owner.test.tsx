@@ -98,6 +98,18 @@ it('shows no link that does not fit what was set meanwhile', async () => {
   expect(screen.queryByText('TLV-2')).toBeNull();
 });
 
+it('sums up beside the button what a link gives away', async () => {
+  const told = () => screen.queryByText(/^By this link/)?.textContent;
+  await openSheet();
+  expect(told()).toBeUndefined();
+  await press(/^Family/, 'radio');
+  expect(told()).toBe(
+    'By this link: all your chats with this bot · work on your computer · up to 5 people · no end date.',
+  );
+  await press(/^Public rental/, 'radio');
+  expect(told()).toMatch(/^By this link: none of your chats · up to/);
+});
+
 it('keeps everything after a refusal, and waits when it was too fast', async () => {
   const refusal = new EngineError('', 429, 'ERR_RATE_LIMITED');
   vi.spyOn(SharingApi, 'createInvite').mockRejectedValue(refusal);
