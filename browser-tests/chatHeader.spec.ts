@@ -1,5 +1,6 @@
 import { TestModel } from '../local-engine/reach/models/testModel';
 import { expect, test } from './engine';
+import { placesOf } from './places';
 
 test('the name of a bot can be read beside its tools, in both languages and views', async ({
   page,
@@ -68,6 +69,24 @@ test('the simple view keeps rare tools in the menu, the advanced one in sight', 
   await tool('Conversation menu').click();
   await expect(menu).toBeVisible();
   for (const name of rare) await expect(menu.getByRole('menuitem', { name })).toHaveCount(0);
+});
+
+test('a new chat is begun at the same place, however long the name of the bot is', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  const places = [];
+  for (const name of ['Tolva', 'Mira']) {
+    await page.setViewportSize({ width: 1440, height: 844 });
+    await page.locator('[data-r18-sb-row]', { hasText: name }).click();
+    await expect(page.locator('.chat-heading h1')).toHaveText(name);
+    const button = page.getByRole('button', { name: '+ New chat' });
+    const wide = await placesOf(button);
+    await page.setViewportSize({ width: 390, height: 844 });
+    places.push([wide, await placesOf(button)].map(([{ left }]) => left));
+  }
+  expect(places[0]).toEqual(places[1]);
 });
 
 test.describe('on a phone that lies on its side', () => {

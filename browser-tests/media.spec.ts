@@ -180,7 +180,8 @@ test('on a phone a link to a file opens a picture, saves the rest, or says that 
 
 test('nothing moves when a picture loads late', async ({ page, browser, engine }) => {
   await openChat(page, engine.url);
-  const content = await page.screenshot();
+  // So wide that it is lower than the place that is kept for it.
+  const content = await page.screenshot({ clip: { x: 0, y: 0, width: 1280, height: 320 } });
   await sendDropped(page, [{ name: 'view.png', type: 'image/png', content }]);
 
   const context = await browser.newContext({ serviceWorkers: 'block' });
@@ -202,5 +203,8 @@ test('nothing moves when a picture loads late', async ({ page, browser, engine }
   release();
   await expect.poll(() => loadedWidth(picture)).toBe(1280);
   expect(await placesOf(message)).toEqual(before);
+  // What is left of the place shows nothing.
+  const [{ width, height }] = await placesOf(picture);
+  expect(width / height).toBeCloseTo(4, 1);
   await context.close();
 });

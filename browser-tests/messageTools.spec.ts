@@ -136,6 +136,7 @@ test.describe('on a phone', () => {
     }
     await answer.getByRole('button', { name: 'More message actions' }).tap();
     await page.getByRole('menuitem', { name: 'Save to bookmarks' }).tap();
+    await expect(page.getByText('Saved to bookmarks')).toBeInViewport({ ratio: 1 });
     await answer.getByRole('button', { name: 'More message actions' }).tap();
     await expect(page.getByRole('menuitem', { name: 'Remove from bookmarks' })).toBeVisible();
     await page.getByRole('menuitem', { name: 'Fork chat' }).tap();

@@ -114,4 +114,14 @@ test.describe('on a phone', () => {
     await expect(settings).toHaveCount(0);
     await expect(page.locator('#tolva-composer')).toBeVisible();
   });
+
+  test('the notes of a bot say whose they are, and can be saved', async ({ page, engine }) => {
+    await page.setViewportSize({ width: 360, height: 640 });
+    await openWorkspace(page, engine);
+    await openPage(page);
+    await homeOf(page).locator('[data-r18-row="memory-v4"]').click();
+    const memory = page.getByRole('dialog', { name: 'Memory' });
+    await expect(memory.getByRole('heading', { name: /What the bot \w+ remembers/ })).toBeVisible();
+    await expect(memory.getByRole('button', { name: 'Save' })).toBeInViewport({ ratio: 1 });
+  });
 });

@@ -12,7 +12,7 @@ export function IndexTab({ botId, listing, onSaved }: NotesProps) {
   return (
     <>
       <p className="mem590-quiet">
-        {t('Это бот помнит о вас и читает перед каждым ответом. Текст можно править.')}
+        {t('Бот читает это перед каждым ответом. Текст можно править.')}
       </p>
       {index && (
         <p className="mem590-limit" data-mem590-limit="">

@@ -74,6 +74,7 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
     engine,
     ({ allBots }) => allBots.find(({ id }) => id === botId)?.name ?? '',
   );
+  const hasOthers = useStore(engine, ({ bots }) => bots.length > 1);
   const [tab, setTab] = useState(() => tabOf(sought));
   useWordAboutDrafts(botId);
   const { listing, error, reload } = useMemoryListing(botId);
@@ -86,7 +87,11 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
   };
   return (
     <div className="mem590" data-mem590="">
-      <PageTitle isSection eyebrow={t('Память бота')} title={name} />
+      <PageTitle
+        isSection
+        title={t('Что помнит бот {value0}', { value0: name })}
+        description={hasOthers && t('Заметки другого бота видны здесь, когда открыт его чат.')}
+      />
       <Tabs
         className="mem590-tabs"
         label={t('Разделы памяти')}

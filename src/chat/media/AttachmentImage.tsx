@@ -32,6 +32,10 @@ export function AttachmentImage({ src, alt, className, load, onClick }: Attachme
         // The focus comes back to it from the viewer.
         tabIndex={onClick && -1}
         onClick={onClick}
+        onLoad={({ currentTarget: image }) => {
+          const ratio = image.naturalWidth / image.naturalHeight;
+          image.style.setProperty('--picture-ratio', String(ratio));
+        }}
         onError={() => setBroken((known) => [...known, shown])}
       />
     );

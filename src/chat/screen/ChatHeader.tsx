@@ -1,4 +1,4 @@
-import { Menu, SquarePen } from 'lucide-react';
+import { Menu } from 'lucide-react';
 import { Suspense } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import { tell } from '../../engine/pageEvents';
@@ -79,16 +79,6 @@ export function ChatHeader() {
         </button>
       )}
       <BotPill />
-      {bot && (
-        <IconButton
-          className="chat-mobile-new566"
-          data-mobile-new-chat566
-          label={t('+ Новый чат')}
-          onClick={() => tell('tolva:start-fresh')}
-        >
-          <SquarePen aria-hidden="true" />
-        </IconButton>
-      )}
       <div className="chat-heading__actions">
         {/* All at once: what came later would move the others away from the finger. */}
         <Suspense fallback={null}>

@@ -1,5 +1,6 @@
-import { Search, Settings, Share, Wrench } from 'lucide-react';
+import { Search, Settings, Share, SquarePen, Wrench } from 'lucide-react';
 import { Suspense } from 'react';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { canShare } from '../../sharing/shareBot';
 import { listBusyThreads } from '../../shell/engineState/threads/listBusyThreads';
@@ -112,6 +113,16 @@ export function HeaderTools() {
       <SplitButton />
       <PhoneTools />
       {botId && <ChatHeaderTools messages={messages} botId={botId} />}
+      {botId && (
+        <IconButton
+          className="chat-mobile-new566"
+          data-mobile-new-chat566
+          label={t('+ Новый чат')}
+          onClick={() => tell('tolva:start-fresh')}
+        >
+          <SquarePen aria-hidden="true" />
+        </IconButton>
+      )}
       <ConversationMenu />
       {isShareable && (
         <IconButton

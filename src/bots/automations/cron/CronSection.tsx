@@ -44,9 +44,11 @@ export function CronSection({ botId }: { botId: string | undefined }) {
       <header>
         <h3>
           <Clock aria-hidden="true" />
-          {t('По расписанию (cron)')}
-          {/* A zero would deny the routines above, whose schedules are no cron expressions. */}
-          {routines.length > 0 && <span>{` · ${routines.length}`}</span>}
+          <span>
+            {t('По расписанию (cron)')}
+            {/* A zero would deny the routines above, whose schedules are no cron expressions. */}
+            {routines.length > 0 && <small>{` · ${routines.length}`}</small>}
+          </span>
         </h3>
         {!open && (
           <Button

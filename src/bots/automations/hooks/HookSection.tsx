@@ -47,8 +47,10 @@ export function HookSection<Entry>(props: HookSectionProps<Entry>) {
       <header>
         <h3>
           {icon}
-          {title}
-          <span>{` · ${list.entries.length}`}</span>
+          <span>
+            {title}
+            <small>{` · ${list.entries.length}`}</small>
+          </span>
         </h3>
         {form !== 'open' && (
           <Button

@@ -1,6 +1,8 @@
 import { Bookmark } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useMobileV4 } from '../../../shell/device/useMobileV4';
+import { showToast } from '../../../shell/kit/ToastHost';
 import { useChat } from '../../ChatParts';
 import { shownText } from '../../message/shownText';
 import { readBookmarks, toggleBookmark, writeBookmarks } from './bookmarks';
@@ -18,6 +20,7 @@ export interface BookmarkButtonProps {
 export function BookmarkButton({ message, botId, threadId, botName }: BookmarkButtonProps) {
   const { t } = useI18n();
   const { engine } = useChat();
+  const isPhone = useMobileV4();
   const { id, at } = message;
   const text = shownText(message);
   const isSaved = useIsBookmarked(id);
@@ -27,6 +30,9 @@ export function BookmarkButton({ message, botId, threadId, botName }: BookmarkBu
     const bookmark = { id, botId, threadId, botName, text, at, savedAt: Date.now() };
     if (!writeBookmarks(toggleBookmark(readBookmarks(), bookmark))) {
       engine.setNotice(t('На этом устройстве нет места: полка не сохранится'));
+    } else if (isPhone) {
+      // The menu presses this button, which has no room to show its mark there.
+      showToast(isSaved ? t('Убрано с полки находок') : t('Сохранено на полке находок'));
     }
   };
   const label = isSaved ? t('Убрать с полки находок') : t('Сохранить на полку находок');
