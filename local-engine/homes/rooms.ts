@@ -17,7 +17,7 @@ export interface RoomSettings {
   capUsd: number | null;
   isPaused: boolean;
   /** Who has asked for a larger budget since it was last set. */
-  budgetAsked?: { by: string; at: number } | undefined;
+  budgetAsked?: { by: string; at: number; readBy?: string[] } | undefined;
 }
 
 export interface Room {

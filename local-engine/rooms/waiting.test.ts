@@ -65,7 +65,15 @@ test('who asks for a larger budget waits for those who can give it, and leads th
   expect([count, rows]).toMatchObject([1, [{ title: 'Ada', room: { id: owner.roomId } }]]);
   expect((await inboxOf(ada)).rows).toEqual([]);
   await mark(owner, rows[0], 'read');
+  expect(await inboxOf(owner)).toMatchObject({ count: 0, rows: [{ unread: false }] });
+  await mark(owner, rows[0], 'unread');
+  expect((await inboxOf(owner)).count).toBe(1);
+  await owner.call('POST', '/budget', { roomBudgetCapUsd: 80 });
   expect(await inboxOf(owner)).toEqual({ rows: [], count: 0 });
+
+  await ada.call('POST', '/topup-request');
+  await mark(owner, rows[0], 'done');
+  expect((await inboxOf(owner)).rows).toEqual([]);
 });
 
 test('whoever is named while they are elsewhere finds it in their inbox, until they have read it', async () => {

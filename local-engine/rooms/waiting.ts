@@ -8,6 +8,8 @@ import type { MessageRecord } from '../wire';
 import { idOfReply } from './describeMessages';
 import { isAdmin, listRooms, nameOfPerson, type Place } from './people';
 
+type Mark = 'read' | 'unread' | 'done';
+
 interface Found {
   id: string;
   isUnread: number;
@@ -69,7 +71,7 @@ function describeBudgetWish({ home, room }: Place) {
       title: person,
       text: phrase(home, text, { person, room: title }),
       at: budgetAsked.at,
-      unread: true,
+      unread: !budgetAsked.readBy?.includes(home.person),
       tab: 'inbox',
       room: { id: room.id, title, tab: 'access' },
     },
@@ -99,16 +101,27 @@ export function noteMentions({ home, room }: Place, messageId: string, named: st
   }
 }
 
+/** A wish for a larger budget waits until the limit is set anew, or an admin is done with it. */
+function markBudgetWish(w: Workspace, room: Room, mark: Mark): void {
+  const { budgetAsked } = room.settings;
+  if (!budgetAsked || mark === 'done') {
+    changeRoom(w, room, { budgetAsked: undefined });
+    return;
+  }
+  const others = (budgetAsked.readBy ?? []).filter((one) => one !== w.person);
+  const readBy = mark === 'read' ? [...others, w.person] : others;
+  changeRoom(w, room, { budgetAsked: { ...budgetAsked, readBy } });
+}
+
 /** Marks one of these rows; false for a row that stands elsewhere. */
-export function markInRooms(w: Workspace, id: string, mark: 'read' | 'unread' | 'done'): boolean {
+export function markInRooms(w: Workspace, id: string, mark: Mark): boolean {
   const row = listWaitingInRooms(w).find((one) => one.id === id);
   if (!row) return false;
   w.db.transaction(() => {
     const sql = 'UPDATE members SET mentionId = NULL WHERE person = ? AND mentionId = ?';
     const room = findRoom(w, row.room.id);
-    if (id === budgetIdOf(room)) {
-      if (mark !== 'unread') changeRoom(w, room, { budgetAsked: undefined });
-    } else if (mark === 'unread' || w.db.run(sql, w.person, id) === 0) {
+    if (id === budgetIdOf(room)) markBudgetWish(w, room, mark);
+    else if (mark === 'unread' || w.db.run(sql, w.person, id) === 0) {
       markInbox(homeOf(w, row.room), id, mark);
     }
     tellOfInbox(w);

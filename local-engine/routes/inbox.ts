@@ -4,6 +4,7 @@ import type { ApiEnv, Workspace } from '../context';
 import { countUnread, listInbox, markAllRead, markInbox } from '../homes/threads/inbox';
 import { markSeen } from '../homes/threads/inboxRows';
 import { listWaitingInRooms, markInRooms } from '../rooms/waiting';
+import { endNewsOfWishes } from '../showcase/wishes';
 
 const marks = ['read', 'unread', 'done'] as const;
 
@@ -33,6 +34,8 @@ export const inbox = new Hono<ApiEnv>()
     const mark = marks.find((one) => one === c.req.param('mark'));
     if (!mark) throw notFound('action');
     const [w, id] = [c.var.workspace, c.req.param('id')];
+    // Who has gone in the meantime waits for no answer.
+    if (mark === 'done') endNewsOfWishes(w);
     if (!markInRooms(w, id, mark)) markInbox(w, id, mark);
     return c.json({ ok: true });
   });

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import { notFound } from '../base/http/refusal';
-import type { ApiEnv } from '../context';
+import { type ApiEnv, workspaceOf } from '../context';
 import { activate, listCatalog } from '../rooms/catalog';
 import {
   answerRequest,
@@ -15,7 +15,7 @@ import {
   describePreview,
   describeRedeemed,
 } from '../sharing/describe';
-import { currentGrants, grantsOfInvite } from '../sharing/grants';
+import { currentGrants, findGrant, grantsOfInvite } from '../sharing/grants';
 import { createInvite, listInvites, lookUpInvite, readInviteOf } from '../sharing/invites';
 import {
   type AccessAction,
@@ -76,6 +76,7 @@ export const invites = new Hono<ApiEnv>()
     onceFor(w, key, () => {
       topUp(w, id, delta);
       settleRequests(w, id);
+      endNewsOfWishes(w);
     });
     return c.json({ ok: true });
   })
@@ -86,6 +87,7 @@ export const invites = new Hono<ApiEnv>()
   })
   .post('/bot-invites/:id/:action{pause|resume|revoke}', (c) => {
     actOnInvite(c.var.workspace, c.req.param('id'), actionIn(c));
+    endNewsOfWishes(c.var.workspace);
     return c.json({ ok: true });
   })
   .post('/leases/:id/extend', async (c) => {
@@ -137,7 +139,9 @@ export const grants = new Hono<ApiEnv>()
     });
   })
   .post('/bot-invites/grants/:id/:action{pause|resume|revoke}', (c) => {
-    actOnGrant(c.var.workspace, c.req.param('id'), actionIn(c));
+    const [w, id] = [c.var.workspace, c.req.param('id')];
+    actOnGrant(w, id, actionIn(c));
+    endNewsOfWishes(workspaceOf(w, findGrant(w, id).invite.ownerId));
     return c.json({ ok: true });
   })
   .get('/bots/catalog', (c) => c.json({ ok: true, items: listCatalog(c.var.workspace) }))

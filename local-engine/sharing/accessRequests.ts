@@ -24,20 +24,22 @@ export function askForAccess(w: Workspace, grantId: string, message: string): vo
   if (isTakenBack(grant, invite)) throw new SharingRefusal('ERR_GRANT_REVOKED');
   w.db.transaction(() => {
     // Who asks again means the same.
-    const sql = "DELETE FROM accessRequests WHERE grantId = ? AND status = 'pending'";
-    if (w.db.run(sql, grant.id) === 0) {
-      // What the guest has written stands in the console alone: here the owner's bot would read it.
-      const text =
-        '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.';
-      tellOwner(workspaceOf(w, invite.ownerId), invite.botId, grant.guestId, text);
-    }
+    const again =
+      "UPDATE accessRequests SET createdAt = ?, message = ? WHERE grantId = ? AND status = 'pending'";
+    if (w.db.run(again, w.clock.now(), message, grant.id) > 0) return;
+    const id = newId();
     w.db.run(
       "INSERT INTO accessRequests (id, grantId, status, createdAt, message) VALUES (?, ?, 'pending', ?, ?)",
-      newId(),
+      id,
       grant.id,
       w.clock.now(),
       message,
     );
+    // What the guest has written stands in the console alone: here the owner's bot would read it.
+    const text =
+      '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.';
+    const { ownerId, botId } = invite;
+    tellOwner(workspaceOf(w, ownerId), { id, botId, guestId: grant.guestId }, text);
   });
 }
 

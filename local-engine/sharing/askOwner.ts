@@ -5,8 +5,9 @@ import type { Workspace } from '../context';
 import { publishBot } from '../homes/bots/bots';
 import { lookUpRoom } from '../homes/rooms';
 import { logDecision } from '../homes/threads/decisions';
-import { letBotSay } from '../homes/threads/letBotSay';
+import { tellOfInbox } from '../homes/threads/inboxRows';
 import { addMessage } from '../homes/threads/messages';
+import { addRequest } from '../homes/threads/requests';
 import { createThread } from '../homes/threads/threads';
 import { emailOf } from '../people/authenticator';
 import type { CardRecord, ToolCall } from '../wire';
@@ -39,10 +40,19 @@ function threadForGuests(owner: Workspace, botId: string): string {
 const nameOfGuest = (owner: Workspace, guestId: string): string =>
   lookUpRoom(owner, guestId)?.settings.title ?? emailOf(owner, guestId) ?? phrase(owner, 'A guest');
 
-/** Lets the owner of a bot know what somebody wishes, without a question to answer here. */
-export function tellOwner(owner: Workspace, botId: string, guestId: string, text: string): void {
-  const guest = nameOfGuest(owner, guestId);
-  letBotSay(owner, botId, threadForGuests(owner, botId), phrase(owner, text, { guest }));
+/** Lets the owner of a bot know what somebody wishes. The answer is given elsewhere, and until then it
+ * stands in the inbox. */
+export function tellOwner(
+  owner: Workspace,
+  { id, botId, guestId }: { id: string; botId: string; guestId: string },
+  text: string,
+): void {
+  const threadId = threadForGuests(owner, botId);
+  const words = phrase(owner, text, { guest: nameOfGuest(owner, guestId) });
+  const { id: messageId } = addMessage(owner, threadId, { role: 'bot', text: words });
+  addRequest(owner, { id, botId, threadId, messageId, kind: 'access', state: 'open' });
+  tellOfInbox(owner);
+  publishBot(owner, botId, threadId);
 }
 
 /** Puts a card before the owner of a bot, in the thread for its guests. */

@@ -171,6 +171,35 @@ test('a wish is news for the owner, and a larger budget answers it', async () =>
   expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
 });
 
+test('a wish waits in the inbox of the owner until it is answered, or its guest has gone', async () => {
+  const { guest, tolva } = lending;
+  await lending.lend({ duration_days: 7 });
+  const { listing_id, grant_id } = await guest.lease();
+  const ask = () => guest.call('POST', '/api/access-requests', { listing_id, message: 'More' });
+  const open = async () => {
+    const { rows } = (await tolva.call<{ rows: Json[] }>('GET', '/api/inbox')).body;
+    return rows.filter(({ text, tab }) => `${text}`.includes('ada@') && tab === 'inbox');
+  };
+  await ask();
+  const [row] = await open();
+  const origin = row?.origin as { threadId: string } | undefined;
+  await tolva.call('POST', `/api/threads/${origin?.threadId}/seen`, {});
+  await tolva.call('POST', `/api/inbox/${row?.id}/read`, {});
+  const done = await tolva.call('POST', `/api/inbox/${row?.id}/done`, {});
+  expect(done).toMatchObject({ status: 409, body: { code: 'wish_waits' } });
+  // Asked again it is the same wish.
+  await ask();
+  expect(await open()).toMatchObject([{ id: row?.id, unread: false }]);
+  const [wish] = await readWishes();
+  await tolva.call('POST', `/api/access-requests/${wish?.request_id}/decline`, {});
+  expect(await open()).toEqual([]);
+
+  await ask();
+  expect(await open()).toHaveLength(1);
+  await guest.call('POST', `/api/bot-invites/grants/${grant_id}/revoke`, {});
+  expect(await open()).toEqual([]);
+});
+
 test('nobody gives more time to an access that was taken back', async () => {
   const { guest, tolva } = lending;
   const { invite, taken } = await lending.lend({ duration_days: 7 });

@@ -2,9 +2,10 @@ import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import { phrase } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { markSeen } from '../homes/threads/inboxRows';
+import { findBot, publishBot } from '../homes/bots/bots';
+import { tellOfInbox } from '../homes/threads/inboxRows';
 import { letBotSay } from '../homes/threads/letBotSay';
+import { closeRequest, openWishes } from '../homes/threads/requests';
 import { listRequests } from '../sharing/accessRequests';
 import { tellOwner } from '../sharing/askOwner';
 import { giveForGood, lend } from './lend';
@@ -32,19 +33,21 @@ export function wishFor(w: Workspace, listing: Listing, message: string): string
   }
   if (listing.ownerId === SHOWCASE) return giveForGood(w, listing);
   w.db.transaction(() => {
-    const sql =
-      "DELETE FROM listingRequests WHERE listingId = ? AND accountId = ? AND status = 'pending'";
+    const now = w.clock.now();
     // Who asks again means the same.
-    if (w.db.run(sql, listing.id, w.accountId) === 0) {
-      const text =
-        '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.';
-      tellOwner(workspaceOf(w, listing.ownerId), listing.botId, w.accountId, text);
-    }
+    const again = `UPDATE listingRequests SET createdAt = ?, message = ?
+      WHERE listingId = ? AND accountId = ? AND status = 'pending'`;
+    if (w.db.run(again, now, message, listing.id, w.accountId) > 0) return;
+    const id = newId();
     w.db.run(
       `INSERT INTO listingRequests (id, listingId, accountId, status, createdAt, message)
         VALUES (?, ?, ?, 'pending', ?, ?)`,
-      ...[newId(), listing.id, w.accountId, w.clock.now(), message],
+      ...[id, listing.id, w.accountId, now, message],
     );
+    const text =
+      '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.';
+    const { ownerId, botId } = listing;
+    tellOwner(workspaceOf(w, ownerId), { id, botId, guestId: w.accountId }, text);
   });
   return undefined;
 }
@@ -89,11 +92,18 @@ export function answerWish(w: Workspace, id: string, days: number | null): boole
   });
 }
 
-/** Once nobody waits for an answer any more, the news of what guests wish is over. */
+/** Takes out of the owner's inbox whoever waits for no answer any more. */
 export function endNewsOfWishes(w: Workspace): void {
-  const isWaiting =
-    listWishes(w, 'creator', 'pending').length + listRequests(w, 'creator', 'pending').length > 0;
-  const sql = "SELECT id FROM threads WHERE accountId = ? AND record ->> '$.forGuests'";
-  const threads = isWaiting ? [] : w.db.all<{ id: string }>(sql, w.accountId);
-  for (const { id } of threads) markSeen(w, id);
+  const waiting = [
+    ...listWishes(w, 'creator', 'pending'),
+    ...listRequests(w, 'creator', 'pending'),
+  ];
+  const ids = new Set(waiting.map(({ request_id }) => request_id));
+  w.db.transaction(() => {
+    for (const wish of openWishes(w).filter(({ id }) => !ids.has(id))) {
+      closeRequest(w, wish);
+      tellOfInbox(w);
+      publishBot(w, wish.botId, wish.threadId);
+    }
+  });
 }

@@ -80,6 +80,7 @@ const textsByCode = new Map([
     'decision_waits',
     'Бот ждёт вашего решения. Откройте диалог и разрешите действие или запретите его.',
   ],
+  ['wish_waits', 'Здесь ждут вашего ответа. Дайте его в «Кодах и доступах».'],
   // The engine sends this sentence in place of a code.
   ['sendId already belongs to another message', 'Это сообщение уже отправлено.'],
   [

@@ -117,7 +117,9 @@ export function withoutRequests(message: MessageRecord) {
 /** Takes back what still waits in a thread, or what one bot waits for there, because the conversation
  * takes another way. */
 export function withdrawRequests(w: Workspace, threadId: string, botId?: string): void {
-  const isMeant = (request: Request) => !botId || request.botId === botId;
+  // Whoever asks for access waits for an answer whatever is said here.
+  const isMeant = (request: Request) =>
+    request.kind !== 'access' && (!botId || request.botId === botId);
   for (const request of openRequests(w, threadId).filter(isMeant)) {
     if (request.kind === 'mutation') moveMutation(w, request.id, 'pending_approval', 'expired');
     changeMessage(w, threadId, request.messageId, withoutRequests);

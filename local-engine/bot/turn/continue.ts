@@ -44,6 +44,8 @@ const replies: Record<Request['kind'], Reply> = {
           { site: signIn?.site ?? '' },
         ),
   mutation: ({ mutation }, say) => say(afterMutation[mutation?.state ?? ''] ?? ''),
+  // No bot has asked.
+  access: () => '',
 };
 
 const afterMutation: Record<string, string> = {

@@ -3,6 +3,7 @@ import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
 import { IS_ANSWER, SHOWN_WITHIN, tellOfInbox } from './inboxRows';
+import type { RequestKind } from './requests';
 
 interface InboxRow {
   id: string;
@@ -81,19 +82,23 @@ export const countUnread = (w: Workspace): number =>
     ...valuesOf(w),
   )?.count ?? 0;
 
-/** A bot that waits for a yes or a no goes on waiting, so its question stays as long as somebody can
- * get to it. */
+/** Whoever waits for a yes or a no goes on waiting, so the question stays as long as somebody can get to
+ * it. */
 function needDecision(w: Workspace, id: string): void {
-  const isWaiting = w.db.first(
-    `SELECT 1 FROM inbox JOIN requests ON requests.messageId = inbox.messageId
+  const waiting = w.db.first<{ kind: RequestKind }>(
+    `SELECT kind FROM inbox JOIN requests ON requests.messageId = inbox.messageId
         JOIN threads ON threads.id = inbox.threadId JOIN bots ON bots.id = inbox.botId
       WHERE inbox.id = ? AND inbox.accountId = ?
-        AND state = 'open' AND kind IN ('permission', 'mutation')
+        AND state = 'open' AND kind IN ('permission', 'mutation', 'access')
         AND archivedAt IS NULL AND bots.record ->> '$.hidden' IS NOT 1`,
     id,
     w.accountId,
   );
-  if (!isWaiting) return;
+  if (!waiting) return;
+  if (waiting.kind === 'access') {
+    const text = 'Somebody waits for your answer under “Codes & access”.';
+    throw new Refusal(409, 'wish_waits', text);
+  }
   throw new Refusal(409, 'decision_waits', 'The bot waits for your yes or no in the chat.');
 }
 

@@ -11,7 +11,9 @@ export type RequestKind =
   | 'signIn'
   | 'mutation'
   /** Not the person in the conversation decides, but the owner of what is needed. */
-  | 'owner';
+  | 'owner'
+  /** Somebody asks for a bot or for more of it. The answer is given among the codes and accesses. */
+  | 'access';
 
 /** Something in a message that waits for the user. Its content and its outcome stand in the
  * message; this row says where it is and whether it is still open. */
@@ -44,6 +46,11 @@ export function noteRequest(w: Workspace, botId: string, threadId: string, messa
   const { card, mutation, ownerAsked } = message;
   const id = card?.requestId ?? mutation?.intentId ?? ownerAsked?.wishId ?? message.id;
   const state = card?.autoApplied || ownerAsked ? 'closed' : 'open';
+  addRequest(w, { id, botId, threadId, messageId: message.id, kind, state });
+}
+
+export function addRequest(w: Workspace, request: Request): void {
+  const { id, botId, threadId, messageId, kind, state } = request;
   w.db.run(
     `INSERT INTO requests (id, accountId, botId, threadId, messageId, kind, state)
       VALUES (?, ?, ?, ?, ?, ?, ?)`,
@@ -51,12 +58,12 @@ export function noteRequest(w: Workspace, botId: string, threadId: string, messa
     w.accountId,
     botId,
     threadId,
-    message.id,
+    messageId,
     kind,
     state,
   );
   if (state === 'closed') return;
-  addInboxRow(w, botId, threadId, message.id);
+  addInboxRow(w, botId, threadId, messageId);
   tellRoomAdmins(w);
 }
 
@@ -83,6 +90,13 @@ export const openRequests = (w: Workspace, threadId: string): Request[] =>
     `SELECT ${columns} FROM requests WHERE accountId = ? AND threadId = ? AND state = 'open'`,
     w.accountId,
     threadId,
+  );
+
+/** Who waits for an answer of the owner, in whichever thread it was told. */
+export const openWishes = (w: Workspace): Request[] =>
+  w.db.all<Request>(
+    `SELECT ${columns} FROM requests WHERE accountId = ? AND state = 'open' AND kind = 'access'`,
+    w.accountId,
   );
 
 export function needOpenRequest(w: Workspace, threadId: string, id: string): Request {

@@ -116,7 +116,12 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
   }
   return (
     <div className="r20a-picker" data-r20a-picker="">
-      <SearchField ref={field} label={t('r20a.find_ph')} value={query} onChange={setQuery} />
+      <SearchField
+        ref={field}
+        label={t(room.isAdmin ? 'r20a.find_ph' : 'Найдите своего бота')}
+        value={query}
+        onChange={setQuery}
+      />
       <div className="r20a-picker__list">
         {candidates.map((entry) => {
           const isThere = isInRoom(room, entry.id);
@@ -146,7 +151,15 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
             />
           );
         })}
-        {candidates.length === 0 && <p role="status">{t('r20a.nothing_found')}</p>}
+        {candidates.length === 0 && (
+          <p role="status">
+            {t(
+              room.isAdmin
+                ? 'r20a.nothing_found'
+                : 'Приглашать людей сюда могут только администраторы. Вы можете добавить своих ботов.',
+            )}
+          </p>
+        )}
       </div>
       {candidates.some(({ email }) => email) && <CodesInLog />}
     </div>

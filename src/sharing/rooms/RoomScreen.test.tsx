@@ -8,7 +8,7 @@ import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { writeDraft } from './chat/roomDrafts';
 import { RoomScreen } from './RoomScreen';
-import { forgetRooms, upsertRoom } from './roomsStore';
+import { forgetRooms, patchRoom, upsertRoom } from './roomsStore';
 import { FakeSource } from './testing/fakeSource';
 import { makeRoom } from './testing/makeRoom';
 
@@ -61,6 +61,19 @@ it('tells each message once to those who hear the page, and an answer when it is
   say({ ...old, id: 'new', seqNo: 4, text: 'Thanks' });
   expect(told()).toBe('Guest One: Thanks');
   expect(screen.getByRole('log').getAttribute('aria-live')).toBe('off');
+});
+
+it('says at a question to a bot that it waits for the end of the pause', () => {
+  const reply = { id: 'a', seqNo: 2, authorKind: 'bot', turnId: 't', turnState: 'queued' };
+  act(() => upsertRoom(makeRoom({ messages: [old, reply] })));
+  const pause = (paused: boolean) =>
+    act(() => patchRoom('r1', ({ budget }) => ({ budget: { ...budget, paused } })));
+  const hints = () => screen.queryAllByText(/answer once the room is resumed/).length;
+  expect(hints()).toBe(0);
+  pause(true);
+  expect(hints()).toBe(1);
+  pause(false);
+  expect(hints()).toBe(0);
 });
 
 it('sends the files that are dropped or pasted, once the room has them', async () => {

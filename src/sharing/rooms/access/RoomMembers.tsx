@@ -14,12 +14,20 @@ export function RoomMembers({ room }: { room: Room }) {
   const { t } = useI18n();
   const { run } = useRoomAction();
   const me = meIn(room.people)?.name;
-  const letBackIn = (person: RoomPerson) =>
+  const letBackIn = (person: RoomPerson, hasBots: boolean) =>
     run(async () => {
       await RoomsApi.addParticipant(room.id, { kind: 'person', id: person.id }, 'room');
       patchRoom(room.id, ({ people }) => ({
         people: [...people.filter(({ id }) => id !== person.id), person],
       }));
+      // Their bots have left with them, and only they can bring them again.
+      if (hasBots) {
+        showToast(
+          t('{value0} снова здесь. Своих ботов может вернуть только {value0}.', {
+            value0: person.name,
+          }),
+        );
+      }
     });
   const revoke = (id: string) =>
     run(async () => {
@@ -29,9 +37,8 @@ export function RoomMembers({ room }: { room: Room }) {
         bots: bots.filter((bot) => bot.id !== id),
       }));
       const person = room.people.find((one) => one.id === id);
-      // Their bots have left with them, and only they can bring them again.
-      const isWhole = !room.bots.some(({ ownerName }) => ownerName === person?.name);
-      showToast(t('r20a.revoked_toast'), person && isWhole ? () => letBackIn(person) : undefined);
+      const hasBots = room.bots.some(({ ownerName }) => ownerName === person?.name);
+      showToast(t('r20a.revoked_toast'), person && (() => letBackIn(person, hasBots)));
     });
   const menu = (id: string, name: string) => (
     <MoreMenu

@@ -104,7 +104,14 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
           <Pill tone={tones[state]}>{roomBudgetText(budget)}</Pill>
         </span>
         {canStopRoomTurn(room) && (
-          <Button size="sm" variant="danger" disabled={isBusy} data-r20a-stop="" onClick={stop}>
+          <Button
+            size="sm"
+            variant="danger"
+            title={t('r20a.stop')}
+            disabled={isBusy}
+            data-r20a-stop=""
+            onClick={stop}
+          >
             <Square aria-hidden="true" />
             {t('r20a.stop')}
           </Button>

@@ -23,10 +23,15 @@ function payerLine({ bots, people }: Room, message: RoomMessage): string | null 
   return bot ? roomBotPayerText(bot, meIn(people)?.name) : message.payerLabel;
 }
 
+/** A bot that is asked in a paused room answers later. */
+const isResting = ({ budget }: Room, { turnState }: RoomMessage): boolean =>
+  budget.paused && turnState === 'queued';
+
 /** What a message shows of its room: nothing of this changes while others write. */
 const showsSame = (one: RoomMessageItemProps, other: RoomMessageItemProps): boolean =>
   one.message === other.message &&
   one.room.isAdmin === other.room.isAdmin &&
+  isResting(one.room, one.message) === isResting(other.room, other.message) &&
   payerLine(one.room, one.message) === payerLine(other.room, other.message);
 
 export const RoomMessageItem = memo(function RoomMessageItem({
@@ -76,6 +81,9 @@ export const RoomMessageItem = memo(function RoomMessageItem({
             onRetry={() => onRetry(message)}
             onOpen={() => item.current?.scrollIntoView({ block: 'nearest' })}
           />
+          {isResting(room, message) && (
+            <small>{t('Боты здесь на паузе и ответят, когда её снимут.')}</small>
+          )}
           {authorKind !== 'system' && message.text && message.turnState !== 'working' && (
             <button
               type="button"

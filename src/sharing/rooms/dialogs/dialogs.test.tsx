@@ -95,6 +95,15 @@ it('lets the owner of a bot agree before paying for it in the room', async () =>
   expect(findRoom('r1')?.bots[1]).toMatchObject({ handle: '@fox', payer: 'room' });
 });
 
+it('tells a member who may not invite what they can do instead', async () => {
+  stubFetch({ body: { items: [] } });
+  render(inWorkspace(<RoomPeoplePicker room={makeRoom({ isAdmin: false })} />));
+  const field = screen.getByLabelText('Find a bot of yours');
+  fireEvent.change(field, { target: { value: 'eve@example.test' } });
+  await screen.findByText(/Only admins invite people/);
+  expect(screen.queryByText(/Paste an email/)).toBeNull();
+});
+
 it('invites by e-mail, and hands out the link where the engine sends no letters', async () => {
   const sent = stubFetch({ body: { items: [], inviteUrl: 'https://tolva.test/g/abc' } });
   const room = makeRoom();
