@@ -44,6 +44,8 @@ test('what is written without an engine outlives the page', async ({ page, engin
     buffer: Buffer.from('kept on the device'),
   });
   await write(page, 'Second with a file');
+  // A message with a file stays in the text field until the device has it.
+  await expect(field(page)).toHaveValue('');
   await write(page, 'Third');
   const waiting = page.locator('.message--queued');
   await expect(waiting).toHaveCount(3);
