@@ -106,6 +106,13 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   const download = page.waitForEvent('download');
   await page.getByRole('button', { name: 'menu.txt' }).click();
   expect((await download).suggestedFilename()).toBe('menu.txt');
+  const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 60, height: 40 } });
+  const photo = { name: 'boat.png', mimeType: 'image/png', buffer };
+  await bea.locator('.r20a-composer input[type=file]').setInputFiles(photo);
+  await bea.getByRole('button', { name: 'Send' }).click();
+  await page.getByRole('button', { name: 'boat.png' }).click();
+  await expect(page.locator('.side577').getByRole('img', { name: 'boat.png' })).toBeVisible();
+  await page.getByRole('button', { name: 'Close panel' }).last().click();
 
   // The next day she finds the room where she left it, and what is new.
   const state = await bea.context().storageState();

@@ -5,6 +5,7 @@ import { roomFilePath } from '../../../engine/endpoints/rooms';
 import type { RoomFile, RoomMessage } from '../../../engine/records/roomTypes';
 import { Button } from '../../../shell/kit/Button';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { sidePanel } from '../../../shell/stores/sidePanel';
 import { useRoomAction } from '../useRoomAction';
 import './RoomFiles.css';
 
@@ -15,9 +16,15 @@ function SentFile({ path, name, isPicture }: RoomFile & { path: string }) {
   const save = () => run(async () => saveBlob((await engine.api.requestBlob(path)).blob, name));
   if (isPicture && !isBroken) {
     return (
-      <a href={path} target="_blank" rel="noreferrer" title={name}>
+      <button
+        type="button"
+        title={name}
+        onClick={() =>
+          sidePanel.showSidePanelPreview({ kind: 'image', src: path, name, download: save })
+        }
+      >
         <img src={path} alt={name} loading="lazy" onError={() => setIsBroken(true)} />
-      </a>
+      </button>
     );
   }
   return (
