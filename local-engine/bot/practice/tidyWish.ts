@@ -11,9 +11,11 @@ const renames = [
 ];
 const archives = [
   /^(?:please )?archive (?:this|the|my) (?:chat|thread)(?: (?:about|on|called|named|with) (.+))?$/is,
+  /^(?:please )?put (?:this|the|my) (?:chat|thread)(?: (?:about|on|called|named|with) (.+?))? away$/is,
   /^(?:пожалуйста, )?(?:архивируй|убери в архив|отправь в архив)(?:те)? (?:этот )?(?:чат|диалог)(?: (?:об?|про|с) (.+))?$/is,
 ];
 const returns = [
+  /^(?:please )?bring (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+?) back$/is,
   /^(?:please )?(?:bring back|unarchive|restore) (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+)$/is,
   /^(?:пожалуйста, )?(?:верни|достань)(?:те)? (?:из архива )?(?:чат|диалог)(?: (?:об?|про|с))? (.+)$/is,
 ];
@@ -69,7 +71,10 @@ function remove(turn: Turn, name: string): Answer {
 
 /** The script for a message that names a chat, puts one away or ends an automation, or none. */
 export function tidyScript(message: string): Script | null {
-  const text = message.trim().replace(/[.!]$/, '');
+  const text = message
+    .trim()
+    .replace(/(?:,? please)?[.!]?$/i, '')
+    .replace(/ (?:from the archive|из архива)$/i, '');
   const [title, chat, back, name] = [renames, archives, returns, removals].map((one) =>
     read(one, text),
   );

@@ -155,8 +155,15 @@ test('the practice bot names a chat and archives it, and writing there brings it
   expect(await titles('archived')).toEqual(['Taxes']);
   await say(chat, 'Thanks');
   expect(await titles()).toEqual(['Main', 'Taxes']);
-  await say(bot.threadId, 'Archive the chat about taxes');
-  expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/Taxes\*\* is back/);
+  for (const [away, back] of [
+    ['Archive the chat about taxes', 'Bring back the chat about taxes'],
+    ['Put the chat about taxes away, please.', 'Bring the chat Taxes back'],
+    ['Archive the chat about taxes', 'restore the chat about taxes from the archive'],
+  ] as const) {
+    await say(bot.threadId, away);
+    expect(await titles('archived')).toEqual(['Taxes']);
+    expect(await say(bot.threadId, back)).toMatch(/Taxes\*\* is back/);
+  }
   expect(await titles()).toEqual(['Main', 'Taxes']);
   expect(await say(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
 });
