@@ -14,6 +14,7 @@ export function ShareSummary({ form, plan }: Pick<SheetPartProps, 'form' | 'plan
   };
   const given = [
     chats[plan.history],
+    form.hasKnowledge && !isSealed(form) && t('то, что бот помнит и умеет'),
     form.opensComputer && !isSealed(form) && t('работа на вашем компьютере'),
     form.people > 1 ? t('до {value0} человек', { value0: form.people }) : t('один человек'),
     form.days > 0 ? t('{value0} дней', { value0: form.days }) : t('без срока'),

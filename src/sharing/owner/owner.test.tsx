@@ -104,7 +104,7 @@ it('sums up beside the button what a link gives away', async () => {
   expect(told()).toBeUndefined();
   await press(/^Family/, 'radio');
   expect(told()).toBe(
-    'By this link: all your chats with this bot · work on your computer · up to 5 people · no end date.',
+    'By this link: all your chats with this bot · what the bot remembers and can do · work on your computer · up to 5 people · no end date.',
   );
   await press(/^Public rental/, 'radio');
   expect(told()).toMatch(/^By this link: none of your chats · up to/);
