@@ -38,16 +38,19 @@ test('what is written without an engine outlives the page', async ({ page, engin
   await engine.kill();
 
   await write(page, 'First without an engine');
+  const waiting = page.locator('.message--queued');
+  await expect(waiting).toHaveCount(1);
   await page.getByLabel('Attach files').setInputFiles({
     name: 'notes.txt',
     mimeType: 'text/plain',
     buffer: Buffer.from('kept on the device'),
   });
+  await expect(page.locator('.composer-chip')).toContainText('notes.txt');
   await write(page, 'Second with a file');
   // A message with a file stays in the text field until the device has it.
   await expect(field(page)).toHaveValue('');
+  await expect(waiting).toHaveCount(2);
   await write(page, 'Third');
-  const waiting = page.locator('.message--queued');
   await expect(waiting).toHaveCount(3);
   await page.reload();
   await expect(waiting).toHaveText([/First/, /Second.*notes\.txt/s, /Third/]);
