@@ -59,7 +59,9 @@ test('what is written without an engine outlives the page', async ({ page, engin
   await expect(access).toHaveCount(0);
 
   await engine.start();
-  await page.getByRole('button', { name: 'Reconnect' }).click();
+  // Or the page has found the engine by itself by now, and the button is gone.
+  const reconnect = page.getByRole('button', { name: 'Reconnect' });
+  await reconnect.evaluateAll((buttons: HTMLElement[]) => buttons[0]?.click());
   await expect(access).toHaveAccessibleName(/Access level: Ask/);
   await expect(waiting).toHaveCount(0);
   await expect(page.locator('.message--user .message-text')).toHaveText([
