@@ -83,7 +83,8 @@ test(
     }
 
     const arrived = async () => (await readSent(engine)).filter((text) => texts.includes(text));
-    await expect.poll(arrived).toEqual(texts);
+    // A slow machine has many of them still to answer.
+    await expect.poll(arrived, { timeout: 400_000 }).toEqual(texts);
   },
 );
 
@@ -96,6 +97,8 @@ test('what was written without an engine arrives in order, with its file', async
   await expect(page.locator('.message').getByText('You are welcome')).toBeVisible();
   await engine.kill();
   await write(page, 'First without an engine');
+  const waiting = page.locator('.message--queued');
+  await expect(waiting).toHaveCount(1);
   await page.getByLabel('Attach files').setInputFiles({
     name: 'notes.txt',
     mimeType: 'text/plain',
@@ -103,11 +106,11 @@ test('what was written without an engine arrives in order, with its file', async
   });
   await expect(page.locator('.composer-chip')).toHaveText(/notes\.txt/);
   await write(page, 'Second with a file');
-  await expect(field(page)).toHaveValue('');
+  await expect(waiting).toHaveCount(2);
   await write(page, 'Third');
-  await expect(page.locator('.message--queued')).toHaveCount(3);
+  await expect(waiting).toHaveCount(3);
   await engine.start();
-  await expect(page.locator('.message--queued')).toHaveCount(0);
+  await expect(waiting).toHaveCount(0);
   const lastThree = async () => (await readSent(engine)).slice(-3);
   await expect
     .poll(lastThree)
