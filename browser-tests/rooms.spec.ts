@@ -1,5 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
+import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, signInByEmail } from './guest';
 
@@ -115,6 +116,7 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await page.getByRole('button', { name: 'Close panel' }).last().click();
 
   // The next day she finds the room where she left it, and what is new.
+  await field(bea).fill('Half a thought');
   const state = await bea.context().storageState();
   await bea.context().close();
   await say(page, 'Good morning');
@@ -122,6 +124,7 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await again.goto(engine.url.replace('127.0.0.1', GUEST_HOST));
   await expect(said(again, 'Good morning')).toBeVisible();
   await expect(again.getByText('New messages', { exact: true })).toBeVisible();
+  await expect(field(again)).toHaveValue('Half a thought');
   await again.context().close();
 });
 
@@ -194,6 +197,82 @@ test('what waits in a room finds people elsewhere, and a reload leaves them in t
   await page.getByRole('button', { name: 'Approve' }).click();
   await expect(inbox(page)).toBeHidden();
   await bea.context().close();
+});
+
+test('what was saved and said in a room is found elsewhere, until its door is closed', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await makeGroup(page, engine);
+  await addBot(page, '@mira');
+  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  await say(bea, '@mira table');
+  const answer = said(bea, 'bakery');
+  await answer.getByRole('button', { name: 'Save to project memory' }).click();
+  await expect(answer.getByRole('button', { name: 'In project memory' })).toBeVisible();
+
+  const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
+  for (let line = 1; line <= 130; line += 1) {
+    const message = { text: `Line ${line}`, clientMessageId: `line ${line}` };
+    await engine.change('POST', `/api/rooms/${id}/messages`, message);
+  }
+  await bea.getByRole('tab', { name: 'Just me' }).click();
+  await bea.reload();
+  const goToSaved = async () => {
+    await chooseInMenu(bea, 'Bookmarks');
+    await bea.getByRole('button', { name: 'Go', exact: true }).click();
+  };
+  await goToSaved();
+  await expect(answer).toBeInViewport();
+
+  await bea.keyboard.press('ControlOrMeta+k');
+  await bea.getByRole('combobox').fill('summer fair');
+  await expect(bea.getByRole('option', { name: /Summer fair.*Room/ })).toBeVisible();
+  await bea.getByRole('combobox').fill('line 17');
+  await bea.getByRole('option', { name: /Summer fair.*Owner · Message/ }).click();
+  await expect(said(bea, 'Line 17')).toBeInViewport();
+
+  await bea.getByRole('tab', { name: 'Just me' }).click();
+  const { people } = (
+    await engine.read<{ room: { people: { id: string; isMe: boolean }[] } }>(`/api/rooms/${id}`)
+  ).room;
+  const other = people.find(({ isMe }) => !isMe)?.id;
+  await engine.change('POST', `/api/rooms/${id}/participants/${other}/revoke`, {});
+  await bea.reload();
+  await goToSaved();
+  await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
+  await expect(bea.locator('#tolva-composer')).toBeVisible();
+  await bea.context().close();
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('the inbox leads back into the room from which one came', async ({ page, engine }) => {
+    const room = { title: 'Summer fair', trustTier: 'team_office', kind: 'project_group' };
+    await engine.change('POST', '/api/rooms', room);
+    await page.goto(engine.url);
+    const list = page.getByRole('dialog', { name: 'Bots' });
+    const toInbox = async () => {
+      await list.getByRole('button', { name: 'Inbox' }).tap();
+      await page.getByRole('button', { name: 'Back to chat' }).tap();
+    };
+    await page.getByRole('button', { name: 'Bots and threads' }).tap();
+    await list.getByRole('tab', { name: 'Team' }).tap();
+    await list.getByRole('button', { name: 'Summer fair' }).tap();
+    await page.getByRole('button', { name: 'Back', exact: true }).tap();
+    await toInbox();
+    await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
+
+    await page.getByRole('button', { name: 'Back', exact: true }).tap();
+    await list.getByRole('tab', { name: 'Just me' }).tap();
+    await list.locator('[data-r18-bot-row]').filter({ hasText: 'Mira' }).tap();
+    await expect(page.getByPlaceholder('Message Mira…')).toBeVisible();
+    await page.getByRole('button', { name: 'Bots and threads' }).tap();
+    await toInbox();
+    await expect(page.getByPlaceholder('Message Mira…')).toBeVisible();
+  });
 });
 
 test('three people lose their lines, and everybody reads everything once, in one order', async ({

@@ -75,7 +75,9 @@ test('what a person has kept here waits for them, and nobody else meets it', asy
   await secondField(page).fill('Said beside it');
   await field(page).fill('Half a thought');
   await expect.poll(() => readBrowser(page)).toContain('Half a thought');
-  expect(await readBrowser(page)).toContain('anna');
+  // What belongs to the sign-in, which ends with it.
+  const signedIn = '"tolva.draft-account.v1":"session-';
+  expect(await readBrowser(page)).toContain(signedIn);
 
   // An expired session takes nothing along.
   await context.request.post(`${engine.url}/api/auth/logout`);
@@ -86,7 +88,8 @@ test('what a person has kept here waits for them, and nobody else meets it', asy
   await expect(secondField(page)).toHaveValue('Said beside it');
 
   await signOut(page);
-  expect(await readBrowser(page)).not.toContain('anna');
+  const left = await readBrowser(page);
+  for (const text of ['anna', signedIn]) expect(left).not.toContain(text);
 
   page = await signIn(context, engine, 'bea@example.org');
   await expectBookmarks(page, 0);

@@ -36,6 +36,7 @@ import { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
 import { payCutRequests } from './sharing/lentPurse';
 import { watchLentTurns } from './sharing/lentTurns';
+import { tellOfForgottenWishes } from './showcase/wishes';
 import { upstairs } from './upstairs';
 
 /** Opens the data folder and goes on where the last process stopped. */
@@ -124,6 +125,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
   }
   void db.insist(() => payCutRequests(engine));
   db.attempt(() => asksSince(engine));
+  db.attempt(() => tellOfForgottenWishes(engine));
   turns.recover(engine);
   db.attempt(() => gatherFacts(engine));
   const routines = startRoutines(engine);

@@ -11,6 +11,8 @@ import { listTurns, listWaiting, lookUpTurn, type TurnRow } from './turnRows';
 /** Under this id pages know all that a turn says. */
 export const idOfReply = (turnId: string): string => `turn-${turnId}`;
 
+const LITTLE = 10;
+
 const states = {
   waiting: 'queued',
   running: 'working',
@@ -69,6 +71,14 @@ export class MessageTeller {
     const isHere = ({ seqNo }: { seqNo: number }) => seqNo >= (first?.place ?? 0) && seqNo < before;
     const all = [...people, ...replies.filter(isHere)];
     return all.sort((one, other) => one.seqNo - other.seqNo);
+  }
+
+  /** What stands before a place, from a message on that pages know by this id, with a little before it. */
+  since(id: string, before: number) {
+    const turn = lookUpTurn(this.home, this.room, id.replace(/^turn-/, ''));
+    const first = turn ? this.findReply(turn.id) : this.find(id);
+    if (!first || first.seqNo >= before) return [];
+    return this.latest(Math.ceil(before - first.seqNo) + LITTLE, before);
   }
 
   /** One message as it stands now, or the whole reply that it belongs to. */

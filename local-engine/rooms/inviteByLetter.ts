@@ -1,7 +1,6 @@
 import { isLoopbackName } from '../base/http/guard';
 import { Refusal } from '../base/http/refusal';
 import { phrase } from '../base/words/language';
-import { tellRoom } from '../homes/rooms';
 import { createInvite, revokeInvite } from './invites';
 import { nameOfPerson, type Place } from './people';
 
@@ -22,7 +21,6 @@ export async function inviteByLetter(
   const { id, url } = createInvite(place, '7d', origin, email);
   if (home.postbox.sendsMail && isLoopbackName(new URL(origin).host)) {
     // From a letter it would lead its reader to their own computer.
-    tellRoom(home, room.id, 'participant');
     return url;
   }
   const values = { person: nameOfPerson(home, home.person), room: room.settings.title, url };
@@ -40,6 +38,5 @@ export async function inviteByLetter(
     revokeInvite(place, id);
     throw error;
   }
-  tellRoom(home, room.id, 'participant');
   return home.postbox.sendsMail ? undefined : url;
 }

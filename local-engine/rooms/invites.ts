@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
-import { findRoom, type Room } from '../homes/rooms';
+import { findRoom, type Room, tellRoom } from '../homes/rooms';
 import { SharingRefusal } from '../sharing/refusals';
 import { addMember, isIn, type Place } from './people';
 
@@ -44,6 +44,7 @@ export function createInvite(
     home.clock.now() + lifetimes[ttl],
     email,
   );
+  tellRoom(home, room.id, 'participant');
   const [invite] = home.db.all<RoomInvite>('SELECT * FROM roomInvites WHERE id = ?', id);
   return describe(invite as RoomInvite, origin);
 }
@@ -61,6 +62,7 @@ export const listInvites = ({ db }: Workspace, { id }: Room, origin: string) =>
 export function revokeInvite({ home, room }: Place, id: string): void {
   const sql = 'UPDATE roomInvites SET revokedAt = IFNULL(revokedAt, ?) WHERE id = ? AND roomId = ?';
   if (home.db.run(sql, home.clock.now(), id, room.id) === 0) throw notFound('invite');
+  tellRoom(home, room.id, 'participant');
 }
 
 function findInvite({ db }: Pick<Engine, 'db'>, token: string): RoomInvite {

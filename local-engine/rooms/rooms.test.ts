@@ -126,6 +126,12 @@ test('whoever is alone with bots needs no name, and goes on with the one that sp
   await owner.say('hello', [fox]);
   await owner.quiet();
   expect((await owner.say('thanks')).body.botName).toBe('@fox');
+  await owner.quiet();
+  await owner.call('POST', '/pause', { paused: true });
+  const waiting = (await owner.say('hello')).body;
+  expect(waiting).toMatchObject({ status: 'queued', botName: '@fox' });
+  await owner.call('POST', '/pause', { paused: false });
+  expect(await last(owner)).toMatchObject({ turnId: waiting.turnId, turnState: 'done' });
 });
 
 test('a file that somebody sends opens for everybody in the room, and for nobody else', async () => {

@@ -29,18 +29,16 @@ export interface Saying {
 /** Who answers: the bots that are named, nobody when only people are. What is said to nobody in company
  * is for people; to somebody who is alone there the bot answers that fits best. */
 function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[] {
-  const { isPaused, routing } = room.settings;
   const bots = listRoomBots(home);
   const named = bots.filter(({ id }) => mentions.includes(id));
   // Also without a budget: then they say that it is used up. In a paused room they wait.
   if (named.length > 0) return named;
   const people = listMembers(home, room);
   if (people.some(({ id }) => mentions.includes(id))) return [];
-  const isCalledOnly = isPaused || routing === 'mention_only';
   const called = bots.map(({ id, bot }) => ({ id, name: bot.settings.name }));
   const meant = findAddressees(text, { people, bots: called }, home.person);
   if (meant) return bots.filter(({ id }) => meant.includes(id));
-  if (isCalledOnly) return [];
+  if (room.settings.routing === 'mention_only') return [];
   const isEmpty = isUsedUp(home, room);
   const able = bots.filter(({ payer }) => payer === 'bot_owner' || !isEmpty);
   const picked = pickBot(home, room, able, text);

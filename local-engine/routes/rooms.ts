@@ -121,7 +121,10 @@ export const rooms = new Hono<ApiEnv>()
     const { home, room } = placeIn(c);
     const before = Number(c.req.query('before')) || undefined;
     const limit = queryNumber(c, 'limit', 200, 1000);
-    return c.json({ ok: true, messages: new MessageTeller(home, room).latest(limit, before) });
+    const since = c.req.query('since');
+    const teller = new MessageTeller(home, room);
+    const messages = since && before ? teller.since(since, before) : teller.latest(limit, before);
+    return c.json({ ok: true, messages });
   })
   .get('/rooms/:id/events', (c) => {
     const { workspace: w, caller } = c.var;

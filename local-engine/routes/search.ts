@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { Input } from '../base/http/input';
 import type { ApiEnv } from '../context';
 import { describeIndex, search as runSearch, searchScopes } from '../homes/threads/search';
+import { listSoughtRooms } from '../rooms/soughtRooms';
 
 export const search = new Hono<ApiEnv>()
   .get('/tolva-search', (c) => {
@@ -16,7 +17,10 @@ export const search = new Hono<ApiEnv>()
         botId: query.optionalText('bot_id'),
         threadId: query.optionalText('thread_id'),
         after: query.optionalText('after'),
+        rooms: listSoughtRooms(c.var.workspace),
       }),
     );
   })
-  .get('/tolva-search/stats', (c) => c.json(describeIndex(c.var.workspace)));
+  .get('/tolva-search/stats', (c) =>
+    c.json(describeIndex(c.var.workspace, listSoughtRooms(c.var.workspace))),
+  );

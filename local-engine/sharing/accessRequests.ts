@@ -17,6 +17,10 @@ interface RequestRow {
   name: string;
 }
 
+// What the guest has written stands in the console alone: here the owner's bot would read it.
+export const MORE_ASKED =
+  '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.';
+
 /** A guest asks the owner for more time or a larger budget. */
 export function askForAccess(w: Workspace, grantId: string, message: string): void {
   const { grant, invite, side } = findGrant(w, grantId);
@@ -35,11 +39,8 @@ export function askForAccess(w: Workspace, grantId: string, message: string): vo
       w.clock.now(),
       message,
     );
-    // What the guest has written stands in the console alone: here the owner's bot would read it.
-    const text =
-      '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.';
     const { ownerId, botId } = invite;
-    tellOwner(workspaceOf(w, ownerId), { id, botId, guestId: grant.guestId }, text);
+    tellOwner(workspaceOf(w, ownerId), { id, botId, guestId: grant.guestId }, MORE_ASKED);
   });
 }
 

@@ -237,6 +237,27 @@ test('an owner shows a bot, and whoever asks for it gets it for a time', async (
   expect((await list()).map(({ slug }) => slug)).toContain(found[0]?.slug);
 });
 
+test('whoever asked before the inbox kept it stands there once, until the answer', async () => {
+  const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
+  const [source] = await ada.bots();
+  const entry = { source_bot_id: source?.id, title: 'Garden Helper', tagline: 'Knows every plant' };
+  await ada.call('POST', '/api/marketplace/listings', entry);
+  const listing = (await list()).find(({ title }) => title === 'Garden Helper');
+  await bob.call('POST', '/api/access-requests', { listing_id: listing?.listing_id });
+  const read = async (person: Guest) => {
+    const { rows } = (await person.call<{ rows: Json[] }>('GET', '/api/inbox')).body;
+    return rows.filter(({ text }) => String(text).includes('bob@example.test'));
+  };
+  tolva.engine.db.run('DELETE FROM requests');
+  tolva.engine.clock.advance(60_000);
+  expect(await read(ada)).toMatchObject([{ kind: 'answer' }]);
+  for (const _ of ['first', 'again']) {
+    tolva = await tolva.restart();
+    const row = { kind: 'message', unread: true, tab: 'inbox' };
+    expect(await read(new Guest(tolva, 'ada@example.test'))).toMatchObject([row]);
+  }
+});
+
 test('a saved bot of somebody else answers once its owner agrees, or on a model of one’s own', async () => {
   const [ada, bob] = [new Guest(tolva, 'ada@example.test'), new Guest(tolva, 'bob@example.test')];
   const [source] = await ada.bots();

@@ -1,12 +1,12 @@
 import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import { phrase } from '../base/words/language';
-import { type Workspace, workspaceOf } from '../context';
+import { type Engine, type Workspace, workspaceOf } from '../context';
 import { findBot, publishBot } from '../homes/bots/bots';
-import { tellOfInbox } from '../homes/threads/inboxRows';
+import { IS_ANSWER, tellOfInbox } from '../homes/threads/inboxRows';
 import { letBotSay } from '../homes/threads/letBotSay';
 import { closeRequest, openWishes } from '../homes/threads/requests';
-import { listRequests } from '../sharing/accessRequests';
+import { listRequests, MORE_ASKED } from '../sharing/accessRequests';
 import { tellOwner } from '../sharing/askOwner';
 import { giveForGood, lend } from './lend';
 import { type Listing, readListing, SHOWCASE } from './listings';
@@ -21,6 +21,9 @@ interface WishRow {
   email: string | null;
   botId: string;
 }
+
+const BOT_ASKED =
+  '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.';
 
 /** Asks the owner of a bot for it. The engine's own come at once: then it gives the id of the bot. */
 export function wishFor(w: Workspace, listing: Listing, message: string): string | undefined {
@@ -44,10 +47,8 @@ export function wishFor(w: Workspace, listing: Listing, message: string): string
         VALUES (?, ?, ?, 'pending', ?, ?)`,
       ...[id, listing.id, w.accountId, now, message],
     );
-    const text =
-      '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.';
     const { ownerId, botId } = listing;
-    tellOwner(workspaceOf(w, ownerId), { id, botId, guestId: w.accountId }, text);
+    tellOwner(workspaceOf(w, ownerId), { id, botId, guestId: w.accountId }, BOT_ASKED);
   });
   return undefined;
 }
@@ -104,6 +105,39 @@ export function endNewsOfWishes(w: Workspace): void {
       closeRequest(w, wish);
       tellOfInbox(w);
       publishBot(w, wish.botId, wish.threadId);
+    }
+  });
+}
+
+interface ForgottenRow {
+  id: string;
+  ownerId: string;
+  botId: string;
+  guestId: string;
+  isForBot: number;
+}
+
+/** Earlier versions told the owner once of somebody who asks. From now on it stands in the inbox too, for
+ * as long as it waits. */
+export function tellOfForgottenWishes(engine: Engine): void {
+  const forgotten = engine.db.all<ForgottenRow>(
+    `SELECT asked.* FROM (
+      SELECT listingRequests.id, ownerId, botId, accountId AS guestId, 1 AS isForBot
+        FROM listingRequests JOIN listings ON listings.id = listingId
+        WHERE listingRequests.status = 'pending'
+      UNION ALL
+      SELECT accessRequests.id, ownerId, botInvites.botId, guestId, 0
+        FROM accessRequests JOIN grants ON grants.id = grantId JOIN botInvites ON botInvites.id = inviteId
+        WHERE accessRequests.status = 'pending'
+          AND grants.status != 'revoked' AND botInvites.status != 'revoked'
+    ) asked JOIN bots ON bots.id = asked.botId WHERE asked.id NOT IN (SELECT id FROM requests)`,
+  );
+  const told = `DELETE FROM inbox WHERE botId = ? AND ${IS_ANSWER} AND messageId IN (
+    SELECT id FROM messages WHERE record ->> '$.text' LIKE '%(tolva://access)%')`;
+  engine.db.transaction(() => {
+    for (const { ownerId, isForBot, ...wish } of forgotten) {
+      engine.db.run(told, wish.botId);
+      tellOwner(workspaceOf(engine, ownerId), wish, isForBot ? BOT_ASKED : MORE_ASKED);
     }
   });
 }

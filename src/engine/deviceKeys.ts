@@ -83,6 +83,7 @@ const keys = {
     'tolva-session-hint-v83',
     'tolva-offline-context-v1',
     'tolva.draft-account.v1',
+    // Of earlier versions.
     'tolva.r20a.person',
     'tolva-awaited-code',
     'tolva.oauth.pending.seq64',

@@ -9,6 +9,14 @@ import type { ThreadSettings } from './threads';
 
 export const searchScopes = ['all', 'threads', 'messages', 'memory'] as const;
 
+/** A conversation outside the home, in which whoever searches is a member at this moment. */
+export interface SoughtRoom {
+  id: string;
+  threadId: string;
+  /** How its members see a message; nothing where they do not. */
+  find(messageId: string): { id: string; authorName: string } | undefined;
+}
+
 export interface SearchQuery {
   text: string;
   scope: (typeof searchScopes)[number];
@@ -18,6 +26,7 @@ export interface SearchQuery {
   threadId?: string;
   /** Threads from which nothing is wanted that was said since a message, nor their titles. */
   leftOut?: { threadId: string; since: number }[];
+  rooms?: SoughtRoom[];
   /** Goes on behind an earlier answer, whose `next` this is: with its messages alone. */
   after?: string;
 }
@@ -71,16 +80,30 @@ const isListed = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT 
 /** The earlier runs of a routine go into the archive by themselves. What they said is looked up too;
  * their title is the same for all and finds none of them. */
 const isReadable = `(${isListed} OR (t.archivedAt > 0 AND t.record ->> '$.automation' IS 1))`;
-const isMeant = `t.accountId = ?
+/** In the own home, or in one of the rooms. */
+const isReached = '(t.accountId = ? OR t.id IN (SELECT value FROM json_each(?)))';
+const threadIdsOf = (rooms: SoughtRoom[]) => JSON.stringify(rooms.map(({ threadId }) => threadId));
+const isMeant = `${isReached}
   AND (? IS NULL OR t.botId = ?) AND (? IS NULL OR t.id = ?)
   AND (? = 0 OR t.record ->> '$.automation' IS NOT 1)`;
 
-function threadValues(w: Workspace, { botId, threadId, withoutRoutines }: SearchQuery) {
+function threadValues(w: Workspace, { botId, threadId, withoutRoutines, rooms = [] }: SearchQuery) {
   const [bot, thread] = [botId ?? null, threadId ?? null];
-  return [w.accountId, bot, bot, thread, thread, withoutRoutines ? 1 : 0];
+  return [w.accountId, threadIdsOf(rooms), bot, bot, thread, thread, withoutRoutines ? 1 : 0];
 }
 
-function describeHit(bot: Bot, row: ThreadRow) {
+const findRoom = ({ rooms }: SearchQuery, { threadId }: ThreadRow) =>
+  rooms?.find((room) => room.threadId === threadId);
+
+/** Where a hit stands: in a room, or in a thread of a bot that is still there. */
+function describePlace(bots: Map<string, Bot>, query: SearchQuery, row: ThreadRow) {
+  const room = findRoom(query, row);
+  const bot = bots.get(row.botId);
+  if (room) {
+    const { threadId, threadTitle, updatedAt } = row;
+    return { roomId: room.id, threadId, threadTitle, updatedAt, isMainThread: false, score: 0 };
+  }
+  if (!bot) return undefined;
   const { automation, pinned }: ThreadSettings = JSON.parse(row.settings);
   return {
     botId: bot.id,
@@ -104,11 +127,11 @@ const listThreads = (w: Workspace, query: SearchQuery): ThreadRow[] =>
 
 function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
   return listThreads(w, query).flatMap((row) => {
-    const bot = bots.get(row.botId);
     const isLeftOut = query.leftOut?.some(({ threadId }) => threadId === row.threadId);
-    if (!bot || isLeftOut || !findMatch(row.threadTitle, words)) return [];
-    const hit = describeHit(bot, row);
-    return [{ ...hit, id: `thread:${row.threadId}`, type: 'thread', title: row.threadTitle }];
+    if (isLeftOut || !findMatch(row.threadTitle, words)) return [];
+    const place = describePlace(bots, query, row);
+    if (!place) return [];
+    return [{ ...place, id: `thread:${row.threadId}`, type: 'thread', title: row.threadTitle }];
   });
 }
 
@@ -170,19 +193,22 @@ function searchMessages(
     const isLeftOut = ({ threadId, since }: { threadId: string; since: number }) =>
       threadId === row.threadId && row.seq >= since;
     if (query.leftOut?.some(isLeftOut)) continue;
-    const bot = bots.get(row.botId);
     const message: MessageRecord = JSON.parse(row.record);
-    const { role, card } = message;
+    const { role, kind, card } = message;
     const whole = [withFileNames(message), card?.title, card?.subtitle].filter(Boolean).join('\n');
-    if (!bot || !findMatch(whole, words)) continue;
+    if (!findMatch(whole, words)) continue;
+    const place = describePlace(bots, query, row);
+    const room = findRoom(query, row);
+    const seen = kind === 'text' ? room?.find(row.id) : undefined;
+    if (!place || (room && !seen)) continue;
     if (hits.length >= query.limit) return { hits, next: lastHit };
     lastHit = row.seq;
-    const place = describeHit(bot, row);
     hits.push({
       ...place,
+      ...(seen && { botName: seen.authorName }),
       id: `message:${row.id}`,
       type: 'message',
-      messageId: row.id,
+      messageId: seen?.id ?? row.id,
       role,
       title: place.isMainThread ? place.botName : place.threadTitle,
       snippet: markMatches(whole, words),
@@ -297,17 +323,20 @@ function measureIndex({ db }: Workspace): number {
   return (row?.pages ?? 0) * indexPageBytes;
 }
 
-export function describeIndex(w: Workspace) {
-  const count = (sql: string) => w.db.first<{ count: number }>(sql, w.accountId)?.count ?? 0;
+export function describeIndex(w: Workspace, rooms: SoughtRoom[]) {
+  const count = (sql: string, ...more: string[]) =>
+    w.db.first<{ count: number }>(sql, w.accountId, ...more)?.count ?? 0;
+  const roomThreads = threadIdsOf(rooms);
   const bots = count('SELECT COUNT(*) AS count FROM bots WHERE accountId = ?');
-  const threads = count('SELECT COUNT(*) AS count FROM threads WHERE accountId = ?');
+  const threads = count(`SELECT COUNT(*) AS count FROM threads t WHERE ${isReached}`, roomThreads);
   const cronThreads = count(
     "SELECT COUNT(*) AS count FROM threads WHERE accountId = ? AND record ->> '$.automation' = 1",
   );
   // Counted over the small index of the threads' messages instead of the messages themselves.
   const messages = count(
     `SELECT COUNT(*) AS count FROM threads t CROSS JOIN messages m ON m.threadId = t.id
-      WHERE t.accountId = ?`,
+      WHERE ${isReached}`,
+    roomThreads,
   );
   const memory = count(
     'SELECT COUNT(*) AS count FROM notes WHERE botId IN (SELECT id FROM bots WHERE accountId = ?)',

@@ -96,9 +96,10 @@ export const RoomsApi = {
     return normalizeRoom(body.room ?? body);
   },
 
-  /** The messages that stand before a place. */
-  async earlier(roomId: string, before: number): Promise<RoomMessage[]> {
-    const body = await sharingFetch(`${rooms}/${part(roomId)}/messages?before=${before}&limit=200`);
+  /** The messages that stand before a place, from the one with an id on where one is sought. */
+  async earlier(roomId: string, before: number, since?: string): Promise<RoomMessage[]> {
+    const wanted = `before=${before}&limit=200${since ? `&since=${part(since)}` : ''}`;
+    const body = await sharingFetch(`${rooms}/${part(roomId)}/messages?${wanted}`);
     return collect(body.messages, normalizeRoomMessage);
   },
 

@@ -16,18 +16,20 @@ const resultTypes: SearchResultType[] = ['bot', 'thread', 'message', 'memory'];
 function normalizeSearchResult(value: unknown): SearchResult | null {
   const entry = asRecord(value);
   const id = nonEmptyText(entry.id);
-  const botId = nonEmptyText(entry.botId);
+  const roomId = optionalId(entry.roomId);
+  const botId = nonEmptyText(entry.botId) ?? (roomId ? '' : null);
   const type = oneOf(entry.type, resultTypes);
   if (id === null || botId === null || type === undefined) return null;
   return {
     id,
     type,
     botId,
-    botName: asLabel(entry.botName, 'Бот'),
+    botName: asLabel(entry.botName, roomId ? '' : 'Бот'),
     title: asLabel(entry.title, 'Результат'),
     snippet: asCleanBody(entry.snippet),
     threadId: optionalId(entry.threadId),
     threadTitle: optionalLabel(entry.threadTitle),
+    roomId,
     messageId: optionalId(entry.messageId),
     memoryPath: optionalId(entry.memoryPath),
     role: oneOf(entry.role, ['bot', 'user']),

@@ -143,6 +143,8 @@ export interface SearchResult {
   snippet: string;
   threadId?: string;
   threadTitle?: string;
+  /** The room in which it stands, instead of a thread of a bot. */
+  roomId?: string;
   messageId?: string;
   memoryPath?: string;
   role?: 'bot' | 'user';

@@ -29,8 +29,10 @@ const typeLabels = {
 };
 const groupLabels = { files: 'Файл', commands: 'Команда', settings: 'Настройка' };
 
-export const resultTypeLabel = ({ type, group590 = 'settings' }: SearchEntry): string =>
-  translate(type === 'setting' ? groupLabels[group590] : typeLabels[type]);
+export function resultTypeLabel({ type, group590 = 'settings', roomId }: SearchEntry): string {
+  if (type === 'setting') return translate(groupLabels[group590]);
+  return translate(type === 'thread' && roomId ? 'Комната' : typeLabels[type]);
+}
 
 const icons = {
   bot: Search,

@@ -1,3 +1,4 @@
+import { tell } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { neighbours } from '../../shell/screens/neighbours';
 import type { SearchEntry } from './entries';
@@ -20,8 +21,13 @@ async function showMessage(engine: EngineState, entry: SearchEntry, id: string):
 
 /** Goes to what was found. Resolves to whether it is still there. */
 export async function openEntry(engine: EngineState, entry: SearchEntry): Promise<boolean> {
-  const { type, messageId } = entry;
+  const { type, messageId, roomId } = entry;
   if (type === 'setting' || type === 'more') return false;
+  if (roomId) {
+    // It says itself when its door has been closed since.
+    tell('tolva:r20a', { view: 'open', roomId, messageId });
+    return true;
+  }
   const isOpen = await engine.openSearchResult({ ...entry, type });
   if (isOpen && messageId) void showMessage(engine, entry, messageId);
   return isOpen;

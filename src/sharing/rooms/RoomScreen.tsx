@@ -10,6 +10,7 @@ import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useBack } from '../../shell/kit/useBack';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { RoomAccessTab } from './access/RoomAccessTab';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
@@ -41,6 +42,7 @@ interface RoomScreenProps {
 /** A room on the main stage. */
 export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const { t } = useI18n();
+  const { navigation } = useWorkspace();
   const room = useRoom(roomId);
   useEffect(() => {
     const stop = followRoom(roomId);
@@ -53,7 +55,9 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
 
   const leave = () => {
     openRoom(null);
-    if (mobile) tell('tolva:open-bots-home-r18');
+    if (!mobile) return;
+    if (!room?.accessRevoked) navigation.leaveRoom(roomId);
+    tell('tolva:open-bots-home-r18');
   };
   useBack(leave);
 

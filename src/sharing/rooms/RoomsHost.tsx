@@ -7,7 +7,6 @@ import { personName } from '../../shell/stores/person';
 import { NewGroupDialog } from './dialogs/NewGroupDialog';
 import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
-import { keepRoomsOf } from './keepRoomsOf';
 import { loadRooms, roomsStore, useRooms } from './roomsStore';
 
 /** How often the counts of rooms that are not open are looked at. */
@@ -43,9 +42,7 @@ export function RoomsHost() {
   const [request, setRequest] = useState<ViewRequest | null>(null);
 
   useEffect(() => {
-    if (phase !== 'connected' || !person) return;
-    keepRoomsOf(person);
-    return followRooms();
+    if (phase === 'connected' && person) return followRooms();
   }, [phase, person]);
 
   // Whatever waits for the viewer in a room is news in the list of rooms at the same moment.

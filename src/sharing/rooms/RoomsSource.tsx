@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { hear } from '../../engine/pageEvents';
-import { asRecord, asSentText } from '../../engine/records/coerce';
+import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { showRoomMessage } from './chat/showRoomMessage';
+import { enterRoom } from './enterRoom';
 import { openRoom, roomTabs, useRooms } from './roomsStore';
 
 interface RoomsSourceProps {
@@ -33,11 +33,8 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
       hear('tolva:r20a', (detail) => {
         const { view, roomId, messageId, tab } = asRecord(detail);
         if (view !== 'open') return;
-        openRoom(
-          asSentText(roomId),
-          roomTabs.find((one) => one === tab),
-        );
-        if (messageId) void showRoomMessage(asSentText(messageId));
+        const wanted = roomTabs.find((one) => one === tab);
+        void enterRoom(asSentText(roomId), wanted, nonEmptyText(messageId));
       }),
     [],
   );

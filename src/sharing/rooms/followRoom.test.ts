@@ -156,6 +156,26 @@ it('knows how far an answer is, and asks who may stop it', async () => {
   expect(asked).toHaveLength(before + 1);
 });
 
+it.each([
+  ['a bot is asked that waits until the pause ends', null, 'room.message', 'queued'],
+  ['a bot begins', 'queued', 'room.turn', 'working'],
+  ['a bot waits for a yes', 'working', 'room.turn', 'awaiting_owner'],
+])('asks who may stop what, and who works, when %s', async (_, before, name, state) => {
+  const reply = said('turn-t', 2, { authorKind: 'bot', turnId: 't', turnState: state });
+  stop = followRoom('r1');
+  await answer(makeRoom({ activeTurn: before && { turnId: 't', state: before } }));
+  const payload = name === 'room.turn' ? { turnId: 't', state } : reply;
+  for (let times = 0; times < 2; times += 1) FakeSource.last.say(name, payload);
+  expect(asked).toHaveLength(1);
+  const activeTurn = { turnId: 't', state, byMe: true };
+  await answer(makeRoom({ activeTurn, messages: [reply] }));
+  if (asked.length > 0) await answer(makeRoom({ activeTurn, messages: [reply] }));
+  expect(findRoom('r1')?.activeTurn).toMatchObject(activeTurn);
+  // What goes on as it was changes nothing else.
+  FakeSource.last.say(name, payload);
+  expect(asked).toHaveLength(0);
+});
+
 it('hears nothing more of a room that the viewer was put out of', async () => {
   stop = followRoom('r1');
   await answer(makeRoom());

@@ -84,7 +84,7 @@ export function followRoom(roomId: string): () => void {
     }
     const change = room && applyRoomEvent(room, name, payload);
     if (change) patchRoom(roomId, () => change);
-    // The end of a turn also frees its bot and costs money.
+    // Who may stop a turn, which bot works, and what it costs.
     if (!change || 'activeTurn' in change) void refresh();
   }
 

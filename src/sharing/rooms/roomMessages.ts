@@ -33,9 +33,11 @@ function withoutAnswered(messages: RoomMessage[]): RoomMessage[] {
   return messages.filter((message) => !isPlaceholder(message) || !answered.has(message.turnId));
 }
 
-/** Adds a message, or puts it in the place of the one with its id. */
-export const putMessage = (messages: RoomMessage[], message: RoomMessage): RoomMessage[] =>
-  inOrder(withoutAnswered([...messages.filter(({ id }) => id !== message.id), message]));
+/** Adds messages, each in the place of the one with its id where there is one. */
+export function putMessages(messages: RoomMessage[], more: RoomMessage[]): RoomMessage[] {
+  const ids = new Set(more.map(({ id }) => id));
+  return inOrder(withoutAnswered([...messages.filter(({ id }) => !ids.has(id)), ...more]));
+}
 
 /**
  * The messages after a refresh. What has arrived or changed since its request left is newer than
@@ -107,23 +109,31 @@ function applyTurn(room: Room, payload: Record<string, unknown>): Partial<Room> 
   const turnId = asSentText(payload.turnId) || asSentText(payload.turn_id);
   const name = asSentText(payload.state) || asSentText(payload.status);
   const state = Object.hasOwn(streamedStates, name) ? streamedStates[name] : undefined;
-  const isActive = room.activeTurn?.turnId === turnId;
+  const { activeTurn } = room;
+  const isActive = activeTurn?.turnId === turnId;
   // Who has started a turn, and may stop it, stands only in the room's own record.
   if (!turnId || !state || !(isActive || hasEnded(state))) return null;
   const text = nonEmptyText(payload.text);
+  const goOn = isActive && state !== activeTurn.state && { activeTurn: { ...activeTurn, state } };
   return {
     messages: room.messages.map((message) =>
       message.turnId === turnId ? { ...message, turnState: state, ...(text && { text }) } : message,
     ),
-    ...(hasEnded(state) && { activeTurn: isActive ? null : room.activeTurn }),
+    ...(hasEnded(state) ? { activeTurn: isActive ? null : activeTurn } : goOn),
   };
 }
 
-/** What an event changes in its room; null when only the engine can tell. */
+/** What an event changes in its room; null when only the engine can tell. Where it names the active turn,
+ * more has changed than the event says. */
 export function applyRoomEvent(room: Room, name: string, payload: unknown): Partial<Room> | null {
   const record = asRecord(payload);
   if (name === 'room.turn') return applyTurn(room, record);
   if (name !== 'room.message') return null;
   const message = normalizeRoomMessage(record.message ?? record);
-  return message && { messages: putMessage(room.messages, message) };
+  if (!message) return null;
+  const isFirstTurn = message.turnState && !hasEnded(message.turnState) && !room.activeTurn;
+  return {
+    messages: putMessages(room.messages, [message]),
+    ...(isFirstTurn && { activeTurn: null }),
+  };
 }

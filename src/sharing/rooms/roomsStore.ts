@@ -1,5 +1,5 @@
 import { RoomsApi } from '../../engine/endpoints/rooms';
-import { tell } from '../../engine/pageEvents';
+import { tell, whenPersonLeaves } from '../../engine/pageEvents';
 import type { Room } from '../../engine/records/roomTypes';
 import { createStore } from '../../engine/store';
 import {
@@ -24,6 +24,8 @@ export interface RoomsState {
   /** The room on the main stage, and what of it is shown. */
   openRoomId: string | null;
   tab: RoomTab;
+  /** A message of the open room that is to come into view. */
+  soughtId: string | null;
 }
 
 const emptyState = (): RoomsState => ({
@@ -33,6 +35,7 @@ const emptyState = (): RoomsState => ({
   scope: readRoomsScope(),
   openRoomId: readShownRoom(),
   tab: 'chat',
+  soughtId: null,
 });
 
 export const roomsStore = createStore<RoomsState>(emptyState());
@@ -57,11 +60,15 @@ export function setRoomsScope(scope: RoomsScope): void {
   if (scope === 'me') openRoom(null);
 }
 
-/** Puts a room on the main stage; null gives the stage back. */
-export function openRoom(roomId: string | null, tab: RoomTab = 'chat'): void {
+/** Puts a room on the main stage, maybe at one of its messages; null gives the stage back. */
+export function openRoom(
+  roomId: string | null,
+  tab: RoomTab = 'chat',
+  soughtId: string | null = null,
+): void {
   if (roomId !== null) setRoomsScope('team');
   saveShownRoom(roomId);
-  roomsStore.set({ openRoomId: roomId, tab });
+  roomsStore.set({ openRoomId: roomId, tab, soughtId });
 }
 
 /** Merges a record into the room with its id, or puts a new room first. */
@@ -128,3 +135,5 @@ export function forgetRooms(): void {
   saveShownRoom(null);
   roomsStore.set(emptyState());
 }
+
+whenPersonLeaves(forgetRooms);

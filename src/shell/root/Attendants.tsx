@@ -3,6 +3,7 @@ import { Screen } from '../screens/Screen';
 import { type Reports, type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
 
 const background = { as: 'background' } as const;
+const roomEvents = ['tolva:r20a'] as const;
 
 /** Neighbours that watch the workspace and draw nothing. */
 export function Attendants() {
@@ -25,6 +26,7 @@ export function Attendants() {
       />
       <Screen
         name="RoomsSource"
+        opensOn={roomEvents}
         {...background}
         props={{ onChange: (rooms: Omit<Reports, 'updates'>) => reports.set(rooms) }}
       />

@@ -1,3 +1,4 @@
+import { tell } from '../../engine/pageEvents';
 import { useR18Ui } from '../device/useR18Ui';
 import { BackToChatBar } from '../kit/BackToChatBar';
 import { useBack } from '../kit/useBack';
@@ -10,7 +11,11 @@ export function PhonePane({ pane }: { pane: 'inbox' | 'settings' }) {
   const { navigation } = useWorkspace();
   const isR18 = useR18Ui();
   const key = useStore(navigation, (state) => state.settingsPaneKey);
-  const showChat = () => navigation.showPane('chat');
+  const showChat = () => {
+    const { leftRoomId: roomId } = navigation.get();
+    navigation.showPane('chat');
+    if (roomId) tell('tolva:r20a', { view: 'open', roomId });
+  };
   useBack(showChat);
   return (
     <div className="mobile-pane-w1" data-mobile-pane={pane}>

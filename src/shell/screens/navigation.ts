@@ -38,6 +38,8 @@ export interface NavigationState extends ShellPreferences {
   /** The window from which the automations were opened. */
   cameFrom: AppOverlay | null;
   pane: MobilePane;
+  /** The room from which a phone went to the list of bots: the way back leads into it again. */
+  leftRoomId: string | null;
   /** Counts up with each way into the settings, also when it leads to the same page again. */
   settingsPaneKey: number;
   /** Newest last. */
@@ -72,6 +74,7 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     stageView: 'chat',
     cameFrom: null,
     pane: 'chat',
+    leftRoomId: null,
     settingsPaneKey: 0,
     recentSelections: [],
   });
@@ -114,7 +117,12 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
 
     openAutomations() {
       // On a phone another pane may stand in their place.
-      store.set(({ overlay }) => ({ stageView: 'automations', pane: 'chat', cameFrom: overlay }));
+      store.set(({ overlay }) => ({
+        stageView: 'automations',
+        pane: 'chat',
+        leftRoomId: null,
+        cameFrom: overlay,
+      }));
       close();
     },
 
@@ -137,7 +145,8 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     },
 
     showClassic: (overlay: ClassicOverlay) => store.set({ classicFallback: overlay }),
-    showPane: (pane: MobilePane) => store.set({ pane }),
+    showPane: (pane: MobilePane) => store.set({ pane, leftRoomId: null }),
+    leaveRoom: (leftRoomId: string) => store.set({ leftRoomId }),
     leaveAutomations: () => store.set(({ cameFrom }) => ({ stageView: 'chat', overlay: cameFrom })),
     setSettingsTab: (settingsTab: string) => store.set({ settingsTab }),
 
@@ -152,6 +161,7 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
       store.set(({ recentSelections }) => ({
         stageView: 'chat',
         pane: 'chat',
+        leftRoomId: null,
         ...(selection && { recentSelections: addRecentSelection(recentSelections, selection) }),
       }));
     },

@@ -80,6 +80,8 @@ export interface MessagePlace {
   id: string;
   /** What was found in it: the first of these texts that stands there is shown. */
   words?: readonly string[];
+  /** The room in which it was said, instead of a thread of the user's own. */
+  roomId?: string;
 }
 
 const later = () => import('./laterNeighbours');

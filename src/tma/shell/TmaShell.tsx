@@ -70,14 +70,17 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     bridge.haptic('light');
     openInApp(action);
   };
-  const openChat = (botId: string, threadId?: string) => {
+  const goToChat = (open: () => void) => {
     setTab('chat');
     setPicked(null);
     leave();
-    const wanted = { botId, ...(threadId && { threadId }) };
     // Another chat takes a slow phone a while: first the tap is seen to have worked.
-    requestAnimationFrame(() => setTimeout(() => tell('tolva:tma73-select-bot', wanted)));
+    requestAnimationFrame(() => setTimeout(open));
   };
+  const openChat = (botId: string, threadId?: string) =>
+    goToChat(() => tell('tolva:tma73-select-bot', { botId, ...(threadId && { threadId }) }));
+  const openRoom = (roomId: string, messageId: string) =>
+    goToChat(() => tell('tolva:r20a', { view: 'open', roomId, messageId }));
   const openTab = (id: TabId) => {
     bridge.haptic('selection');
     if (isInFront || hasWindow) closeTopWindow();
@@ -98,7 +101,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   });
 
   const choice = { picked, onPick: setPicked };
-  const ways = { openInApp: openFromTab, openChat };
+  const ways = { openInApp: openFromTab, openChat, openRoom };
   return (
     <div
       className="tma73-root"

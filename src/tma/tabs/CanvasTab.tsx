@@ -13,11 +13,19 @@ interface CanvasTabProps {
   onForget: () => void;
   openInApp: (action: () => void) => void;
   openChat: (botId: string, threadId: string) => void;
+  openRoom: (roomId: string, messageId: string) => void;
 }
 
 const mostBookmarks = 60;
 
-export function CanvasTab({ recent, wanted, onForget, openInApp, openChat }: CanvasTabProps) {
+export function CanvasTab({
+  recent,
+  wanted,
+  onForget,
+  openInApp,
+  openChat,
+  openRoom,
+}: CanvasTabProps) {
   const say = useTmaText();
   const saved = useStore(bookmarks, (list) => list);
   return (
@@ -59,7 +67,7 @@ export function CanvasTab({ recent, wanted, onForget, openInApp, openChat }: Can
           <p className="tma73-empty">{say('Закладок пока нет')}</p>
         ) : (
           <div className="tma73-list">
-            {saved.slice(0, mostBookmarks).map(({ id, botId, threadId, botName, text }) => (
+            {saved.slice(0, mostBookmarks).map(({ id, botId, threadId, botName, text, roomId }) => (
               <Row
                 key={id}
                 icon={Bookmark}
@@ -67,7 +75,7 @@ export function CanvasTab({ recent, wanted, onForget, openInApp, openChat }: Can
                 small={bookmarkSnippet(text, 110)}
                 isWay
                 data-tma73-bookmark={id}
-                onClick={() => openChat(botId, threadId)}
+                onClick={() => (roomId ? openRoom(roomId, id) : openChat(botId, threadId))}
               />
             ))}
           </div>

@@ -31,6 +31,11 @@ it.each([
     '[{"id":"a","threadId":"t","text":"x","at":"5","extra":1},{"id":"b","text":"x"},null]',
     [{ id: 'a', threadId: 't', text: 'x', botId: '', botName: '', at: 0, savedAt: 0 }],
   ],
+  [
+    'an answer from a room',
+    '[{"id":"a","threadId":"r","text":"x","at":5,"roomId":"r"}]',
+    [{ id: 'a', threadId: 'r', text: 'x', botId: '', botName: '', at: 5, savedAt: 0, roomId: 'r' }],
+  ],
 ])('reads %s', (_, stored, expected) => {
   expect(parseBookmarks(stored)).toEqual(expected);
 });

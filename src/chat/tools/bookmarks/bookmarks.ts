@@ -20,6 +20,8 @@ export interface Bookmark {
   /** When the answer was given, and when it was saved; 0 when nobody knows. */
   at: number;
   savedAt: number;
+  /** The room in which it was said. No bot and no thread of the user's own lead there. */
+  roomId?: string;
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
@@ -28,7 +30,7 @@ const timeOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 /** The bookmarks in a list. What is none is left out. */
 const findBookmarks = (list: unknown): Bookmark[] =>
   asList(list).flatMap((entry) => {
-    const { id, threadId, text, botId, botName, at, savedAt } = asRecord(entry);
+    const { id, threadId, text, botId, botName, at, savedAt, roomId } = asRecord(entry);
     if (typeof id !== 'string' || typeof threadId !== 'string' || typeof text !== 'string') {
       return [];
     }
@@ -40,6 +42,7 @@ const findBookmarks = (list: unknown): Bookmark[] =>
       text,
       at: timeOf(at),
       savedAt: timeOf(savedAt),
+      ...(typeof roomId === 'string' && { roomId }),
     };
   });
 

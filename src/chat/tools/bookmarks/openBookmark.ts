@@ -1,3 +1,4 @@
+import { tell } from '../../../engine/pageEvents';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 import type { MessagePlace } from '../../../shell/screens/neighbours';
@@ -26,8 +27,12 @@ async function waitForThread(engine: EngineState, threadId: string): Promise<voi
 /** Goes to a saved answer, in whatever thread it was given. */
 export async function openBookmark(
   engine: EngineState,
-  { botId, threadId, id, words }: MessagePlace,
+  { botId, threadId, id, words, roomId }: MessagePlace,
 ): Promise<void> {
+  if (roomId) {
+    tell('tolva:r20a', { view: 'open', roomId, messageId: id });
+    return;
+  }
   if (botId && threadId && !(isOpen(engine, threadId) && isShown(threadId))) {
     if (!engine.get().allBots.some((bot) => bot.id === botId)) {
       engine.setNotice(translate('Бота этой закладки больше нет'));

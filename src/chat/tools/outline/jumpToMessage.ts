@@ -1,9 +1,8 @@
 import { tell } from '../../../engine/pageEvents';
+import { flash } from '../../../shell/kit/flash';
 import { findTextRanges } from '../find/findTextRanges';
 import './jumpToMessage.css';
 
-const flashClass = 'jump-flash-seq69';
-const flashMs = 1600;
 const wordsName = 'tolva-found-words';
 const wordsMs = 5000;
 const mostLooks = 30;
@@ -77,8 +76,7 @@ export async function jumpToMessage(
   tell('tolva:reveal-message-seq62', { id: messageId });
   const message = await waitForMessage(`message-${messageId}`);
   if (!message) return;
-  message.classList.add(flashClass);
-  setTimeout(() => message.classList.remove(flashClass), flashMs);
+  flash(message);
   await nextFrame();
   scrollToTop(message);
   // Pictures above it may have come meanwhile.

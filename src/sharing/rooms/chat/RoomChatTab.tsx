@@ -15,6 +15,7 @@ import { RoomComposer } from './RoomComposer';
 import { RoomLearnings } from './RoomLearnings';
 import { RoomMessageItem } from './RoomMessageItem';
 import { RoomNews } from './RoomNews';
+import { useSought } from './useSought';
 import './RoomChatTab.css';
 
 /** Mounting all of a long conversation takes seconds. */
@@ -80,6 +81,7 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
   const { list, keepPlace } = usePlace(room, shown);
   const { isBusy, run } = useRoomAction();
   useReadMark(room);
+  useSought(room, shown, setShown);
 
   const save = useCallback((message: RoomMessage) => void toggleMemory(id, message), [id]);
   const retry = useCallback((message: RoomMessage) => void retryTurn(id, message), [id]);

@@ -1,48 +1,69 @@
-import { readJson, tabStorage, tabStorageKeys } from '../../../engine/deviceStorage';
+import { deviceStorage, readJson, tabStorage } from '../../../engine/deviceStorage';
 import { newRoomId } from '../../../engine/endpoints/rooms';
+import { whenPersonLeaves } from '../../../engine/pageEvents';
 import { asRecord, asSentText } from '../../../engine/records/coerce';
 import { createStore } from '../../../engine/store';
 import { useStore } from '../../../shell/kit/useStore';
 
-const DRAFTS = 'tolva.r20a.draft.';
-const SENDINGS = 'tolva.r20a.send.';
-const draftKey = (roomId: string): string => DRAFTS + roomId;
-const sendKey = (roomId: string): string => SENDINGS + roomId;
+const draftKey = (roomId: string): string => `tolva.r20a.draft.${roomId}`;
+const sendKey = (roomId: string): string => `tolva.r20a.send.${roomId}`;
 
 const drafts = createStore<Record<string, string | undefined>>({});
 
+whenPersonLeaves(() =>
+  drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
+);
+
+/** A tab goes on with its own text, a new one with what was written last. */
 export const readDraft = (roomId: string): string =>
-  drafts.get()[roomId] ?? tabStorage.read(draftKey(roomId)) ?? '';
+  drafts.get()[roomId] ??
+  tabStorage.read(draftKey(roomId)) ??
+  deviceStorage.read(draftKey(roomId)) ??
+  '';
 
 export const useDraft = (roomId: string): string => useStore(drafts, () => readDraft(roomId));
 
-/** What is typed belongs to its room, and lasts as long as the tab. */
+/** What another tab has stored meanwhile stays. */
+function dropFromDevice(key: string, own: string | null): void {
+  if (deviceStorage.read(key) === own) deviceStorage.remove(key);
+}
+
+function forgetSending(roomId: string): void {
+  const key = sendKey(roomId);
+  dropFromDevice(key, tabStorage.read(key));
+  tabStorage.remove(key);
+}
+
 export function writeDraft(roomId: string, text: string): void {
-  tabStorage.write(draftKey(roomId), text);
+  const key = draftKey(roomId);
+  if (text) deviceStorage.write(key, text);
+  else {
+    dropFromDevice(key, readDraft(roomId));
+    // The same words are another message when they are written anew.
+    forgetSending(roomId);
+  }
+  tabStorage.write(key, text);
   drafts.set({ [roomId]: text });
 }
 
 /**
- * The id under which a text goes out. It stays until the engine has confirmed the text, also over a
- * reload: the answer may have been lost, and the message must not come twice.
+ * The id under which a text goes out. It stays until the engine has confirmed the text, also when the
+ * page is closed: the answer may have been lost, and the message must not come twice.
  */
 export function sendIdOf(roomId: string, text: string): string {
-  const kept = asRecord(readJson(tabStorage, sendKey(roomId)));
-  if (kept.text === text && kept.id) return asSentText(kept.id);
-  const id = newRoomId();
-  tabStorage.write(sendKey(roomId), JSON.stringify({ text, id }));
+  const key = sendKey(roomId);
+  const kept = [tabStorage, deviceStorage]
+    .map((storage) => asRecord(readJson(storage, key)))
+    .find((one) => one.text === text && one.id);
+  const id = kept ? asSentText(kept.id) : newRoomId();
+  const sending = JSON.stringify({ text, id });
+  tabStorage.write(key, sending);
+  deviceStorage.write(key, sending);
   return id;
 }
 
 export function confirmSent(roomId: string, sent: string): void {
-  tabStorage.remove(sendKey(roomId));
+  forgetSending(roomId);
   // More may have been typed meanwhile.
   if (readDraft(roomId) === sent) writeDraft(roomId, '');
-}
-
-export function forgetDrafts(): void {
-  for (const key of tabStorageKeys()) {
-    if (key.startsWith(DRAFTS) || key.startsWith(SENDINGS)) tabStorage.remove(key);
-  }
-  drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined])));
 }

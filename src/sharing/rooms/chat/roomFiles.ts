@@ -1,5 +1,6 @@
 import { newRoomId, RoomsApi } from '../../../engine/endpoints/rooms';
 import { engineErrorText } from '../../../engine/errorTexts';
+import { whenPersonLeaves } from '../../../engine/pageEvents';
 import { createStore } from '../../../engine/store';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { useStore } from '../../../shell/kit/useStore';
@@ -41,5 +42,6 @@ export const addFiles = (roomId: string, files: File[]): void => {
   for (const file of files) void upload(roomId, file);
 };
 
-export const forgetFiles = (): void =>
-  chosen.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined])));
+whenPersonLeaves(() =>
+  chosen.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
+);

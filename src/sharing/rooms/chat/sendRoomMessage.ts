@@ -9,7 +9,7 @@ import type {
 import { translate } from '../../../i18n/translate';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { parseRoomMentions } from '../mentions';
-import { hasEnded, makePlaceholder, putMessage } from '../roomMessages';
+import { hasEnded, makePlaceholder, putMessages } from '../roomMessages';
 import { meIn } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { confirmSent, readDraft, sendIdOf } from './roomDrafts';
@@ -31,7 +31,7 @@ function showTurn(room: Room, sent: RoomMessage | null, turn: Turn): void {
     // A quick bot answers before its question is confirmed.
     const reply = messages.find((one) => one.turnId === turnId && one.authorKind === 'bot');
     return {
-      messages: reply || !placeholder ? messages : putMessage(messages, placeholder),
+      messages: reply || !placeholder ? messages : putMessages(messages, [placeholder]),
       activeTurn: activeTurn ?? (reply && hasEnded(reply.turnState) ? null : own),
     };
   });
@@ -58,6 +58,6 @@ export async function sendRoomMessage(room: Room): Promise<void> {
   const authorName = me?.name ?? translate('r20a.you_label');
   const own = { id, seqNo, authorKind: 'person', authorId: me?.id, authorName, text };
   const sent = message ?? normalizeRoomMessage(own);
-  if (sent) patchRoom(room.id, ({ messages }) => ({ messages: putMessage(messages, sent) }));
+  if (sent) patchRoom(room.id, ({ messages }) => ({ messages: putMessages(messages, [sent]) }));
   if (turn && wakesBot) showTurn(room, sent, turn);
 }

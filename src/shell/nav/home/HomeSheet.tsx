@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { setRoomsScope } from '../../../sharing/rooms/roomsStore';
@@ -37,7 +37,7 @@ function useSortedBots(engine: EngineState): Bot[] {
 /** Where bots are found, pinned and opened on a phone. */
 export function HomeSheet({ onClose }: { onClose: () => void }) {
   const workspace = useWorkspace();
-  const { engine, ways: all } = workspace;
+  const { engine, navigation, ways: all } = workspace;
   const { t } = useI18n();
   const isCompact = useMobileV4();
   const [query, setQuery] = useState('');
@@ -69,6 +69,14 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
     [workspace, onClose],
   );
   const gestures = useBotGestures(goTo, setActionsId);
+
+  useEffect(
+    () => () => {
+      // Nothing was opened from here that leads back: the chat below is what the user sees now.
+      if (navigation.get().pane === 'chat') navigation.showPane('chat');
+    },
+    [navigation],
+  );
 
   /** The sheet would cover what opens next. */
   const leaveFor = <Args extends unknown[]>(act: ((...args: Args) => void) | undefined) =>

@@ -1,0 +1,73 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+import { tell } from '../../../engine/pageEvents';
+import { enterPerson, leavePerson } from '../../../shell/engineState/session/keepApart';
+
+/** A page has nothing in its memory, and a new tab nothing in its storage either. */
+async function openPage(stored: Record<string, string> = {}) {
+  sessionStorage.clear();
+  for (const [key, value] of Object.entries(stored)) sessionStorage.setItem(key, value);
+  vi.resetModules();
+  const { readDraft, writeDraft, sendIdOf, confirmSent } = await import('./roomDrafts');
+  const { openRoom, roomsStore } = await import('../roomsStore');
+  return { readDraft, writeDraft, sendIdOf, confirmSent, openRoom, roomsStore };
+}
+
+const text = 'Half a thought';
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
+
+it('brings an unsent text and the id of its sending back after the tab was closed', async () => {
+  const closed = await openPage();
+  closed.writeDraft('r1', text);
+  const id = closed.sendIdOf('r1', text);
+
+  const page = await openPage();
+  expect([page.readDraft('r1'), page.readDraft('r2')]).toEqual([text, '']);
+  expect(page.sendIdOf('r1', text)).toBe(id);
+  page.confirmSent('r1', text);
+
+  const next = await openPage();
+  expect(next.readDraft('r1')).toBe('');
+  expect(next.sendIdOf('r1', text)).not.toBe(id);
+});
+
+it('leaves each of two tabs its own text', async () => {
+  (await openPage()).writeDraft('r1', 'first');
+  const first = { ...sessionStorage };
+  (await openPage()).writeDraft('r1', 'second');
+
+  const reloaded = await openPage(first);
+  expect(reloaded.readDraft('r1')).toBe('first');
+  reloaded.confirmSent('r1', 'first');
+  expect(reloaded.readDraft('r1')).toBe('');
+  expect((await openPage()).readDraft('r1')).toBe('second');
+});
+
+const signOut = (reason: 'signed-out' | 'other-session') => {
+  if (reason === 'signed-out') leavePerson();
+  tell('tolva:signed-out', { reason });
+};
+
+it.each([
+  ['another session has taken over', 'other-session', true],
+  ['the person has signed out', 'signed-out', false],
+] as const)('when %s', async (_, reason, isKept) => {
+  enterPerson('bea');
+  const page = await openPage({ ...sessionStorage });
+  page.openRoom('r1');
+  page.writeDraft('r1', text);
+  const sendId = page.sendIdOf('r1', text);
+  signOut(reason);
+  enterPerson(isKept ? 'bea' : 'cy');
+  expect(page.readDraft('r1')).toBe(isKept ? text : '');
+  expect(page.roomsStore.get().openRoomId).toBe(isKept ? 'r1' : null);
+  expect(page.sendIdOf('r1', text) === sendId).toBe(isKept);
+
+  signOut('signed-out');
+  enterPerson('bea');
+  expect(page.readDraft('r1')).toBe(text);
+});

@@ -1,0 +1,26 @@
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import type { EngineError } from '../../engine/errors';
+import { translate } from '../../i18n/translate';
+import { showToast } from '../../shell/kit/ToastHost';
+import { findRoom, openRoom, type RoomTab, upsertRoom } from './roomsStore';
+
+/** Opens a room to which something elsewhere leads, and which may be closed to the viewer by now. */
+export async function enterRoom(
+  roomId: string,
+  tab: RoomTab | undefined,
+  messageId: string | null,
+): Promise<void> {
+  if (!findRoom(roomId)) {
+    try {
+      const room = await RoomsApi.get(roomId);
+      if (room) upsertRoom(room);
+    } catch (error) {
+      if ((error as EngineError).status === 404) {
+        showToast(translate('r20a.access_gone_title'));
+        return;
+      }
+      // The room itself goes on trying.
+    }
+  }
+  openRoom(roomId, tab, messageId);
+}
