@@ -276,3 +276,26 @@ test.describe('on a phone', () => {
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
   });
 });
+
+test('the link of a chat leads into it, also where a room was open last', async ({
+  page,
+  context,
+  engine,
+}) => {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const botId = bots[0]?.id ?? '';
+  const { threadId } = await engine.control({ do: 'fill', botId, count: 2 });
+  await engine.control({ do: 'say', botId, threadId, message: { text: 'Said only here' } });
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'New Project Group' }).click();
+  await page.getByLabel('Room name').fill('Summer fair');
+  await page.getByRole('button', { name: 'Create group' }).click();
+  await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
+
+  const other = await context.newPage();
+  await other.goto(`${engine.url}/?bot=${botId}&thread=${threadId}`);
+  await expect(other.getByText('Said only here')).toBeVisible();
+  await expect(other).toHaveURL(`${engine.url}/`);
+  await other.reload();
+  await expect(other.getByText('Said only here')).toBeVisible();
+});

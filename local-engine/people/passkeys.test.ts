@@ -185,7 +185,7 @@ test('a device takes a passkey away only with a passkey, which confirms the devi
   expect(body).toMatchObject({ trustedAt: expect.any(Number) });
 });
 
-test('a device adds a further proof only with one that is there', async () => {
+test('a device adds a further proof, or takes the authenticator away, only with a passkey', async () => {
   const headers = headersOf(true);
   const options = (stepUpGrant?: object) => ask('register/options', { stepUpGrant }, headers);
   expect((await options()).status).toBe(200);
@@ -193,6 +193,7 @@ test('a device adds a further proof only with one that is there', async () => {
   const refused = { status: 403, body: { code: 'step_up_needed' } };
   expect(await options()).toMatchObject(refused);
   expect(await ask('totp/setup', {}, headers)).toMatchObject(refused);
+  expect(await ask('totp/disable', {}, headers)).toMatchObject(refused);
   const digest = digestOf({}, 'add_passkey');
   const { stepUpToken: token } = (await confirm(digest, device, headers)).first.body;
   expect((await options({ token, digest })).status).toBe(200);

@@ -7,6 +7,7 @@ import { listKnown } from './directory';
 import { openLinksFor, shutLinksFor } from './invites';
 import { addMember, needRoomAdmin, type Place, removeMember } from './people';
 import { bringBot, listRoomBots, type Payer, type RoomBot, sendBotAway } from './roomBots';
+import { endBudgetWish } from './topUp';
 
 export const participantKinds = ['person', 'bot', 'concierge'] as const;
 
@@ -65,5 +66,6 @@ export function removeParticipant(place: Place, id: string): void {
     for (const left of listRoomBots(home).filter(({ ownerId }) => ownerId === id)) {
       sendAway(place, left);
     }
+    endBudgetWish(place, id);
   });
 }

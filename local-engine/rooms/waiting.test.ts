@@ -66,6 +66,9 @@ test('who asks for a larger budget waits for those who can give it, and leads th
   expect((await inboxOf(ada)).rows).toEqual([]);
   await mark(owner, rows[0], 'read');
   expect(await inboxOf(owner)).toMatchObject({ count: 0, rows: [{ unread: false }] });
+  // Who asks again means the same.
+  await ada.call('POST', '/topup-request');
+  expect((await inboxOf(owner)).count).toBe(0);
   await mark(owner, rows[0], 'unread');
   expect((await inboxOf(owner)).count).toBe(1);
   await owner.call('POST', '/budget', { roomBudgetCapUsd: 80 });
@@ -74,6 +77,14 @@ test('who asks for a larger budget waits for those who can give it, and leads th
   await ada.call('POST', '/topup-request');
   await mark(owner, rows[0], 'done');
   expect((await inboxOf(owner)).rows).toEqual([]);
+
+  // Who is gone waits for nothing.
+  await ada.call('POST', '/topup-request');
+  const page = await tolva.stream();
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  await page.next(({ kind }) => kind === 'inbox');
+  expect(await inboxOf(owner)).toEqual({ rows: [], count: 0 });
+  page.close();
 });
 
 test('whoever is named while they are elsewhere finds it in their inbox, until they have read it', async () => {

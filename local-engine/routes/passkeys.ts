@@ -124,8 +124,10 @@ export const passkeys = new Hono<ApiEnv>()
     const code = (await readInput(c)).text('code');
     return c.json({ ok: true, backupCodes: confirmAuthenticator(workspaceOfConfirmed(c), code) });
   })
-  .post('/tolva-passkeys/totp/disable', (c) => {
-    removeAuthenticator(workspaceOfConfirmed(c));
+  .post('/tolva-passkeys/totp/disable', async (c) => {
+    const w = workspaceOfConfirmed(c);
+    needOwnerProof(c, await readInput(c), 'disconnect_authenticator');
+    removeAuthenticator(w);
     return c.json({ ok: true });
   })
   .post('/tolva-passkeys/:id/revoke', async (c) => {

@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
+import { AppCodeField } from './AppCodeField';
 import { AuthenticatorSetup } from './AuthenticatorSetup';
 import { BackupCodes } from './BackupCodes';
 import { ConfirmDialog } from './ConfirmDialog';
@@ -13,6 +14,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
   const { t } = useI18n();
   const { status, support, isBusy, action, setupUri, backupCodes } = security;
   const [isLeaving, setIsLeaving] = useState(false);
+  const [code, setCode] = useState('');
   if (!status) return null;
   const { passkeyEnabled, totpAvailable, totpEnabled } = status.recovery2fa;
   const state = (isOn: boolean) =>
@@ -71,7 +73,8 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           title={t('Отключить приложение-аутентификатор?')}
           confirm={t('Отключить')}
           action={action}
-          onConfirm={security.disconnectApp}
+          field={passkeyEnabled && <AppCodeField value={code} onChange={setCode} />}
+          onConfirm={() => security.disconnectApp(code.trim())}
           onClose={() => setIsLeaving(false)}
         >
           {t('Его коды больше не понадобятся для входа. Passkey останутся как есть.')}

@@ -25,4 +25,5 @@ export async function verifyTotp(client: Client, code: string): Promise<string[]
   return collect((await askPasskeys(client, '/totp/verify', { code })).backupCodes, nonEmptyText);
 }
 
-export const disableTotp = (client: Client) => askPasskeys(client, '/totp/disable', {});
+export const disableTotp = (client: Client, code?: string) =>
+  askWithProof(client, '/totp/disable', { action: 'disconnect_authenticator', code });

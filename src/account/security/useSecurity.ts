@@ -80,11 +80,11 @@ export function useSecurity(onStateChange: StateListener | undefined) {
         },
         t('Приложение-аутентификатор подключено. Сохраните резервные коды в менеджере паролей.'),
       ),
-    disconnectApp: () =>
+    disconnectApp: (code: string) =>
       change(
         'totp:disable',
         async () => {
-          await disableTotp(api);
+          await disableTotp(api, code);
           setBackupCodes([]);
         },
         t('Приложение-аутентификатор отключено.'),

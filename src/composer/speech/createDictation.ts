@@ -135,11 +135,15 @@ export function createDictation(message: DictatedMessage): Dictation {
     },
     setAside() {
       if (isStarting || desk.run?.keepsNoSound) return false;
-      desk.run?.finish();
+      const before = state.get();
+      if (before.phase === 'idle') return false;
+      if (before.phase === 'error') return before.audio !== null;
+      // At its usual end live speech is heard once more, by then for whoever comes next.
+      desk.run?.hide();
       // The recorder gives its sound a moment later.
       const keep = () => {
         const { phase, audio } = state.get();
-        if (phase !== 'transcribing' || !audio) return;
+        if (phase === 'recording' || !audio) return;
         unwatch();
         // Nobody else's service hears it.
         begin();
@@ -149,10 +153,7 @@ export function createDictation(message: DictatedMessage): Dictation {
       };
       const unwatch = state.subscribe(keep);
       keep();
-      const { phase, audio } = state.get();
-      const isAtWork = phase === 'recording' || phase === 'transcribing';
-      if (!isAtWork) unwatch();
-      return isAtWork || (phase === 'error' && audio !== null);
+      return true;
     },
     forget() {
       begin();

@@ -287,6 +287,43 @@ test.each([
   localStorage.clear();
 });
 
+test.each([
+  ['while they are said', false],
+  ['while they become text', true],
+])('live words wait for their person who signs out %s', async (_, isFinished) => {
+  const signIn = (person: string) => {
+    localStorage.setItem('tolva.person', person);
+    open();
+  };
+  signIn('anna');
+  await dictation.start();
+  expect(dictation.state.get()).toMatchObject({ phase: 'recording', isLive: true });
+  sound.speak();
+  let reply: ((answer: Response) => void) | undefined;
+  answer = () =>
+    new Promise((resolve) => {
+      reply = resolve;
+    });
+  if (isFinished) {
+    dictation.finish();
+    await vi.waitFor(() => expect(reply).toBeDefined());
+  }
+  const { state } = dictation;
+  const heard = vi.fn(() => json({ text: 'hello' }));
+  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+  answer = heard;
+  signIn('boris');
+  reply?.(json({ text: 'hello' }));
+  await vi.waitFor(() => expect(state.get().phase).toBe('error'));
+  expect([sound.isFree(), told(), written(), heard.mock.calls]).toEqual([true, 'idle: ', '', []]);
+
+  signIn('anna');
+  dictation.serve();
+  await isTold('idle: Готово');
+  expect(written()).toBe('Hello.');
+  localStorage.clear();
+});
+
 test('what the browser hears after its person has signed out reaches nobody', async () => {
   vi.stubGlobal('webkitSpeechRecognition', FakeRecogniser);
   service = { streamingChunks: false, service: null };

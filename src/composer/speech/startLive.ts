@@ -78,6 +78,8 @@ export async function startLive(
     if (final.kind === 'cancelled') return;
     unfollow();
     desk.keep(dictation.wav());
+    // Its person has signed out meanwhile.
+    if (attempt.aborted) return;
     if (final.kind === 'ok') {
       write(appendDictation(base, desk.clean(final.text)));
       desk.rest(desk.finished(reason));

@@ -25,6 +25,8 @@ function open(address: string, tasks = {}) {
 
 it.each([
   ['/?a=1#x', app(), '/?a=1#x'],
+  ['/?bot=b&thread=t%261&a=1#x', app(), '/?a=1#x'],
+  ['/?bot=b', app(), '/?bot=b'],
   ['/i/abcd', app(), '/'],
   ['/invite/bot/abcd/?ref=anna', app(), '/'],
   ['/invite/bot/abc', app(), '/invite/bot/abc'],

@@ -6,6 +6,7 @@ import { captureSharingLink } from '../device/sharingLinks';
 import type { AppRootProps } from '../root/AppRoot';
 import { neighbours, type TmaLaunch } from '../screens/neighbours';
 import { isPairPathWithoutCode, pairQrTokenFromUrl, readPairMacPath } from './addressReaders';
+import { takeThreadLink } from './takeThreadLink';
 
 /** The one root that this page shows, and a dialog that may join it. */
 export type Entry = { linkCode: string | null } & (
@@ -31,6 +32,7 @@ export function readEntry(page: Window, tasks = neighbours): Entry {
   const linkCode = launch ? null : tasks.takeTmaLinkCode(page);
   const route = captureSharingLink(page);
   capturePendingRoomLink(page);
+  takeThreadLink(page);
 
   const pairMac = readPairMacPath(location);
   if (!pairMac) tasks.installBridgeDeepLinks(page);

@@ -44,11 +44,7 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
     void workspaceStore.loadVault();
   }, [workspaceStore]);
 
-  const without = (item: VaultItem) => {
-    if (!isOpen(item)) return item.bots;
-    const ids = engine.get().bots.map(({ id }) => id);
-    return vaultBotsWithout(item, botId, ids);
-  };
+  const without = (item: VaultItem) => vaultBotsWithout(item, botId, engine.get().bots);
 
   const chooseMode = (wanted: string) => {
     setIsChoosing(wanted === 'custom');

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import { deviceStorage } from '../../../engine/deviceStorage';
 import { EngineError } from '../../../engine/errors';
+import { normalizeLease } from '../../../engine/records/lease';
 import type { Bot } from '../../../engine/records/types';
 import type { BotBinding } from '../../../engine/records/workspaceTypes';
 import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
@@ -20,7 +21,8 @@ const chosen: Partial<Bot> = {
 /** An engine with one vault, whose items are told by their ids. */
 function start(values: Partial<Bot> = chosen, vault: Record<string, BotBinding> = {}) {
   const { api } = fakeClient();
-  const bots = [makeBot('a', values), makeBot('b')];
+  const lent = makeBot('lent', { shared: normalizeLease({}) });
+  const bots = [makeBot('a', values), makeBot('b'), lent];
   const items = { ...vault };
   const listVault = () => ({
     secrets: Object.entries(items).map(([id, bots]) => ({ id, name: id, bots })),

@@ -142,11 +142,11 @@ export async function restoreAccess(
   });
   if (approvalMode !== 'full') tellDesktop(botId, approvalMode);
   await restoreThreads(engine, botId, snapshot.threads);
-  const activeBotIds = engine.get().bots.map(({ id }) => id);
+  const { bots } = engine.get();
   await changeVaultBots(engine.api, (item) =>
     vault[vaultItemKey(item)]?.hadAccess
       ? vaultBotsWith(item, botId)
-      : vaultBotsWithout(item, botId, activeBotIds),
+      : vaultBotsWithout(item, botId, bots),
   );
   const inactive = { ...snapshot, active: false };
   if (!saveAdminSnapshot(botId, inactive)) {

@@ -1,5 +1,6 @@
 import type { RequestCore } from '../../../engine/client/core';
 import { getVault, updateVaultLogin, updateVaultSecret } from '../../../engine/endpoints/vault';
+import type { Bot } from '../../../engine/records/types';
 import type { BotBinding, VaultListing } from '../../../engine/records/workspaceTypes';
 
 export interface VaultItem {
@@ -24,15 +25,13 @@ export const vaultItemCoversBot = ({ bots }: VaultItem, botId: string): boolean 
 export const vaultBotsWith = (item: VaultItem, botId: string): BotBinding =>
   item.bots === 'all' || vaultItemCoversBot(item, botId) ? item.bots : [...item.bots, botId];
 
-/** An item for all bots becomes one for all the others. */
-export function vaultBotsWithout(
-  item: VaultItem,
-  botId: string,
-  activeBotIds: string[],
-): BotBinding {
+/** An item for all bots becomes one for all the others of this home. Those that somebody lends get only
+ * what is given to them by name: it was never theirs, and must not become so. */
+export function vaultBotsWithout(item: VaultItem, botId: string, bots: Bot[]): BotBinding {
   if (!vaultItemCoversBot(item, botId)) return item.bots;
-  const bots = item.bots === 'all' ? activeBotIds : item.bots;
-  return bots.filter((id) => id !== botId);
+  if (item.bots !== 'all') return item.bots.filter((id) => id !== botId);
+  if (bots.some(({ id, shared }) => id === botId && shared)) return item.bots;
+  return bots.filter(({ id, shared }) => id !== botId && !shared).map(({ id }) => id);
 }
 
 export function vaultModeOf(items: VaultItem[], botId: string): VaultMode {

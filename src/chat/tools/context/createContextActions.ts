@@ -44,7 +44,7 @@ export function createContextActions(engine: EngineState) {
     },
 
     async startFresh(): Promise<boolean> {
-      const bot = engine.get().selectedBot;
+      const { selectedBot: bot, selection } = engine.get();
       if (!bot || state.get().running) return false;
       const botId = bot.id;
       return run('fresh', async () => {
@@ -52,6 +52,8 @@ export function createContextActions(engine: EngineState) {
         if (!threadId) throw new Error('The engine named no thread');
         // Only the list of bots knows of the thread; nothing else need be waited for.
         await engine.refreshBots();
+        // Whoever has opened another chat meanwhile stays there.
+        if (engine.get().selection?.threadId !== selection?.threadId) return;
         engine.selectThread(botId, threadId);
         // An empty chat that waited already is opened again.
         if (bot.tasks.some((task) => task.threadId === threadId)) return;

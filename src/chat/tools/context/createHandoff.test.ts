@@ -96,3 +96,25 @@ it('says that a chat is new only of one that was not there before', async () => 
   await actions.startFresh();
   expect(engine.get().notice).toMatch(/^New chat created/);
 });
+
+it('leaves whoever has opened another chat meanwhile where they are', async () => {
+  const { engine, calls, handoff, answer } = await open();
+  const made: ((id: string) => void)[] = [];
+  calls.createThread.mockImplementation(() => new Promise((resolve) => made.push(resolve)));
+  const goAway = async () => {
+    await settle();
+    engine.selectThread('b', 'b-main');
+    made.pop()?.('a-new');
+    await settle();
+    expect(engine.get().selection?.threadId).toBe('b-main');
+  };
+  const fresh = createContextActions(engine).startFresh();
+  await goAway();
+  expect(await fresh).toBe(true);
+
+  engine.selectThread('a', 'a-main');
+  await handoff.start();
+  answer('All of it');
+  await goAway();
+  expect(engine.get().notice).toMatch(/^New chat created with/);
+});

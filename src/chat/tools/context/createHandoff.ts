@@ -45,14 +45,17 @@ export function createHandoff(engine: EngineState) {
     if (answer.message) mergeThreadSeq70(threadId, [answer.message]);
   }
 
-  async function move({ botId, title, language }: PendingRequest, summary: string): Promise<void> {
+  async function move(request: PendingRequest, summary: string): Promise<void> {
+    const { botId, title, language } = request;
     stopWaiting({ phase: 'moving', error: null });
     try {
       const threadId = await createThread(engine.api, botId, title);
       if (!threadId) throw new Error('The engine named no thread');
       await send({ botId, threadId }, continuationPreamble(summary, language));
       await engine.refreshBots();
-      engine.selectThread(botId, threadId);
+      // Whoever has opened another chat meanwhile stays there.
+      const isThere = engine.get().selection?.threadId === request.threadId;
+      if (isThere) engine.selectThread(botId, threadId);
       engine.setNotice(translate('Создан новый чат с выжимкой. Прежний чат сохранён.'));
       state.set({ phase: 'idle' });
     } catch {

@@ -32,6 +32,8 @@ async function upload(roomId: string, file: File): Promise<void> {
     const path = await RoomsApi.upload(roomId, file, id);
     change(roomId, (files) => files.map((one) => (one.id === id ? { ...one, path } : one)));
   } catch (error) {
+    // Taken away again, or its person has signed out: nobody waits for it.
+    if (!readFiles(roomId).some((file) => file.id === id)) return;
     dropFiles(roomId, [id]);
     showToast(`${file.name}: ${engineErrorText(error)}`);
   }

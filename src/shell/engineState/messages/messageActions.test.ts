@@ -98,6 +98,24 @@ describe('forking', () => {
     expect(engine.get().selection).toEqual({ botId: 'a', threadId: 'a-2' });
   });
 
+  it('leaves whoever has opened another chat meanwhile where they are', async () => {
+    const { engine, calls } = await connectedEngine();
+    let answer = (_: object) => {};
+    calls.forkFromMessageSeq65.mockReturnValue(
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+    );
+    const fork = engine.forkFromMessageSeq65(question);
+    engine.selectThread('b', 'b-main');
+    answer({ ok: true, threadId: 'a-2', botId: null });
+    expect(await fork).toBe(true);
+    expect(engine.get()).toMatchObject({
+      selection: { threadId: 'b-main' },
+      notice: expect.stringMatching(/\w/),
+    });
+  });
+
   it('quotes the message in a new thread when the engine has no forks', async () => {
     const { engine, calls } = await connectedEngine();
     const prompts: string[] = [];

@@ -84,9 +84,11 @@ export function createMessageActions(context: InnerContext): MessageActions {
     return true;
   }
 
-  async function openFork(botId: string, threadId: string): Promise<void> {
+  async function openFork(botId: string, threadId: string, fromId?: string): Promise<void> {
     await context.actions.refreshBots().catch(() => {});
-    context.actions.selectThread(botId, threadId);
+    // Whoever has opened another chat meanwhile stays there.
+    const isThere = !fromId || core.get().selection?.threadId === fromId;
+    if (isThere) context.actions.selectThread(botId, threadId);
     notify('Диалог ответвлён');
   }
 
@@ -137,7 +139,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
       const { botId, threadId } = selection;
       const outcome = await forkFromMessageSeq65(api, botId, threadId, message.id);
       if (outcome.ok && outcome.threadId) {
-        await openFork(outcome.botId ?? botId, outcome.threadId);
+        await openFork(outcome.botId ?? botId, outcome.threadId, threadId);
         return true;
       }
       if (!outcome.ok && outcome.busy) return refuse(outcome, '');

@@ -1,0 +1,17 @@
+import { tabStorage } from '../../engine/deviceStorage';
+import { replaceAddress } from '../device/replaceAddress';
+import { saveShownRoom } from '../device/shownRoom';
+import { saveOpenThread } from '../engineState/threads/openThread';
+
+/** Lets the page begin with the chat that its address names, and takes it out of the address. */
+export function takeThreadLink(page: Window): void {
+  const address = new URL(page.location.href);
+  const { searchParams } = address;
+  const [botId, threadId] = [searchParams.get('bot'), searchParams.get('thread')];
+  if (!botId || !threadId) return;
+  saveOpenThread({ botId, threadId }, tabStorage);
+  // It would stand before the chat.
+  saveShownRoom(null);
+  for (const name of ['bot', 'thread']) searchParams.delete(name);
+  replaceAddress(page, address.pathname + address.search + address.hash);
+}
