@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './engine';
+import { placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -100,6 +101,23 @@ for (const [device, use] of [
 
 test.describe('at 1280 × 800', () => {
   test.use({ viewport: { width: 1280, height: 800 } });
+
+  test('the second chat brings its tabs, and nothing in the chat moves for them', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    const field = page.locator('#tolva-composer');
+    const newChat = page.getByRole('button', { name: '+ New chat' });
+    await expect(newChat).toBeVisible();
+    const look = async () => [await placesOf(newChat), await placesOf(field)];
+    const before = await look();
+    await newChat.click();
+    await expect(page.getByRole('tab', { name: 'Tolva · New thread' })).toBeInViewport({
+      ratio: 1,
+    });
+    expect(await look()).toEqual(before);
+  });
 
   test('each chat keeps its width, whatever stands beside it', async ({ page, engine }) => {
     await page.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));

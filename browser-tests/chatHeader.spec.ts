@@ -14,8 +14,9 @@ test('the name of a bot can be read beside its tools, in both languages and view
     '/api/instances/openai-compat',
     server,
   );
-  const { bots } = await engine.read<{ bots: [{ id: string }] }>('/api/bots');
-  const path = `/api/bots/${bots[0].id}`;
+  // The first bot is called Tolva, whatever name it has.
+  const { bots } = await engine.read<{ bots: [object, { id: string }] }>('/api/bots');
+  const path = `/api/bots/${bots[1].id}`;
   const modelSelection = { instanceId, model: 'large-model-of-2026' };
   await engine.change('PATCH', path, { name: 'Garden planner', modelSelection });
   const memory = { path: 'MEMORY.md', text: '- Grows quinces\n- Has two sheds\n' };
@@ -36,6 +37,8 @@ test('the name of a bot can be read beside its tools, in both languages and view
       [language, view] as const,
     );
     await page.reload();
+    await page.locator('[data-r18-sb-row]', { hasText: 'Garden planner' }).click();
+    await expect(name).toHaveText('Garden planner');
     await expect(page.locator('[data-memory-pill-seq69]')).toBeAttached();
     for (const width of [1280, 1366, 1440]) {
       await page.setViewportSize({ width, height: 900 });

@@ -76,7 +76,7 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
   // Control stays with whoever changes the tab, and comes back after a lost line.
   const tabs = page.getByRole('tablist', { name: 'Panel mode' });
   for (const word of ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data']) {
-    await expect(tabs.getByText(word, { exact: true })).toBeVisible();
+    await expect(tabs.getByText(word, { exact: true })).toBeInViewport({ ratio: 1 });
   }
   await page.locator('[data-side577-tab-computer]').click();
   await page.getByRole('button', { name: 'Open full screen' }).click();

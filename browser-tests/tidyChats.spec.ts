@@ -44,6 +44,35 @@ test('a chat is named and put away by asking, and one tap in the main chat takes
   await expect.poll(titles).toEqual(['Main', 'Taxes']);
 });
 
+test('a chat that was put away is found by its words, and one press brings it back', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'New chat' }).first().tap();
+  await expect(pill(page)).toHaveText('New thread');
+  await ask(page, 'A kumquat for the king', /./);
+  await ask(page, 'Archive this chat', /is in the archive/);
+
+  await page.goto(engine.url);
+  await expect(pill(page)).toHaveText('Main chat');
+  await page.getByRole('button', { name: 'Bots and threads' }).tap();
+  await page.locator('[data-mv4-dock-search] input').fill('k');
+  await page.keyboard.press('Enter');
+  const search = page.locator('.tolva-search-modal');
+  await search.getByRole('combobox').fill('for the king');
+  await search
+    .getByRole('option', { name: /Archived/ })
+    .first()
+    .tap();
+  await expect(search.getByText('This chat is in the archive.')).toBeInViewport({ ratio: 1 });
+  await search.getByRole('button', { name: 'Bring back and open' }).tap();
+  await expect(search).toHaveCount(0);
+  await expect(page.locator('.message--user').first()).toContainText('A kumquat for the king');
+  await page.reload();
+  await expect(page.locator('.message--user').first()).toContainText('A kumquat for the king');
+});
+
 test('who practises is led to a model, which then answers for all bots', async ({
   page,
   engine,

@@ -73,7 +73,8 @@ test('a change can be taken back as long as it is the last one', async () => {
   ]);
   const revert = (entry?: Entry) => tolva.call('POST', `${memory}/journal/${entry?.id}/revert`, {});
   expect((await revert(first)).status).toBe(409);
-  expect((await revert(second)).status).toBe(200);
+  // The second press finds what the first one did.
+  for (const _ of [1, 2]) expect((await revert(second)).status).toBe(200);
   expect((await tolva.call('GET', memory)).body.text).toBe('One');
   // The text is again what the first change made of it.
   await revert(first);

@@ -7,6 +7,7 @@ interface Hit {
   snippet?: string;
   role?: string;
   memoryPath?: string;
+  isPutAway?: boolean;
 }
 
 let engine: TestEngine;
@@ -117,6 +118,30 @@ it('leads through all messages with a common word, also where a routine has said
     const { status } = await engine.call('GET', `/api/tolva-search?q=marmot&after=${place}`);
     expect(status).toBe(404);
   }
+});
+
+it('finds what was put away and marks it, but no record that went there by itself', async () => {
+  const { id: botId } = await engine.mainBot();
+  const put = async (title: string, text: string, archivedAt: number, settings = '{}') => {
+    const fill = { do: 'fill', botId, count: 1 };
+    const { threadId } = (await engine.call('POST', '/__control', fill)).body;
+    const message = { text };
+    await engine.call('POST', '/__control', { do: 'say', botId, threadId, message });
+    const sql = 'UPDATE threads SET title = ?, archivedAt = ?, record = ? WHERE id = ?';
+    engine.engine.db.run(sql, title, archivedAt, settings, String(threadId));
+  };
+  await put('Osprey', 'It has landed', 5);
+  await put('Osprey, still being copied', 'Osprey', 0);
+  await put('Osprey of the morning', 'An osprey', 5, '{"automation":true}');
+  const told = (await find('osprey', '&exclude_cron=0')).map((hit) => ({
+    title: hit.title,
+    isPutAway: hit.isPutAway,
+  }));
+  expect(told).toEqual([
+    { title: 'Osprey', isPutAway: true },
+    { title: 'Osprey of the morning', isPutAway: undefined },
+  ]);
+  expect(await find('landed')).toMatchObject([{ type: 'message', isPutAway: true }]);
 });
 
 it('follows what changes and forgets what was deleted', async () => {

@@ -126,8 +126,13 @@ test.each([
   const path = `/api/threads/${bot.threadId}/undo`;
   expect((await tolva.call('POST', path, undo)).status).toBe(200);
   expect(await routines()).toHaveLength(before);
-  expect((await tolva.call('POST', path, undo)).status).toBe(409);
-  expect((await tolva.messages()).at(-1)?.card?.undone).toBe(true);
+  // Another press, or another window, finds it done.
+  expect((await tolva.call('POST', path, undo)).status).toBe(200);
+  expect(await routines()).toHaveLength(before);
+  expect((await tolva.messages()).at(-1)?.card).toMatchObject({
+    undone: true,
+    subtitle: 'It has been removed.',
+  });
 });
 
 test('what is always allowed is said on its card, listed, and taken back', async () => {

@@ -84,21 +84,32 @@ function decided(
   return { ...card, answered: 'Allow', ...yes, ...applyChange(w, botId, card) };
 }
 
-/** Takes back what a bot changed on its own. */
+async function takeBack(w: Workspace, request: Request, card: CardRecord): Promise<void> {
+  const { id: requestId, botId, threadId, messageId } = request;
+  if (card.dataRequest) await restoreData(w, botId, card.dataRequest as DataRequest);
+  w.db.transaction(() => {
+    const subtitle = revertChange(w, card);
+    changeMessage(w, threadId, messageId, () => ({ card: { ...card, subtitle, undone: true } }));
+    const tool = card.tool ?? 'tool';
+    logDecision(w, { decision: 'user-undone', requestId, tool, source: 'user', botId, threadId });
+  });
+}
+
+/** By the id of its request. To bring tables back takes a while. */
+const running = new Map<string, Promise<void>>();
+
+/** Takes back what a bot changed on its own. Whoever presses twice finds it done. */
 export async function undo(w: Workspace, threadId: string, id: string): Promise<void> {
   const request = findRequest(w, threadId, id);
   if (!request) throw new Refusal(404, 'request_not_found', 'This change does not exist.');
   const { card } = findMessage(w, threadId, request.messageId);
-  if (!card?.autoApplied || card.undone) {
-    throw new Refusal(409, 'not_undoable', 'This change cannot be undone, or already was.');
+  if (!card?.autoApplied) {
+    throw new Refusal(409, 'not_undoable', 'This change cannot be undone.');
   }
-  if (card.dataRequest) await restoreData(w, request.botId, card.dataRequest as DataRequest);
-  w.db.transaction(() => {
-    revertChange(w, card);
-    changeMessage(w, threadId, request.messageId, () => ({ card: { ...card, undone: true } }));
-    const [requestId, botId, tool] = [request.id, request.botId, card.tool ?? 'tool'];
-    logDecision(w, { decision: 'user-undone', requestId, tool, source: 'user', botId, threadId });
-  });
+  if (card.undone) return;
+  const work = running.get(request.id) ?? takeBack(w, request, card);
+  running.set(request.id, work);
+  await work.finally(() => running.delete(request.id));
 }
 
 /** What a message asks for, shown as no longer to be answered. */

@@ -88,6 +88,10 @@ test('a model finds the chat that is meant and puts it away; the main chat takes
   expect([await titles(), await titles('archived')]).toEqual([['Garden', 'Main'], ['Letters']]);
   expect((await undoLast()).status).toBe(200);
   expect(await titles()).toEqual(['Garden', 'Letters', 'Main']);
+  expect((await tolva.messages()).findLast(({ card }) => card)?.card).toMatchObject({
+    title: 'Moved the chat “Letters” to the archive',
+    subtitle: 'The chat is in the list again.',
+  });
   model.replies = [
     call('tidy_chat', { chat: 'Garden', archive: true }),
     call('tidy_chat', { chat: 'garden', archive: false }),
@@ -97,6 +101,14 @@ test('a model finds the chat that is meant and puts it away; the main chat takes
   expect(await titles()).toEqual(['Garden', 'Letters', 'Main']);
   expect((await undoLast()).status).toBe(200);
   expect(await titles('archived')).toEqual(['Garden']);
+});
+
+test('a chat that was put away is found by what was said there, and only to bring it back', async () => {
+  await say(await openChat('Letters'), 'What about my taxes?');
+  await say(bot.threadId, 'Archive the chat about taxes');
+  expect(await titles('archived')).toEqual(['Letters']);
+  expect(await say(bot.threadId, 'Archive the chat about taxes')).toMatch(/no single chat/);
+  expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/Letters\*\* is back/);
 });
 
 test('a model reads what it finds as it was written', async () => {
@@ -202,4 +214,6 @@ test('a routine and a webhook go with a yes, or at once with a way back', async 
   expect([await count('webhooks'), await wake()]).toEqual([0, 401]);
   await undoLast();
   expect([await count('webhooks'), await wake()]).toEqual([1, 202]);
+  const { subtitle } = (await tolva.messages()).findLast(({ card }) => card)?.card ?? {};
+  expect(subtitle).toBe('It is there again.');
 });

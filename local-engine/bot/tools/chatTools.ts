@@ -31,8 +31,14 @@ function findMeant({ w, botId, threadId }: Turn, words: string, state: ThreadSta
   if (same.length > 0) return same;
   const named = all.filter(({ title }) => foldText(title).includes(wanted));
   if (named.length > 0) return named;
-  const query = { text: words, scope: 'messages', botId, withoutRoutines: false } as const;
-  const { results } = search(w, { ...query, limit: 50 });
+  const { results } = search(w, {
+    text: words,
+    scope: 'messages',
+    botId,
+    withoutRoutines: false,
+    withArchive: state === 'archived',
+    limit: 50,
+  });
   const places = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
   // These very words were said here.
   return all.filter(({ id }) => id !== threadId && places.has(id));
@@ -54,11 +60,12 @@ export function findChat(turn: Turn, words: string, state: ThreadState = 'open')
   return chat;
 }
 
+/** It still has to be true once it was taken back. */
 const whatWasDone = ({ isArchived }: Pick<ThreadRequest, 'isArchived'>): string => {
-  if (isArchived) return 'The chat “{title}” is in the archive';
+  if (isArchived) return 'Moved the chat “{title}” to the archive';
   return isArchived === false
-    ? 'The chat “{title}” is back from the archive'
-    : 'The chat “{before}” is now called “{title}”';
+    ? 'Brought the chat “{title}” back from the archive'
+    : 'Renamed the chat “{before}” to “{title}”';
 };
 
 /** Names a chat, puts it away or brings it back at once. The way back stands in the main chat, which always stays. */

@@ -57,10 +57,10 @@ test.each([
   expect(await cards()).toHaveLength(1);
   const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.name ?? []);
   expect(new Set(steps)).toEqual(new Set(['data_change']));
-  expect(await undo()).toBe(200);
+  expect(await Promise.all([undo(), undo()])).toEqual([200, 200]);
   expect([await read('friends'), await read('notes')]).toEqual(['Ann,30 Bo,40', 'Ann']);
   await expect(sql('CREATE INDEX ages ON friends (age)')).rejects.toThrow('exists');
-  expect(await undo()).toBe(409);
+  expect(await undo()).toBe(200);
   expect(listEarlier(home(), bot.id)).toEqual([]);
 });
 

@@ -6,7 +6,7 @@ import { isWorkingForOther } from '../../homes/routines/jobs';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { isAtGuest } from '../../sharing/loan';
 import type { ToolCall } from '../../wire';
-import { askForCall, proposeCall } from '../asking/permission';
+import { askForCall, proposeCall, whoAllows } from '../asking/permission';
 import { ranBefore } from '../asking/ranBefore';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
@@ -90,11 +90,14 @@ export const teamTools: OwnTool[] = [
       };
       const { name, description: subtitle } = teamSetupRequest;
       if (!name) throw new Error('A bot needs a name.');
+      const allowKey = 'bot:create';
+      const isDone = whoAllows(turn, allowKey) !== null;
+      const title = isDone ? 'Created the bot “{name}”' : 'Create the bot “{name}”?';
       const card = {
-        title: phrase(turn.w, 'Create the bot “{name}”?', { name }),
+        title: phrase(turn.w, title, { name }),
         subtitle,
         tool: 'propose_team_setup',
-        allowKey: 'bot:create',
+        allowKey,
         teamSetupRequest,
       };
       return proposeCall(turn, card, call);

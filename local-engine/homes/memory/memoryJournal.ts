@@ -3,7 +3,7 @@ import { notFound, Refusal } from '../../base/http/refusal';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findBot } from '../bots/bots';
-import { changeNote } from './memory';
+import { changeNote, findNote } from './memory';
 
 /** Null: there was no note. */
 interface Versions {
@@ -103,6 +103,8 @@ export function listTurnChanges(w: Workspace, { botId, threadId, since }: TurnPl
 export function revertNote(w: Workspace, botId: string, entryId: string): void {
   const row = w.db.first<JournalRow>(`${rowsOfBot} AND c.id = ?`, findBot(w, botId).id, entryId);
   if (!row) throw notFound('change');
+  // Whoever presses twice finds it done.
+  if ((findNote(w, botId, row.path)?.text ?? null) === row.before) return;
   if (!row.isLatest) throw new Refusal(409, 'note_changed', changedSince);
   changeNote(w, botId, { path: row.path, text: row.before, actor: 'user' });
 }

@@ -1,3 +1,4 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { CardRecord } from '../../wire';
 import { changeBot } from '../bots/bots';
@@ -67,15 +68,33 @@ export function declineChange(w: Workspace, card: CardRecord): void {
   if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'deleted');
 }
 
-export function revertChange(w: Workspace, card: CardRecord): void {
-  const { routineId, earlier, removed } = routineOf(card) ?? {};
-  const [webhook, thread] = [webhookOf(card), threadOf(card)];
-  if (webhook) restoreWebhook(w, webhook.id);
-  if (thread) untidyThread(w, thread);
-  if (removed) createRoutine(w, removed, routineId);
-  else if (routineId && earlier) changeRoutine(w, routineId, earlier);
-  else if (routineId) deleteRoutine(w, routineId);
-  // Somebody may have talked with it already, so it can be brought back.
+function revertRoutine(w: Workspace, { routineId, earlier, removed }: RoutineRequest): string {
+  if (removed) {
+    createRoutine(w, removed, routineId);
+    return 'It is there again.';
+  }
+  if (routineId && earlier) {
+    changeRoutine(w, routineId, earlier);
+    return 'It is as it was before.';
+  }
+  if (routineId) deleteRoutine(w, routineId);
+  return 'It has been removed.';
+}
+
+/** Takes back what a card has done. Gives the words for what holds now. */
+export function revertChange(w: Workspace, card: CardRecord): string {
+  const [routine, webhook, thread] = [routineOf(card), webhookOf(card), threadOf(card)];
   const newBotId = newBotOf(card)?.botId;
-  if (newBotId) changeBot(w, newBotId, { hidden: true });
+  if (thread) return untidyThread(w, thread);
+  if (routine) return phrase(w, revertRoutine(w, routine));
+  if (webhook) {
+    restoreWebhook(w, webhook.id);
+    return phrase(w, 'It is there again.');
+  }
+  if (newBotId) {
+    // Somebody may have talked with it already, so it can be brought back.
+    changeBot(w, newBotId, { hidden: true });
+    return phrase(w, 'The bot is in the archive.');
+  }
+  return phrase(w, 'It is as it was before.');
 }

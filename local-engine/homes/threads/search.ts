@@ -21,6 +21,8 @@ export interface SearchQuery {
   text: string;
   scope: (typeof searchScopes)[number];
   withoutRoutines: boolean;
+  /** Also chats that somebody has put away. */
+  withArchive?: boolean;
   limit: number;
   botId?: string;
   threadId?: string;
@@ -57,6 +59,7 @@ interface ThreadRow {
   botId: string;
   updatedAt: number;
   settings: string;
+  isPutAway: 0 | 1;
 }
 
 interface MessageRow extends ThreadRow {
@@ -73,12 +76,17 @@ interface NoteRow {
   modifiedAt: number;
 }
 
+/** The earlier runs of a routine and chats from another assistant go into the archive by themselves,
+ * to be looked up there. Other chats were put away by their user. */
+const isPutAway = `(t.archivedAt > 0 AND t.record ->> '$.automation' IS NOT 1
+  AND t.record ->> '$.importedFrom' IS NULL)`;
 const threadColumns = `t.id AS threadId, t.title AS threadTitle, t.botId, t.updatedAt,
-  t.record AS settings`;
-/** Of what was put away, chats from another assistant can still be looked up. */
-const isListed = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT NULL)`;
-/** The earlier runs of a routine go into the archive by themselves. What they said is looked up too;
- * their title is the same for all and finds none of them. */
+  t.record AS settings, ${isPutAway} AS isPutAway`;
+/** Its one value says whether chats that were put away count too. */
+const isListed = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT NULL
+  OR (? AND ${isPutAway}))`;
+/** What the earlier runs of a routine said is looked up too. Their title is the same for all and finds
+ * none of them. */
 const isReadable = `(${isListed} OR (t.archivedAt > 0 AND t.record ->> '$.automation' IS 1))`;
 /** In the own home, or in one of the rooms. */
 const isReached = '(t.accountId = ? OR t.id IN (SELECT value FROM json_each(?)))';
@@ -87,9 +95,10 @@ const isMeant = `${isReached}
   AND (? IS NULL OR t.botId = ?) AND (? IS NULL OR t.id = ?)
   AND (? = 0 OR t.record ->> '$.automation' IS NOT 1)`;
 
-function threadValues(w: Workspace, { botId, threadId, withoutRoutines, rooms = [] }: SearchQuery) {
-  const [bot, thread] = [botId ?? null, threadId ?? null];
-  return [w.accountId, threadIdsOf(rooms), bot, bot, thread, thread, withoutRoutines ? 1 : 0];
+function threadValues(w: Workspace, query: SearchQuery) {
+  const [bot, thread] = [query.botId ?? null, query.threadId ?? null];
+  const isWanted = [query.withoutRoutines, query.withArchive].map((wish) => (wish ? 1 : 0));
+  return [w.accountId, threadIdsOf(query.rooms ?? []), bot, bot, thread, thread, ...isWanted];
 }
 
 const findRoom = ({ rooms }: SearchQuery, { threadId }: ThreadRow) =>
@@ -101,7 +110,14 @@ function describePlace(bots: Map<string, Bot>, query: SearchQuery, row: ThreadRo
   const bot = bots.get(row.botId);
   if (room) {
     const { threadId, threadTitle, updatedAt } = row;
-    return { roomId: room.id, threadId, threadTitle, updatedAt, isMainThread: false, score: 0 };
+    return {
+      roomId: room.id,
+      threadId,
+      threadTitle,
+      updatedAt,
+      isMainThread: false as const,
+      score: 0,
+    };
   }
   if (!bot) return undefined;
   const { automation, pinned }: ThreadSettings = JSON.parse(row.settings);
@@ -113,6 +129,7 @@ function describePlace(bots: Map<string, Bot>, query: SearchQuery, row: ThreadRo
     isCron: automation === true,
     isPinned: pinned === true,
     isMainThread: row.threadId === bot.threadId,
+    ...(row.isPutAway && { isPutAway: true }),
     updatedAt: row.updatedAt,
     score: 0,
   };

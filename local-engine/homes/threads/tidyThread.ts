@@ -1,3 +1,4 @@
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { publishBot } from '../bots/bots';
 import { findThread, type Thread } from './threads';
@@ -31,13 +32,16 @@ export function tidyThread(w: Workspace, request: ThreadRequest): ThreadRequest 
   return { ...request, earlier: { title: earlier.title, archivedAt: earlier.archivedAt } };
 }
 
-/** Leaves alone what has been done to the chat since for another reason. */
-export function untidyThread(w: Workspace, request: ThreadRequest): void {
+/** Leaves alone what has been done to the chat since for another reason. Gives the words for what
+ * holds now. */
+export function untidyThread(w: Workspace, request: ThreadRequest): string {
   const { threadId, title, isArchived, earlier } = request;
   const now = findThread(w, threadId);
-  if (!earlier) return;
-  place(w, threadId, {
-    title: now.title === title ? earlier.title : now.title,
-    archivedAt: isArchived === undefined ? now.archivedAt : earlier.archivedAt,
-  });
+  const before = earlier && now.title === title ? earlier.title : now.title;
+  const archivedAt = earlier && isArchived !== undefined ? earlier.archivedAt : now.archivedAt;
+  place(w, threadId, { title: before, archivedAt });
+  if (isArchived !== undefined) {
+    return phrase(w, archivedAt ? 'The chat is in the archive.' : 'The chat is in the list again.');
+  }
+  return phrase(w, 'The chat is called “{title}”.', { title: before });
 }

@@ -106,7 +106,7 @@ export function SignInCard({ message }: SignInCardProps) {
           </div>
         </>
       )}
-      <CardError>{error}</CardError>
+      <CardError>{end ? null : error}</CardError>
     </CardFrame>
   );
 }

@@ -77,7 +77,7 @@ export function UndoChangeCard({ message, threadId }: UndoChangeCardProps) {
         </Button>
       )}
       {!isUndone && !isOpen && <CardError data-undo590-error="">{error}</CardError>}
-      {isOpen && (
+      {isOpen && !isUndone && (
         <UndoDialog
           card={card}
           error={error}

@@ -36,6 +36,7 @@ function normalizeSearchResult(value: unknown): SearchResult | null {
     isCron: asTrue(entry.isCron),
     isPinned: asTrue(entry.isPinned),
     isMainThread: asTrue(entry.isMainThread),
+    ...(entry.isPutAway === true && { isPutAway: true }),
     source: 'fts',
     updatedAt: asNumber(entry.updatedAt),
     score: asNumber(entry.score),

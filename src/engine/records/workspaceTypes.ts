@@ -151,6 +151,8 @@ export interface SearchResult {
   isCron: boolean;
   isPinned: boolean;
   isMainThread: boolean;
+  /** The chat is in the archive, from where it has to come back first. */
+  isPutAway?: boolean;
   source: 'fts';
   updatedAt: number;
   score: number;

@@ -145,6 +145,26 @@ it('opens each kind of row in its own way', async () => {
   expect(onSelect).toHaveBeenCalledTimes(1);
 });
 
+it('says of a chat that it was put away, and opens it with another press', async () => {
+  const { ask, onClose, onSelect } = await show();
+  ask.mockResolvedValue(
+    page(hit('walnuts', { threadId: 'a', isPutAway: true }), hit('figs', { threadId: 'b' })),
+  );
+  await type('walnuts');
+  const [row] = screen.getAllByRole('option');
+  expect(row?.textContent).toContain('Archived');
+  const press = (element: Element) => act(async () => fireEvent.click(element));
+  await press(row as Element);
+  expect(screen.getByText('This chat is in the archive.')).toBeTruthy();
+  expect(onSelect).not.toHaveBeenCalled();
+  await type('walnut');
+  expect(screen.queryByText('This chat is in the archive.')).toBeNull();
+  await press(screen.getAllByRole('option')[0] as Element);
+  await press(screen.getByRole('button', { name: 'Bring back and open' }));
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ threadId: 'a' }));
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 it('leads from a bot in the archive, and from its messages, to where it comes back', async () => {
   const { ask, onSelect, onOpenSetting } = await show();
   ask.mockResolvedValue(page(hit('walnuts', { botId: 'zora', botName: 'Zora', messageId: 'z' })));

@@ -7,6 +7,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { SearchEntry } from './entries';
 import { rowsOf } from './joinResults';
 import { openEntry } from './openEntry';
+import { PutAwayNote } from './PutAwayNote';
 import { SearchEmpty } from './SearchEmpty';
 import { SearchField } from './SearchField';
 import { SearchFilters } from './SearchFilters';
@@ -26,10 +27,10 @@ export function GlobalSearchModal(props: OpeningProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const [active, setActive] = useState(0);
-  const { openingId, openError, forgetError, ...opening } = useOpening(props);
+  const { openingId, openError, putAway, forget, ...opening } = useOpening(props);
   const { look, input, ...ways } = useLook(engine, navigation.get().searchText, () => {
     setActive(0);
-    forgetError();
+    forget();
   });
   const { engineHits, sections, showMore } = useResults(engine, look);
   // With the matches marked as they are shown: the chat looks for them.
@@ -91,6 +92,7 @@ export function GlobalSearchModal(props: OpeningProps) {
           onReset={ways.reset}
         />
       )}
+      {putAway && <PutAwayNote isOpening={openingId !== null} onOpen={() => open(putAway)} />}
       {openError && <FormError>{openError}</FormError>}
       <SearchFoot />
     </AppModal>

@@ -123,7 +123,7 @@ export function SearchRow({
             {entry.isPinned && <Pin size={13} role="img" aria-label={t('Закреплён')} />}
             {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
             {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
-            {entry.isArchived && <em>{t('В архиве')}</em>}
+            {(entry.isArchived || entry.isPutAway) && <em>{t('В архиве')}</em>}
             {!isMore && <small>{describePlace()}</small>}
           </span>
           {snippet && (

@@ -44,11 +44,12 @@ export const searchResultScore = (entry: SearchEntry): number =>
   (entry.source === 'local' ? 20 : 0) +
   entry.score;
 
-/** The message waits for a decision of the user. */
+/** The message waits for a decision of the user. What a bot has done by itself is finished. */
 export function isOpenCard({ card }: Message): boolean {
   if (!card) return false;
-  const { answered, answeredText, dismissed, expired, stopped } = card;
-  return [answered, answeredText, dismissed, expired, stopped].every((mark) => mark === undefined);
+  const { answered, answeredText, dismissed, expired, stopped, autoApplied } = card;
+  const marks = [answered, answeredText, dismissed, expired, stopped, autoApplied];
+  return marks.every((mark) => mark === undefined);
 }
 
 /** What the fields of an entry hold unless it says otherwise. */

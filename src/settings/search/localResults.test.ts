@@ -110,6 +110,16 @@ it('lists settings and commands in their order, and the files of the selected bo
   expect(find('', 'settings')).toEqual(all);
 });
 
+it('tells what a bot has done by itself from what waits for a yes', () => {
+  const done = card('The chat is in the archive', { autoApplied: true, requestId: 'r' });
+  const bots = [makeBot('main', { messages: [makeMessage('m', 1, { text: '', card: done })] })];
+  const find = (query: string, filter: SearchFilter) =>
+    localSearchResults({ bots, selection: null }, query, filter, null);
+  expect(find('', 'waiting')).toEqual([]);
+  const told = { source: 'local', snippet: 'The chat is in the archive' };
+  expect(find('archive', 'messages')).toMatchObject([told]);
+});
+
 it('finds archived bots by name, below those in use and without their threads', () => {
   const archivedBots = [makeBot('old', { name: 'Paris of old', tasks: anna.tasks })];
   const find = (query: string) =>

@@ -126,7 +126,7 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
       title: isWaiting ? card?.title || translate('Нужно ваше решение') : bot.name,
       snippet: isWaiting
         ? card?.subtitle || translate('Открытая карточка в загруженном диалоге')
-        : text,
+        : text || card?.title || '',
       source: isWaiting ? 'waiting' : 'local',
     };
     return [{ entry, rank: isWaiting ? 160 : 5 }];

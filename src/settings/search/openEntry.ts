@@ -1,3 +1,4 @@
+import { activateThread } from '../../engine/endpoints/threads';
 import { tell } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { neighbours } from '../../shell/screens/neighbours';
@@ -19,15 +20,17 @@ async function showMessage(engine: EngineState, entry: SearchEntry, id: string):
   if (isHidden && (await engine.switchBranchSeq65(id))) await show();
 }
 
-/** Goes to what was found. Resolves to whether it is still there. */
+/** Goes to what was found, and brings its chat back if it lies in the archive. Resolves to whether it
+ * is still there. */
 export async function openEntry(engine: EngineState, entry: SearchEntry): Promise<boolean> {
-  const { type, messageId, roomId } = entry;
+  const { type, messageId, botId, threadId, roomId, isPutAway } = entry;
   if (type === 'setting' || type === 'more') return false;
   if (roomId) {
     // It says itself when its door has been closed since.
     tell('tolva:r20a', { view: 'open', roomId, messageId });
     return true;
   }
+  if (isPutAway && threadId) await activateThread(engine.api, botId, threadId);
   const isOpen = await engine.openSearchResult({ ...entry, type });
   if (isOpen && messageId) void showMessage(engine, entry, messageId);
   return isOpen;

@@ -19,10 +19,17 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
   const { t } = useI18n();
   const [openingId, setOpeningId] = useState<string | null>(null);
   const [openError, setOpenError] = useState('');
+  /** A chat from the archive that was pressed: it comes back once it is pressed again. */
+  const [putAway, setPutAway] = useState<SearchEntry | null>(null);
+  const forget = () => {
+    setOpenError('');
+    setPutAway(null);
+  };
 
   const open = async (entry: SearchEntry, showMore: () => Promise<void>) => {
     if (openingId !== null) return;
-    setOpenError('');
+    const isAsked = entry.id === putAway?.id;
+    forget();
     const { command590, place } = entry;
     if (command590 || place) {
       onClose();
@@ -32,6 +39,8 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
     if (entry.type === 'setting') return onOpenSetting(entry.settingTab ?? 'general');
     // There it can be brought back. The classic settings show the archive on their first page.
     if (entry.isArchived) return onOpenSetting(isR18UiOn() ? 'archive676' : 'general');
+    if (entry.isPutAway) setPutAway(entry);
+    if (entry.isPutAway && !isAsked) return;
     setOpeningId(entry.id);
     try {
       if (entry.type === 'more') return await showMore();
@@ -58,5 +67,5 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
       setOpeningId(null);
     }
   };
-  return { openingId, openError, open, forgetError: () => setOpenError('') };
+  return { openingId, openError, putAway, open, forget };
 }

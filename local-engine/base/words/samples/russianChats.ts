@@ -1,9 +1,16 @@
 /** What bots say of chats and automations that they put in order. */
 export const russianChats: Record<string, string> = {
-  'The chat “{title}” is back from the archive': 'Чат «{title}» вернулся из архива',
+  'Brought the chat “{title}” back from the archive': 'Возвращение чата «{title}» из архива',
   '**{title}** is back in the list.': '**{title}** снова в списке.',
-  'The chat “{title}” is in the archive': 'Чат «{title}» в архиве',
-  'The chat “{before}” is now called “{title}”': 'Чат «{before}» теперь называется «{title}»',
+  'Moved the chat “{title}” to the archive': 'Перенос чата «{title}» в архив',
+  'Renamed the chat “{before}” to “{title}”': 'Переименование чата «{before}» в «{title}»',
+  'The chat is in the list again.': 'Чат снова в списке.',
+  'The chat is in the archive.': 'Чат в архиве.',
+  'The chat is called “{title}”.': 'Чат называется «{title}».',
+  'It is there again.': 'Всё снова на месте.',
+  'It is as it was before.': 'Всё снова как было.',
+  'It has been removed.': 'Этого больше нет.',
+  'The bot is in the archive.': 'Бот в архиве.',
   'This chat is now called **{title}**. **Undo** stands in my main chat.':
     'Теперь этот чат называется **{title}**. Кнопка **Отменить** — в моём главном чате.',
   '**{title}** is in the archive. **Undo** stands in my main chat.':

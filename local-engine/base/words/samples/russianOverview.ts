@@ -50,6 +50,7 @@ export const russianOverview: Record<string, string> = {
   'What it should do for you': 'Что он будет делать',
   'Create the bot': 'Создать бота',
   'Create the bot “{name}”?': 'Создать бота «{name}»?',
+  'Created the bot “{name}”': 'Новый бот «{name}»',
   'Done: **{name}** stands in your list of bots and knows its task. Open it there and say hello. For real answers it needs a model: you connect one under “AI & Models”.':
     'Готово: **{name}** уже в вашем списке ботов и знает свою задачу. Откройте его там и поздоровайтесь. Для настоящих ответов ему нужна модель: её подключают в разделе «ИИ и модели».',
 };
