@@ -1,18 +1,21 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
+import { tell } from '../../../engine/pageEvents';
 import * as toasts from '../../../shell/kit/ToastHost';
-import { addFiles, dropFiles, forgetFiles, readFiles } from './roomFiles';
+import { addFiles, dropFiles, readFiles } from './roomFiles';
+
+const signOut = () => tell('tolva:signed-out', { reason: 'signed-out' });
 
 afterEach(() => {
   vi.restoreAllMocks();
-  forgetFiles();
+  signOut();
 });
 
 it.each([
   ['waits for its message', () => {}, ['plan.pdf']],
   ['was taken away again', () => dropFiles('r1', [readFiles('r1')[0]?.id ?? '']), []],
-  ['belongs to somebody who has signed out', forgetFiles, []],
+  ['belongs to somebody who has signed out', signOut, []],
 ])('a failed file that %s', async (_, happen, told) => {
   const toast = vi.spyOn(toasts, 'showToast').mockReturnValue();
   let fail = (_: Error) => {};
