@@ -51,7 +51,7 @@ export async function typeEmailAndCode(
 ): Promise<void> {
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Email').press('Enter');
-  await expect(page.getByLabel('Code from email')).toBeFocused();
+  await expect(page.getByLabel('Sign-in code')).toBeFocused();
   await page.keyboard.type(await engine.readMailedCode());
   await page.keyboard.press('Enter');
 }

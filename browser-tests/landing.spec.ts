@@ -23,7 +23,7 @@ const composer = (page: Page) => page.locator('#tolva-composer');
 /** Asks for a code and types it; `Enter` signs in. */
 async function typeCode(page: Page, engine: TestEngine, email: string): Promise<void> {
   await sendAddress(page, email);
-  const code = page.getByLabel('Code from email');
+  const code = page.getByLabel('Sign-in code');
   await expect(code).toBeFocused();
   await code.fill(await engine.readMailedCode());
 }
@@ -45,7 +45,7 @@ test('a second person comes in by e-mail over the public page, by keyboard alone
 
   await page.keyboard.type(invite(engine, 'somebody@example.org').toLowerCase());
   await page.keyboard.press('Enter');
-  const code = page.getByLabel('Code from email');
+  const code = page.getByLabel('Sign-in code');
   await expect(code).toBeFocused();
   // No mail server is set, and the page says where the code is instead.
   await expect(page.getByRole('status').filter({ hasText: "engine's log" })).toBeVisible();
@@ -131,7 +131,7 @@ test('all tabs of a browser follow when one of them changes the account', async 
   await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
   const accounts = page.getByRole('dialog', { name: 'Tolva accounts' });
   await sendAddress(page, 'bob@example.org');
-  await expect(accounts.getByLabel('Code from email')).toBeFocused();
+  await expect(accounts.getByLabel('Sign-in code')).toBeFocused();
   await page.keyboard.type(await engine.readMailedCode());
   await page.keyboard.press('Enter');
   await expect(accounts).toBeHidden();

@@ -179,7 +179,7 @@ test('a phone that was signed out elsewhere is paired anew and keeps what was ty
   const signInByEmail = async () => {
     await page.getByLabel('Email').fill('anna@example.org');
     await page.keyboard.press('Enter');
-    const code = page.getByLabel('Code from email');
+    const code = page.getByLabel('Sign-in code');
     await expect(code).toBeVisible();
     await code.fill(await engine.readMailedCode());
     await code.press('Enter');

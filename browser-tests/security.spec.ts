@@ -3,6 +3,10 @@ import { URI } from 'otpauth';
 import { addAuthenticator } from './authenticator';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { GUEST_HOST, typeEmailAndCode } from './guest';
+import { placesOf } from './places';
+
+test.use({ engineEnv: { TOLVA_HOSTS: GUEST_HOST } });
 
 const email = 'anna@example.org';
 
@@ -28,7 +32,7 @@ async function switchAccount(page: Page, engine: TestEngine): Promise<Locator> {
   const dialog = await openAccounts(page);
   await dialog.getByLabel('Email').fill(email);
   await dialog.getByRole('button', { name: 'Another email' }).click();
-  const code = dialog.getByLabel('Code from email');
+  const code = dialog.getByLabel('Sign-in code');
   await code.fill('none');
   await code.press('Enter');
   await expect(dialog.getByRole('alert')).toContainText("didn't match");
@@ -81,6 +85,21 @@ test('an authenticator app guards the next sign-in, and a backup code replaces i
   await expect(dialog).toBeHidden();
   await openProfile(page);
   await expect(page.locator('[data-account-email-r17d]')).toHaveText(email);
+});
+
+test('a guest who signs out finds their own way in before all others', async ({ page, engine }) => {
+  await page.goto(engine.url.replace('127.0.0.1', GUEST_HOST));
+  const byEmail = page.getByRole('button', { name: 'Sign in with email' });
+  await byEmail.click();
+  await typeEmailAndCode(page, engine, email);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  const accounts = await openAccounts(page);
+  await accounts.getByRole('button', { name: 'Sign out' }).click();
+  await accounts.getByRole('button', { name: 'Yes, log out' }).click();
+  await expect(accounts).toBeHidden();
+  await page.reload();
+  const [way, code] = await placesOf(byEmail, page.getByLabel('Pairing code'));
+  expect(way.bottom).toBeLessThan(code.top);
 });
 
 test('the owner comes back to the own computer when the session of a guest has ended there', async ({

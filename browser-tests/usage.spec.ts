@@ -48,15 +48,15 @@ test('what a bot uses is shown, exported and capped', async ({ page, engine }) =
   await expect(answers.last()).toContainText('Good morning!');
 
   let settings = await openSpending(page);
-  await expect(settings.getByRole('row', { name: 'Tolva 120 1 —' })).toBeVisible();
+  await expect(settings.getByRole('row', { name: 'Tolva 120 1 $0.00' })).toBeVisible();
   await settings.getByRole('button', { name: 'By source' }).click();
-  await expect(settings.getByRole('row', { name: 'small · Gateway 120 1 —' })).toBeVisible();
+  await expect(settings.getByRole('row', { name: 'small · Gateway 120 1 $0.00' })).toBeVisible();
   const saving = page.waitForEvent('download');
   await settings.getByRole('button', { name: 'CSV' }).click();
   const file = await saving;
   expect(file.suggestedFilename()).toMatch(/^tolva-usage-\d{4}-\d\d-\d\d-\d{4}-\d\d-\d\d\.csv$/);
   expect(await readFile(await file.path(), 'utf8')).toMatch(
-    /^\ufeff"Period";.*\r\n"[\d-]+ — [\d-]+";"small · Gateway";"120";"1";"";"Subscription/,
+    /^\ufeff"Period";.*\r\n"[\d-]+ — [\d-]+";"small · Gateway";"120";"1";"0";"Subscription/,
   );
 
   await settings.getByLabel('What to stop').selectOption('everything');

@@ -1,5 +1,5 @@
 import { type TOTP, URI } from 'otpauth';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
 import { parseMailSender } from '../reach/mail/postbox';
 import { TestMailServer } from '../reach/mail/testMailServer';
@@ -53,6 +53,14 @@ test('an invited address comes in with the code of its letter, and only then', a
   expect(await visitor.access()).toMatchObject({ authenticated: true, inviteEntitled: true });
   expect(await visitor.isIn()).toBe(true);
   expect(await isOffered()).toBe(true);
+});
+
+test('where the code will be is known before anybody asks for one', async () => {
+  tolva = await TestEngine.start();
+  const askWay = async () => (await new Visitor().call('GET', 'cloud-auth/email')).body.sentBy;
+  expect(await askWay()).toBe('log');
+  vi.spyOn(tolva.engine.postbox, 'sendsMail', 'get').mockReturnValue(true);
+  expect(await askWay()).toBe('mail');
 });
 
 test('a code that wrong guesses have used up asks for a new one', async () => {

@@ -2,7 +2,7 @@ import { notFound, Refusal } from '../base/http/refusal';
 import { phrase } from '../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { findRoom, homeOf, type Room, tellRoom } from '../homes/rooms';
-import { ownNameOf } from '../people/names';
+import { knownNameOf } from '../people/names';
 
 export type Role = 'owner' | 'admin' | 'member' | 'guest';
 
@@ -12,21 +12,8 @@ export interface Member {
   name: string;
 }
 
-/** An address is for its owner alone: others know a person by what stands before the "@". */
-const nameInAddress = (email: string): string =>
-  email
-    .replace(/@.*/, '')
-    .split(/[._+-]+/)
-    .filter(Boolean)
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ');
-
-export function nameOfPerson(engine: Engine, id: string): string {
-  const sql = 'SELECT email FROM accounts WHERE id = ?';
-  const email = engine.db.first<{ email: string | null }>(sql, id)?.email;
-  const name = email ? nameInAddress(email) : ownNameOf(engine, id);
-  return name || phrase(workspaceOf(engine, id), 'Owner');
-}
+export const nameOfPerson = (engine: Engine, id: string): string =>
+  knownNameOf(engine, id) ?? phrase(workspaceOf(engine, id), 'Owner');
 
 export const listMembers = (engine: Engine, { id }: Pick<Room, 'id'>): Member[] =>
   engine.db

@@ -5,7 +5,7 @@ import { readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import { agentOf, senderOf } from '../base/http/sender';
 import { newId } from '../base/ids';
-import type { ApiEnv } from '../context';
+import type { ApiEnv, Engine } from '../context';
 import { accountOfEmail } from '../people/accounts';
 import { giveCode, takeCode } from '../people/emailCodes';
 import { signInReader } from '../people/emailSignIn';
@@ -48,9 +48,15 @@ function answer(c: Call, signedIn: ReturnType<typeof signInReader>) {
   return c.json({ ok: true, status: 'second_factor_pending', ...signedIn });
 }
 
+/** Where the codes go. Whoever signs in shall know it before they ask for one. */
+const sentBy = ({ postbox }: Pick<Engine, 'postbox'>) => (postbox.sendsMail ? 'mail' : 'log');
+
 /** The sign-in of the landing page: an address, its code, and an invitation where one is needed. */
 export const cloudSignIn = new Hono<ApiEnv>()
-  .get('/cloud-auth/email', (c) => c.json({ ok: true, isOffered: hasGuests(c.var.workspace) }))
+  .get('/cloud-auth/email', (c) => {
+    const w = c.var.workspace;
+    return c.json({ ok: true, isOffered: hasGuests(w), sentBy: sentBy(w) });
+  })
   // Whoever is invited learns whether they still are, and no more of the invitation.
   .get('/cloud-auth/invite', (c) => {
     const w = c.var.workspace;
@@ -77,7 +83,7 @@ export const cloudSignIn = new Hono<ApiEnv>()
       w.tries.letterFrom(asker);
       const challengeId = newId();
       await giveCode(w, `${challengeId} ${email}`, email);
-      return c.json({ ok: true, challengeId, sentBy: w.postbox.sendsMail ? 'mail' : 'log' });
+      return c.json({ ok: true, challengeId, sentBy: sentBy(w) });
     }),
   )
   .post('/cloud-auth/email/verify', (c) =>

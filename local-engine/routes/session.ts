@@ -9,6 +9,7 @@ import { type ApiEnv, workspaceOf } from '../context';
 import { sendSignInCode, signInByCode } from '../people/emailSignIn';
 import { identify, readToken } from '../people/identify';
 import { findBrowser, findBrowserOf, isRemembered, rememberBrowser } from '../people/knownBrowsers';
+import { keepOwnName, knownNameOf } from '../people/names';
 import { offerPairing, pair, withdrawPairing } from '../people/pairing';
 import { needStepUp } from '../people/passkeyTokens';
 import { finishSignIn } from '../people/secondFactor';
@@ -86,6 +87,7 @@ export const session = new Hono<ApiEnv>()
     const caller = identify(w, c);
     // Whoever invites somebody must be able to tell them where their code is.
     const codes = w.postbox.sendsMail ? {} : { codesInLog: true };
+    const name = caller && knownNameOf(w, caller.accountId);
     if (caller?.sessionId) {
       const mine = listSessions(workspaceOf(w, caller.accountId));
       const row = mine.find((one) => one.id === caller.sessionId);
@@ -93,11 +95,11 @@ export const session = new Hono<ApiEnv>()
         const isInBrowser = readSessionCookie(w, c.req.header('cookie')) === readToken(w, c);
         if (isInBrowser && !isRemembered(w, c)) rememberBrowser(w, c, row.id, isSecure(c));
         const label = row.personName ?? row.label;
-        const facts = { ...describeSession(row), label, ...codes };
+        const facts = { ...describeSession(row), label, name, ...codes };
         return c.json({ kind: 'session', authenticated: true, ...facts });
       }
     }
-    if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes, ...codes });
+    if (caller) return c.json({ kind: 'loopback', scopes: caller.scopes, name, ...codes });
     if (readToken(w, c) !== null) {
       throw new Refusal(401, 'signed_out', 'This session is over. Sign in to go on.');
     }
@@ -158,6 +160,12 @@ export const devices = new Hono<ApiEnv>()
   .post('/auth/stream-ticket', (c) =>
     c.json({ ticket: giveStreamTicket(c.var.workspace, c.var.caller) }),
   )
+  .put('/auth/name', async (c) => {
+    const { workspace: w } = c.var;
+    const name = (await readInput(c)).text('name', { max: 80, mayBeBlank: true }).trim();
+    keepOwnName(w, w.accountId, name);
+    return c.json({ ok: true });
+  })
   .get('/auth/sessions', (c) => {
     const { workspace: w, caller } = c.var;
     return c.json({ sessions: listDevices(w, caller), current: caller.sessionId });

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { newCode, newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
-import { keepOwnName } from '../people/names';
+import { keepOwnName, ownNameOf } from '../people/names';
 import { readAllowance } from '../reach/starter/allowance';
 import { needPrices, withLabels } from './lentModel';
 import { SharingRefusal } from './refusals';
@@ -47,9 +47,15 @@ export function createInvite(w: Workspace, botId: string, wanted: Terms): Invite
   const needsTelegram = w.settings.isTest ? wanted.needsTelegram : undefined;
   needPrices(w, wanted);
   const lent = wanted.lent && withLabels(w, wanted.lent);
-  const terms = { ...wanted, lent, needsTelegram, name: wanted.name || settings.name };
-  // The one place at which the owner of this computer says who they are.
-  if (terms.sponsorName) keepOwnName(w, w.accountId, terms.sponsorName);
+  if (wanted.sponsorName) keepOwnName(w, w.accountId, wanted.sponsorName);
+  const sponsorName = ownNameOf(w, w.accountId);
+  const terms = {
+    ...wanted,
+    lent,
+    needsTelegram,
+    sponsorName,
+    name: wanted.name || settings.name,
+  };
   const [id, now] = [newId(), w.clock.now()];
   w.db.run(
     `INSERT INTO botInvites (id, ownerId, botId, token, code, status, createdAt, expiresAt, record)

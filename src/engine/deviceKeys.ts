@@ -27,6 +27,7 @@ const keys = {
     'tolva-566-',
     'tolva-574-passkey-offer',
     'tolva-last-notice',
+    'tolva-last-way-in',
     'tolva.newest-write',
     'tolva.person',
     'tolva.aside.',

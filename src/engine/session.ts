@@ -76,10 +76,15 @@ export function normalizeCloudAccount(body: RawRecord): CloudAccountSession {
 export function normalizeSession(answer: unknown, defaultLabel: string): Session {
   const body = asRecord(answer);
   const scopes = collect(body.scopes, (scope) => (typeof scope === 'string' ? scope : null));
-  const codes = body.codesInLog === true && ({ codesInLog: true } as const);
+  const name = shortText(body.name, 80);
+  const facts = {
+    scopes,
+    ...(name && { name }),
+    ...(body.codesInLog === true && ({ codesInLog: true } as const)),
+  };
   if (body.kind === 'loopback') {
     const trust = shortText(body.trust, 200);
-    return { kind: 'loopback', scopes, ...(trust && { trust }), ...codes };
+    return { kind: 'loopback', ...facts, ...(trust && { trust }) };
   }
   const id = body.kind === 'session' ? shortText(body.id, 200) : null;
   const isTenantReady =
@@ -88,7 +93,7 @@ export function normalizeSession(answer: unknown, defaultLabel: string): Session
   if (id && body.authenticated !== false && isTenantReady) {
     const label = shortText(body.label, 200) ?? defaultLabel;
     const expiresAt = isNumber(body.expiresAt) ? body.expiresAt : 0;
-    return { kind: 'session', id, label, scopes, expiresAt, ...codes };
+    return { kind: 'session', id, label, expiresAt, ...facts };
   }
   if (body.authenticated === true || body.kind === 'cloud_account' || (id && !isTenantReady)) {
     return normalizeCloudAccount(body);

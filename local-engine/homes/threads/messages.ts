@@ -2,6 +2,7 @@ import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import { languageOf, phrase } from '../../base/words/language';
 import { guestIn, type Workspace } from '../../context';
+import { knownNameOf } from '../../people/names';
 import type { MessageParts, MessageRecord } from '../../wire';
 import { sayMessage } from '../seed/sayFirst';
 import { noteRequest } from './requests';
@@ -27,8 +28,8 @@ export interface NewMessage extends MessageParts {
 export const isByOther = ({ accountId }: Workspace, { role, authorId }: MessageRecord): boolean =>
   role === 'user' && authorId !== undefined && authorId !== accountId;
 
-export const authorOf = (w: Workspace, { from }: MessageRecord): string =>
-  from?.name ?? phrase(w, 'Owner');
+export const authorOf = (w: Workspace, { from, authorId }: MessageRecord): string =>
+  from?.name ?? (authorId && knownNameOf(w, authorId)) ?? phrase(w, 'Owner');
 
 /** A message without what only its model reads, and with the name of whoever else wrote it. */
 export function forPage(w: Workspace, message: MessageRecord): MessageRecord {

@@ -92,16 +92,16 @@ test('the report counts turns, tokens and what is known of the money, day by day
   expect(await read('bot')).toMatchObject({
     from: today,
     groups: [
-      { label: 'Mira', turns: 2, input: 4000, output: 400, costUsd: each, billed: true },
-      { label: 'Tolva', turns: 1, input: 2000, output: 200, costUsd: 2 * each, billed: true },
+      { label: 'Mira', turns: 2, input: 4000, output: 400, costUsd: each, unpriced: true },
+      { label: 'Tolva', turns: 1, input: 2000, output: 200, costUsd: 2 * each, unpriced: false },
     ],
     total: { turns: 3, costUsd: 3 * each, billableUsd: 3 * each },
     notBilled: { usd: 0, turns: 1, tokens: 1100 },
   });
   expect((await read('model')).groups).toMatchObject([
     { label: 'gpt-5.4 · Paid', turns: 2, costUsd: 3 * each },
-    { label: 'large · Paid', costUsd: null, billableUsd: null, billed: true },
-    { label: 'small · Mine', costUsd: null, billableUsd: null, billed: false },
+    { label: 'large · Paid', costUsd: null, billableUsd: null, billed: true, unpriced: true },
+    { label: 'small · Mine', costUsd: 0, billableUsd: 0, billed: false, unpriced: false },
   ]);
   const yesterday = day(w.clock.now() - 24 * 3600_000);
   expect((await read('bot', yesterday)).total).toMatchObject({ turns: 4 });

@@ -87,7 +87,8 @@ const sums = `
   COALESCE(SUM(cachedInput), 0) AS cachedInput,
   SUM(costUsd) AS costUsd,
   SUM(costUsd) FILTER (WHERE isBilled) AS billableUsd,
-  COALESCE(MAX(isBilled), 0) AS isBilled`;
+  COALESCE(MAX(isBilled), 0) AS isBilled,
+  COALESCE(MAX(isBilled AND costUsd IS NULL), 0) AS isUnpriced`;
 
 interface Sums {
   turns: number;
@@ -97,6 +98,7 @@ interface Sums {
   costUsd: number | null;
   billableUsd: number | null;
   isBilled: number;
+  isUnpriced: number;
 }
 
 export type Grouping = 'bot' | 'model';
@@ -116,7 +118,17 @@ const spender = `CASE WHEN grantId = '${SHOWCASE_BOOKS}' THEN grantId ELSE COALE
   (SELECT lent.botId FROM grants JOIN botInvites lent ON lent.id = inviteId
     WHERE grants.botId = usage.botId AND ownerId = usage.accountId LIMIT 1), botId) END`;
 
-const describe = ({ isBilled, ...row }: Sums) => ({ ...row, billed: isBilled === 1 });
+/** Where no price is missing, what nobody has charged for has cost nothing. */
+function describe({ isBilled, isUnpriced, costUsd, billableUsd, ...row }: Sums) {
+  const unknown = isUnpriced === 1 ? null : 0;
+  return {
+    ...row,
+    costUsd: costUsd ?? unknown,
+    billableUsd: billableUsd ?? unknown,
+    billed: isBilled === 1,
+    unpriced: isUnpriced === 1,
+  };
+}
 
 /** What the bots have used in a period, the thirstiest first. */
 export function reportUsage(w: Workspace, { start, end }: Period, groupBy: Grouping) {

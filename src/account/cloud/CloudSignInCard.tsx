@@ -5,7 +5,7 @@ import './CloudSignInCard.css';
 
 /** Signs in with an e-mail address and the code that is sent to it. */
 export function CloudSignInCard(
-  props: Pick<SignInStepsProps, 'invite' | 'onConnected' | 'onNoInvite'>,
+  props: Pick<SignInStepsProps, 'invite' | 'isInLog' | 'onConnected' | 'onNoInvite'>,
 ) {
   const [email, setEmail] = useState(() => readAwaitedCode()?.email ?? '');
   // Another address begins anew: an answer to the old one finds nobody.

@@ -5,6 +5,7 @@ import { usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
 import { FrontPage } from '../../shell/kit/FrontPage';
+import { useAnswer } from '../../shell/kit/useAnswer';
 import { useBack } from '../../shell/kit/useBack';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
@@ -12,6 +13,7 @@ import { IosInstallHint } from '../install/IosInstallCard';
 import { hasInstallers } from '../install/installers';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
 import { CloudSignInCard } from './CloudSignInCard';
+import { askEmailSignIn } from './cloudAuth';
 import { SignInInviteBanner } from './SignInInviteBanner';
 import { useDarkPage } from './useDarkPage';
 import { useInviteRefusal } from './useInviteRefusal';
@@ -33,6 +35,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   const toConnect = useRef<HTMLButtonElement>(null);
   const hasLeft = useRef(false);
   useDarkPage();
+  const { answer: emailSignIn, isLoading } = useAnswer('', askEmailSignIn);
   const showSignIn = () => setView('signin');
   useBack(view === 'connect' ? showSignIn : null);
 
@@ -54,7 +57,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
       data-theme="dark"
       data-r20e-invite={invite?.kind}
     >
-      <main className="landing574__main">
+      <main className="landing574__main" hidden={isLoading}>
         <div className="landing574__hero">
           <BrandMark />
           <h1>{t('Добро пожаловать в Tolva')}</h1>
@@ -66,6 +69,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
             <SignInInviteBanner refusal={refusal} />
             <CloudSignInCard
               invite={refusal ? null : invite}
+              isInLog={emailSignIn?.isInLog ?? false}
               onConnected={onConnected}
               onNoInvite={hasInstallers() ? showOffer : undefined}
             />

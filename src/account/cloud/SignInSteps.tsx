@@ -18,6 +18,8 @@ import { type SignInStep, useCloudSignIn } from './useCloudSignIn';
 export interface SignInStepsProps {
   /** What opens after the sign-in. */
   invite: PendingInvite | null;
+  /** The engine has no mail server: the code will stand in its log. */
+  isInLog: boolean;
   email: string;
   /** The reader wanted to change the address. */
   isAgain: boolean;
@@ -39,6 +41,7 @@ const fieldErrors: Record<SignInStep, string[]> = {
 
 export function SignInSteps({
   invite,
+  isInLog,
   email,
   isAgain,
   onEmail,
@@ -60,6 +63,7 @@ export function SignInSteps({
     event.preventDefault();
     void send();
   };
+  const codeName = signIn.isInLog ? t('Код для входа') : t('Код из письма');
   const isOfField = error !== null && fieldErrors[step].includes(error);
   const common = { ref: field, error: isOfField && t(signInErrorText(error)) };
   const primary = (text: string, isReady = true): ReactNode => (
@@ -91,7 +95,13 @@ export function SignInSteps({
         <form onSubmit={submit(signIn.submitEmail)} noValidate>
           <div>
             <h2>{t('Войти в Tolva')}</h2>
-            <p>{t('Войдите по почте — мы пришлём 6-значный код.')}</p>
+            <p>
+              {isInLog
+                ? t(
+                    'Войдите по почте. Писем этот Tolva пока не отправляет: 6-значный код его владелец найдёт в журнале движка.',
+                  )
+                : t('Войдите по почте — мы пришлём 6-значный код.')}
+            </p>
           </div>
           <TextField
             {...common}
@@ -139,7 +149,7 @@ export function SignInSteps({
       {step === 'otp' && (
         <form onSubmit={submit(signIn.submitCode)}>
           <div>
-            <h2>{t('Код из письма')}</h2>
+            <h2>{codeName}</h2>
             <p role="status">
               {signIn.isInLog
                 ? codeInLogText(email.trim())
@@ -149,7 +159,7 @@ export function SignInSteps({
           <TextField
             {...common}
             className="landing574__code"
-            label={t('Код из письма')}
+            label={codeName}
             placeholder="000000"
             inputMode="numeric"
             autoComplete="one-time-code"

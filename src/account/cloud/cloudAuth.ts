@@ -52,6 +52,14 @@ export function cloudAuthErrorFrom(status: number, body: RawRecord, fallback: st
   return new CloudAuthError566(code || (statusCodes[status] ?? fallback), status);
 }
 
+/** Whether people come in here by e-mail, and whether their codes only stand in the engine's log.
+ * A page waits for it, so it is not asked for long. */
+export async function askEmailSignIn(): Promise<{ isOffered: boolean; isInLog: boolean }> {
+  const { body } = await askEngine('/api/cloud-auth/email', {}, 3000);
+  const { isOffered, sentBy } = asRecord(body);
+  return { isOffered: isOffered === true, isInLog: sentBy === 'log' };
+}
+
 async function post(call: string, payload: object, fallback: string) {
   const init = { ...jsonInit('POST', payload), headers: csrfHeader, redirect: 'error' } as const;
   const answer = await askEngine(`/api/cloud-auth/${call}`, init, TIMEOUT_MS);

@@ -15,11 +15,16 @@ const started = { body: { challengeId: 'chal-1' } };
 const proven = { body: { authenticated: true } };
 const refused = (code: string, status = 403) => ({ status, body: { code } });
 
-function show() {
+function show(isInLog = false) {
   const onConnected = vi.fn(async () => true);
   render(
     <I18nProvider>
-      <CloudSignInCard invite={null} onConnected={onConnected} onNoInvite={() => {}} />
+      <CloudSignInCard
+        invite={null}
+        isInLog={isInLog}
+        onConnected={onConnected}
+        onNoInvite={() => {}}
+      />
     </I18nProvider>,
   );
   return onConnected;
@@ -35,6 +40,17 @@ const press = async (name: string) => {
 };
 const names = (sent: { path: string }[]) =>
   sent.map(({ path }) => path.replace('/api/cloud-auth/', ''));
+
+it('promises no letter where none is sent, neither before nor after the address', async () => {
+  stubFetch({ body: { challengeId: 'chal-1', sentBy: 'log' } });
+  show(true);
+  expect(document.body.textContent).toContain("finds the 6-digit code in the engine's log");
+  await type('Email', 'ada@example.org');
+  await press('Continue');
+  await field('Sign-in code');
+  expect(document.body.textContent).toContain("stands in the engine's log");
+  expect(document.body.textContent).not.toMatch(/we'll send|we sent|code from email/i);
+});
 
 it('asks for an invite before the code, and takes it in any letters', async () => {
   const sent = stubFetch(refused('invite_code_required'), started);

@@ -9,6 +9,7 @@ import {
 } from '../../shell/device/pendingInvites';
 import { useAction } from '../../shell/kit/useAction';
 import { sendSecondFactor } from '../security/secondFactor';
+import { lastWay } from '../session/lastWay';
 import { keepAwaitedCode, readAwaitedCode } from './awaitedCode';
 import {
   CloudAuthError566,
@@ -71,7 +72,8 @@ export function useCloudSignIn(email: string, onConnected: () => Promise<boolean
   async function enter(invite: string): Promise<void> {
     await enterCloud(invite);
     setIsVerified(true);
-    if (!(await onConnected())) setIsVerified(false);
+    if (await onConnected()) lastWay.set('email');
+    else setIsVerified(false);
   }
 
   /** An invite that is missing is a step of its own, not a failure. */

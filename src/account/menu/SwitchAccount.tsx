@@ -8,10 +8,12 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { codeInLogText } from '../cloud/codeInLogText';
 import { SecondFactorForm } from '../security/SecondFactorForm';
 import { pendingChallenge, sendSecondFactor } from '../security/secondFactor';
+import { lastWay } from '../session/lastWay';
 import { signInErrorText } from './signInErrorText';
 
 type Step =
@@ -21,6 +23,7 @@ type Step =
 export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
+  const session = useStore(engine, (state) => state.session);
   // A client of its own: a wrong code must not end the session that is open.
   const [client] = useState(() => new EngineClient());
   const { running, run, error, clear } = useAction(signInErrorText);
@@ -32,6 +35,7 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
 
   const enter = async () => {
     if (!(await engine.checkSession())) throw new EngineError('The session did not open', 200);
+    lastWay.set('email');
     engine.setNotice(t('Аккаунт подключён'));
     onSwitched();
   };
@@ -61,9 +65,13 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
       <span className="eyebrow">{t('Без пароля')}</span>
       <h3>{t('Добавить или сменить аккаунт')}</h3>
       <p>
-        {t(
-          'Укажите Gmail или другую почту. Tolva пришлёт одноразовый код; после проверки эта сессия перейдёт в выбранный аккаунт.',
-        )}
+        {session && 'codesInLog' in session
+          ? t(
+              'Укажите Gmail или другую почту. Писем этот Tolva пока не отправляет: одноразовый код его владелец найдёт в журнале движка. После проверки эта сессия перейдёт в выбранный аккаунт.',
+            )
+          : t(
+              'Укажите Gmail или другую почту. Tolva пришлёт одноразовый код; после проверки эта сессия перейдёт в выбранный аккаунт.',
+            )}
       </p>
       {step.ask === 'app' && (
         <SecondFactorForm
@@ -109,7 +117,7 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
           </p>
           <TextField
             id="account-code"
-            label={t('Код из письма')}
+            label={step.isInLog ? t('Код для входа') : t('Код из письма')}
             inputMode="numeric"
             autoComplete="one-time-code"
             autoFocus

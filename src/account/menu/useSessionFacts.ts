@@ -1,5 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { personTitle } from '../../shell/screens/personTitle';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
 /** Who is signed in, and where this session comes from. */
@@ -7,9 +8,11 @@ export function useSessionFacts(): { name: string; place: string } {
   const { t } = useI18n();
   const session = useStore(useWorkspace().engine, (state) => state.session);
   if (session?.kind === 'loopback') {
-    return { name: t('Владелец Tolva'), place: t('Локальная сессия на этом компьютере') };
+    const name = personTitle({ session, cloudSession: null });
+    return { name, place: t('Локальная сессия на этом компьютере') };
   }
   const label = session?.kind === 'session' ? session.label : '';
   const masked = session?.kind === 'cloud_account' ? session.emailMasked : '';
-  return { name: masked || label || t('Владелец Tolva'), place: t('Подключённая сессия') };
+  const place = t('Подключённая сессия');
+  return { name: masked || label || place, place };
 }

@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, Fragment, type ReactNode, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isMobileDevice } from '../../shell/device/installer';
 import { Button } from '../../shell/kit/Button';
@@ -10,6 +10,7 @@ import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
+import { lastWay, type WayIn } from '../session/lastWay';
 import { GuestWayIn } from './GuestWayIn';
 import { ManualCodeNote } from './ManualCodeNote';
 import { OpenInApp } from './OpenInApp';
@@ -56,6 +57,8 @@ export function CodeEntry({
     onInvite: onGuest,
   });
   const [check, setCheck] = useState<'idle' | 'running' | 'failed'>('idle');
+  // Signing in changes it, and nothing shall move meanwhile.
+  const [usualWay] = useState(lastWay.get);
   const card = useKeepFocus<HTMLElement>(isBusy || check === 'running');
 
   const leaveTo = (way: (() => void) | undefined) =>
@@ -74,6 +77,23 @@ export function CodeEntry({
     await onRetry();
     setCheck('failed');
   };
+
+  const ways: Record<WayIn, ReactNode> = {
+    passkey: (
+      <PasskeySignInButton compact isKnown={usualWay === 'passkey'} onConnected={onConnected} />
+    ),
+    qr: !isMobileDevice() && (
+      <CloudQrSignIn
+        onConnected={onConnected}
+        hasEmail={emailSignInR12 !== undefined}
+        onUseEmail={emailSignInR12}
+      />
+    ),
+    email: onGuest && !emailSignInR12 && (
+      <GuestWayIn isKnown={usualWay === 'email'} onUseEmail={onGuest} />
+    ),
+  };
+  const usual = usualWay && !initialCode && ways[usualWay];
 
   return (
     <main ref={card} className="pairing-screen__card" tabIndex={-1}>
@@ -120,6 +140,12 @@ export function CodeEntry({
         </>
       ) : (
         <>
+          {usual && (
+            <section className="pairing-screen__note pairing-screen__usual">
+              <p>{t('Так вы вошли здесь в прошлый раз:')}</p>
+              {usual}
+            </section>
+          )}
           <OwnerWayIn onConnected={onConnected} />
           <form onSubmit={send}>
             <TextField
@@ -148,15 +174,9 @@ export function CodeEntry({
             </Button>
           </form>
           <div className="pairing-screen__ways">
-            <PasskeySignInButton compact onConnected={onConnected} />
-            {!isMobileDevice() && (
-              <CloudQrSignIn
-                onConnected={onConnected}
-                hasEmail={emailSignInR12 !== undefined}
-                onUseEmail={emailSignInR12}
-              />
+            {(['passkey', 'qr', 'email'] as const).map(
+              (way) => (!usual || way !== usualWay) && <Fragment key={way}>{ways[way]}</Fragment>,
             )}
-            {onGuest && !emailSignInR12 && <GuestWayIn onUseEmail={onGuest} />}
           </div>
         </>
       )}

@@ -1,17 +1,23 @@
-import { askEngine } from '../../engine/client/engineFetch';
-import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useAnswer } from '../../shell/kit/useAnswer';
+import { askEmailSignIn } from '../cloud/cloudAuth';
 
-async function isEmailOffered(): Promise<boolean> {
-  const { body } = await askEngine('/api/cloud-auth/email');
-  return asRecord(body).isOffered === true;
+interface GuestWayInProps {
+  /** Somebody has come in by it on this device. */
+  isKnown: boolean;
+  onUseEmail: () => void;
 }
 
 /** For people who have an account at somebody else's Tolva. */
-export function GuestWayIn({ onUseEmail }: { onUseEmail: () => void }) {
+export function GuestWayIn({ isKnown, onUseEmail }: GuestWayInProps) {
   const { t } = useI18n();
-  const { answer: isOffered } = useAnswer('', isEmailOffered);
-  return isOffered && <Button onClick={onUseEmail}>{t('Войти по почте')}</Button>;
+  const { answer } = useAnswer('', askEmailSignIn);
+  return (
+    (isKnown || answer?.isOffered) && (
+      <Button variant={isKnown ? 'primary' : 'secondary'} onClick={onUseEmail}>
+        {t('Войти по почте')}
+      </Button>
+    )
+  );
 }

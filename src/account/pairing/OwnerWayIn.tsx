@@ -8,6 +8,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { useAnswer } from '../../shell/kit/useAnswer';
+import { lastWay } from '../session/lastWay';
 
 /** What the engine calls whoever comes from its own computer without a session: its owner, or nobody. */
 async function askWhoComes(): Promise<unknown> {
@@ -40,6 +41,7 @@ export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean
   const enter = () =>
     run('enter', async () => {
       await logout(new EngineClient());
+      lastWay.set(null);
       await onConnected();
     });
   return (

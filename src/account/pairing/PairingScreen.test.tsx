@@ -6,6 +6,7 @@ import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { tell } from '../../engine/pageEvents';
 import { getPendingInvite } from '../../shell/device/pendingInvites';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { lastWay } from '../session/lastWay';
 import { PairingScreen } from './PairingScreen';
 
 afterEach(() => {
@@ -79,6 +80,27 @@ it('leads people who were invited to the sign-in by e-mail', async () => {
   await press('Connect Tolva');
   expect(onGuest).toHaveBeenCalledTimes(2);
   expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'TLV-AB12-CD' });
+});
+
+it.each([
+  ['email', 'Sign in with email'],
+  ['passkey', /^Sign in with Passkey/],
+  ['qr', 'Sign in from phone (QR)'],
+] as const)('begins with the way by which somebody came in last: %s', async (way, name) => {
+  stubFetch({ body: { isOffered: true } });
+  const isFirst = () => {
+    const [button, ...others] = screen.getAllByRole('button', { name });
+    expect(others).toEqual([]);
+    const place = button?.compareDocumentPosition(field()) ?? 0;
+    return (place & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+  };
+  await show({ onGuest: vi.fn() });
+  expect(isFirst()).toBe(false);
+  cleanup();
+  lastWay.set(way);
+  await show({ onGuest: vi.fn() });
+  expect(isFirst()).toBe(true);
+  lastWay.set(null);
 });
 
 it('offers no e-mail where its owner lives alone', async () => {

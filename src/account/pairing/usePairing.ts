@@ -6,6 +6,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import { pair } from '../../engine/signIn';
 import { translate } from '../../i18n/translate';
 import { INVITE_CODE_RE, rememberInviteToken } from '../../shell/device/pendingInvites';
+import { lastWay } from '../session/lastWay';
 
 interface PairingStart {
   initialCode: string | null;
@@ -43,6 +44,7 @@ export function usePairing({ initialCode, isHeld, onConnected, onInvite }: Pairi
       try {
         // A client of its own: a refused code must not sign anything out.
         await pair(new EngineClient(), typed, attemptId.current);
+        lastWay.set(null);
         window.history.replaceState(null, '', '/');
         setCode('');
         if (!(await onConnected())) {

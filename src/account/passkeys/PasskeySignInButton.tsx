@@ -7,6 +7,7 @@ import { openExternalUrl } from '../../shell/device/openExternalUrl';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
+import { lastWay } from '../session/lastWay';
 import { PasskeyError496, passkeyFailureCode } from './askPasskeys';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { isPasskeyNotRegistered, passkeySignInErrorText } from './passkeySignInErrorText';
@@ -17,6 +18,8 @@ interface PasskeySignInButtonProps {
   /** Reads the session again; resolves to whether this browser is signed in. */
   onConnected: () => Promise<boolean>;
   compact?: boolean;
+  /** Somebody has come in by it on this device, and needs no word about how. */
+  isKnown?: boolean;
   /** A link stands among other ways in. */
   variant?: 'button' | 'link';
 }
@@ -27,6 +30,7 @@ const makers = 'Face ID / Touch ID / Windows Hello';
 export function PasskeySignInButton({
   onConnected,
   compact = false,
+  isKnown = false,
   variant = 'button',
 }: PasskeySignInButtonProps) {
   const { t } = useI18n();
@@ -37,6 +41,7 @@ export function PasskeySignInButton({
       // A client of its own: a refused passkey must not sign anything out.
       await confirmWithPasskey(new EngineClient(), 'login');
       if (!(await onConnected())) throw new PasskeyError496('', 'session_check_failed');
+      lastWay.set('passkey');
     });
 
   // A passkey belongs to the name of the engine, and the phone app shows its page under another.
@@ -76,7 +81,8 @@ export function PasskeySignInButton({
           )}
         </p>
       ) : (
-        !isLink && <p>{t('Сначала войдите по почте один раз и добавьте Passkey в Настройках')}</p>
+        !isLink &&
+        !isKnown && <p>{t('Сначала войдите по почте один раз и добавьте Passkey в Настройках')}</p>
       )}
     </div>
   );

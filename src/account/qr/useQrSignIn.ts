@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { lastWay } from '../session/lastWay';
 import {
   cloudQrDeadline,
   cloudQrPollStep,
@@ -65,7 +66,8 @@ export function useQrSignIn(onConnected: () => Promise<boolean>) {
     setState(end);
     if (end.kind !== 'approved') return;
     const isIn = await onConnected().catch(() => false);
-    if (!isIn && !isGone.current) setState(failed);
+    if (isIn) lastWay.set('qr');
+    else if (!isGone.current) setState(failed);
   });
   useEffect(() => (state.kind === 'showing' ? waitForPhone(state, finish) : undefined), [state]);
 

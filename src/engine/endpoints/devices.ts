@@ -32,6 +32,10 @@ async function readPairedDevices(client: RequestCore): Promise<Device[]> {
 export const sendFeedback = (client: RequestCore, text: string): Promise<unknown> =>
   client.request('/api/feedback', jsonInit('POST', { text, source: 'tolva-web' }));
 
+/** What others call whoever is signed in; an empty name takes back the one that was given. */
+export const giveName = (client: RequestCore, name: string): Promise<unknown> =>
+  client.request('/api/auth/name', jsonInit('PUT', { name }));
+
 export async function getDevices(client: RequestCore): Promise<Device[]> {
   const sessions = await client.request('/api/auth/sessions', {}, normalizeDevices);
   const devices = await readPairedDevices(client);

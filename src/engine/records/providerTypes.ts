@@ -291,6 +291,8 @@ export interface UsageGroup {
   billableUsd: number | null;
   /** Charged through an API key, also where nobody knows how much. */
   isBilled: boolean;
+  /** Of some answers that are charged nobody knows the price. */
+  isUnpriced: boolean;
   barTokens: number;
 }
 

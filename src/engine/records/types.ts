@@ -310,6 +310,8 @@ export type TenantStatus = 'ready' | 'provisioning' | 'pending_os3' | 'error' | 
 
 interface OpenSession {
   scopes: string[];
+  /** What others call whoever is signed in. The owner of the engine may not have given a name yet. */
+  name?: string;
   /** Without a mail server the engine writes the codes for signing in into its log. */
   codesInLog?: true;
 }

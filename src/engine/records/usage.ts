@@ -44,6 +44,7 @@ export function normalizeUsageGroup(value: unknown): UsageGroup {
     costUsd: numberOrNull(raw.costUsd),
     billableUsd,
     isBilled: raw.billed === true || Boolean(billableUsd),
+    isUnpriced: raw.unpriced === true,
     barTokens: asNumber(raw.barTokens, Math.max(0, input - cachedInput) + output),
   };
 }

@@ -1,7 +1,7 @@
 import type { UsageReport } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { UsageBar } from './UsageBar';
-import { formatSpendUsd, formatTokenCount } from './usageFormats';
+import { costText, formatTokenCount } from './usageFormats';
 
 /** What each bot or model has used; the bars compare them with the thirstiest. */
 export function UsageTable({ report: { groups, groupBy } }: { report: UsageReport }) {
@@ -22,15 +22,15 @@ export function UsageTable({ report: { groups, groupBy } }: { report: UsageRepor
         </tr>
       </thead>
       <tbody>
-        {groups.map(({ key, label, barTokens, turns, costUsd }) => (
-          <tr key={key}>
+        {groups.map((group) => (
+          <tr key={group.key}>
             <th scope="row">
-              {label}
-              <UsageBar isLimit={false} percent={Math.max(1, (barTokens / most) * 100)} />
+              {group.label}
+              <UsageBar isLimit={false} percent={Math.max(1, (group.barTokens / most) * 100)} />
             </th>
-            <td>{formatTokenCount(barTokens)}</td>
-            <td>{turns}</td>
-            <td>{formatSpendUsd(costUsd)}</td>
+            <td>{formatTokenCount(group.barTokens)}</td>
+            <td>{group.turns}</td>
+            <td>{costText(group.costUsd, group)}</td>
           </tr>
         ))}
       </tbody>

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { UsageReport } from '../../engine/records/providerTypes';
 import { nounAfter } from '../../i18n/countedNouns';
 import { useI18n } from '../../i18n/I18nProvider';
-import { formatSpendUsd, formatTokenCount } from './usageFormats';
+import { costText, formatTokenCount } from './usageFormats';
 
 interface TileProps {
   label: string;
@@ -29,10 +29,10 @@ export function UsageTiles({ report: { total, notBilled } }: { report: UsageRepo
       <Tile label={t('Токены без кэша')} value={formatTokenCount(total.barTokens)}>
         {total.turns} {nounAfter(total.turns, t('ответов'))}
       </Tile>
-      <Tile label={t('Оценка стоимости')} value={formatSpendUsd(total.costUsd)}>
+      <Tile label={t('Оценка стоимости')} value={costText(total.costUsd, total)}>
         {t('Если движок знает цены')}
       </Tile>
-      <Tile label={t('К оплате')} value={formatSpendUsd(total.billableUsd)}>
+      <Tile label={t('К оплате')} value={costText(total.isBilled ? total.billableUsd : 0, total)}>
         {notBilled.turns === 0
           ? t('По данным движка')
           : t('Подписка (оценка): {value0} ответов', { value0: notBilled.turns })}

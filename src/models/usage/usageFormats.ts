@@ -1,10 +1,20 @@
+import type { UsageGroup } from '../../engine/records/providerTypes';
 import { compactNumberText } from '../../engine/storageFormat';
 import { dateKey } from '../../i18n/formatTime';
-import { uiLocale } from '../../i18n/translate';
+import { translate, uiLocale } from '../../i18n/translate';
 
-/** An amount that nobody knows shows as a dash. */
-export const formatSpendUsd = (amount: number | null, locale = uiLocale()): string =>
-  amount === null ? '—' : amount.toLocaleString(locale, { style: 'currency', currency: 'USD' });
+export const formatSpendUsd = (amount: number, locale = uiLocale()): string =>
+  amount.toLocaleString(locale, { style: 'currency', currency: 'USD' });
+
+type Spent = Pick<UsageGroup, 'turns' | 'isUnpriced'>;
+
+/** What answers have cost, as far as that is known. */
+export function costText(amount: number | null, { turns, isUnpriced }: Spent): string {
+  if (turns === 0) return formatSpendUsd(0);
+  if (amount === null) return translate('Цена неизвестна');
+  const known = formatSpendUsd(amount);
+  return isUnpriced ? translate('от {value0}', { value0: known }) : known;
+}
 
 export const formatTokenCount = (count: number, locale = uiLocale()): string =>
   count < 10_000

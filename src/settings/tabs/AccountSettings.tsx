@@ -8,10 +8,12 @@ import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
+import { personTitle } from '../../shell/screens/personTitle';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
 import { ConnectionPill } from './ConnectionPill';
+import { OwnName } from './OwnName';
 import { SettingsTab } from './SettingsTab';
 import '../frame/settings.css';
 import { SettingsFacts } from './SettingsFacts';
@@ -53,7 +55,7 @@ export function AccountSettings() {
           </span>
           <div>
             <span className="eyebrow">{t('Личное пространство')}</span>
-            <h3>{t('Владелец Tolva')}</h3>
+            <h3>{personTitle(signIn)}</h3>
             <p data-account-email-r17d="">{ownerName(signIn) || place}</p>
           </div>
         </header>
@@ -68,10 +70,15 @@ export function AccountSettings() {
           <ConnectionPill />
         </div>
         <SettingsFacts facts={facts} />
-        <small>
-          {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}
-        </small>
+        {!ownerName(signIn) && (
+          <small>
+            {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}
+          </small>
+        )}
       </section>
+      {session && hasFullAccess(signIn) && (
+        <OwnName known={('name' in session && session.name) || ''} />
+      )}
       <SettingsGroup>
         {session?.kind === 'session' && (
           <SettingsRow

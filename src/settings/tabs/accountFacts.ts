@@ -11,8 +11,11 @@ const capitalised = (text: string) => text.slice(0, 1).toUpperCase() + text.slic
 export const ownerName = ({ session, cloudSession }: SignIn): string =>
   cloudSession?.emailMasked || (session?.kind === 'session' ? session.label : '');
 
-export const ownerLetter = (signIn: SignIn): string =>
-  ([...ownerName(signIn).trim()][0] ?? 'T').toUpperCase();
+export function ownerLetter(signIn: SignIn): string {
+  const { session } = signIn;
+  const known = session && 'name' in session ? session.name : '';
+  return ([...(known || ownerName(signIn)).trim()][0] ?? 'T').toUpperCase();
+}
 
 /** The plan as the cloud calls it; null for a workspace that has none. */
 export const cloudPlan = ({ cloudSession }: SignIn): string | null =>

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { CloudAccountSession, Session } from '../../engine/records/types';
 import { hasFullAccess } from '../../engine/session';
+import { personTitle } from '../../shell/screens/personTitle';
 import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
 import { telegramSettingsUrl } from './telegramSettingsUrl';
 import { pickMicrophones } from './useMicrophones';
@@ -76,4 +77,14 @@ it.each([
   const signIn = { session, cloudSession };
   expect([ownerName(signIn), ownerLetter(signIn), cloudPlan(signIn)]).toEqual([name, letter, plan]);
   expect(hasFullAccess(signIn)).toBe(isFull);
+});
+
+it.each([
+  [{ ...session('ada@example.test'), name: 'Ada' } as Session, 'Ada', 'A'],
+  [{ kind: 'loopback', scopes: [], name: 'Émile' } as Session, 'Émile', 'É'],
+  [{ kind: 'loopback', scopes: [] } as Session, 'Tolva owner', 'T'],
+  [null, 'Account', 'T'],
+])('calls %j by their name, and nobody an owner who may be a guest', (session, title, letter) => {
+  const signIn = { session, cloudSession: null };
+  expect([personTitle(signIn), ownerLetter(signIn)]).toEqual([title, letter]);
 });

@@ -15,6 +15,7 @@ import { useAction } from '../../../shell/kit/useAction';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { useIsLent } from './useIsLent';
 
 const keyOf = ({ allowKey, threadId }: AllowedAction) => `${allowKey} ${threadId}`;
 
@@ -28,6 +29,7 @@ export function AllowedActions({ botId }: { botId: string }) {
     return bot !== undefined && effectiveApprovalMode(bot) === 'full';
   });
   const [allowed, setAllowed] = useState<AllowedAction[] | null>(null);
+  const isLent = useIsLent(botId);
   const { running, run, error } = useAction();
   const list = useSteadyFocus<HTMLDivElement>(running !== null, '.r18-row');
 
@@ -46,8 +48,12 @@ export function AllowedActions({ botId }: { botId: string }) {
       <SettingsGroup title={t('Разрешено без вопросов')}>
         {mayAll && (
           <SettingsRow
-            label={t('Полный доступ')}
-            sub={t('Он включён: бот ни о чём не спрашивает.')}
+            label={isLent ? t('Режим без вопросов') : t('Полный доступ')}
+            sub={
+              isLent
+                ? t('Он включён: бот не спрашивает о том, что ему уже открыто.')
+                : t('Он включён: бот ни о чём не спрашивает.')
+            }
           />
         )}
         {allowed?.map((action) => (

@@ -151,6 +151,10 @@ it('opens to a lent bot only what was given to it by name', async () => {
   ];
   const { updateVaultSecret } = show(vault, false, [], { shared: normalizeLease({}) });
   expect(screen.getByText(/^This bot is lent to you/)).toBeTruthy();
+  expect(screen.queryByText(/full access|all MCP servers|Access All/i)).toBeNull();
+  await press('switch', 'Work without asking');
+  expect(screen.getByRole('dialog').textContent).toMatch(/mail, GitHub, services .* stay closed/);
+  await press('button', 'Cancel');
   expect(screen.getByRole('radio', { checked: true }).textContent).toContain('None');
   expect(screen.queryByRole('radio', { name: 'All Vault items' })).toBeNull();
   await press('radio', 'Custom (selected keys)');

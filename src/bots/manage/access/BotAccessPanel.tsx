@@ -13,6 +13,7 @@ import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { ConfirmAccess } from '../../../shell/screens/ConfirmAccess';
 import { AllowedActions } from './AllowedActions';
 import { type BotAccess, useBotAccess } from './useBotAccess';
+import { useIsLent } from './useIsLent';
 import { VaultAccess } from './VaultAccess';
 import './BotAccessPanel.css';
 
@@ -24,7 +25,7 @@ function PanelOfBot({ botId }: { botId: string }) {
   const panel = useSteadyFocus<HTMLDivElement>(access.running !== null, '.surface-section');
   return (
     <div className="bot-access" ref={panel}>
-      <AdminAccess access={access} />
+      <AdminAccess botId={botId} access={access} />
       <AllowedActions botId={botId} />
       <VaultAccess botId={botId} access={access} />
       <ConfirmAccess
@@ -42,11 +43,30 @@ const progressTexts: Record<string, string> = {
   'admin:restore': 'Возвращаем прежние права…',
 };
 
-function AdminAccess({ access }: { access: BotAccess }) {
+const ownTexts = {
+  title: 'Access All (Admin)',
+  off: 'Компьютер, браузер, полный доступ, все MCP-серверы и сейф ключей — прежние права запоминаются.',
+  on: 'Полный доступ включён. При выключении вернутся прежние права.',
+  question:
+    'Дать этому боту полный доступ к компьютеру, браузеру, всем MCP-серверам и Vault? Прежние права запомнятся, и их можно будет вернуть.',
+  yes: 'Дать полный доступ',
+};
+/** Whoever lends a bot may learn what it reads: more than this the engine never opens to it at once. */
+const lentTexts: typeof ownTexts = {
+  title: 'Режим без вопросов',
+  off: 'Бот не будет спрашивать о том, что ему уже открыто. Почта, GitHub и сервисы останутся закрыты, пока вы их не разрешите.',
+  on: 'Бот не спрашивает о том, что ему уже открыто. При выключении вернутся прежние права.',
+  question:
+    'Разрешить этому боту действовать без вопросов там, где ему уже открыто, и пользоваться записями сейфа, выбранными для отдельных ботов? Почта, GitHub, сервисы и записи для всех ботов останутся закрыты: о них он спросит в чате. Прежние права запомнятся, и их можно будет вернуть.',
+  yes: 'Разрешить',
+};
+
+function AdminAccess({ botId, access }: { botId: string; access: BotAccess }) {
   const { t } = useI18n();
   const [isAsking, setIsAsking] = useState(false);
   const { isAdmin, running, adminError } = access;
-  const title = t('Access All (Admin)');
+  const texts = useIsLent(botId) ? lentTexts : ownTexts;
+  const title = t(texts.title);
   const progress = progressTexts[running ?? ''];
   return (
     <section className="surface-section surface-section--admin" aria-label={title}>
@@ -54,13 +74,7 @@ function AdminAccess({ access }: { access: BotAccess }) {
         <SettingsRow
           icon={<ShieldCheck />}
           label={title}
-          sub={
-            isAdmin
-              ? t('Полный доступ включён. При выключении вернутся прежние права.')
-              : t(
-                  'Компьютер, браузер, полный доступ, все MCP-серверы и сейф ключей — прежние права запоминаются.',
-                )
-          }
+          sub={t(isAdmin ? texts.on : texts.off)}
           trailing={
             <Switch
               label={title}
@@ -84,11 +98,7 @@ function AdminAccess({ access }: { access: BotAccess }) {
       )}
       {isAsking && (
         <AppModal title={title} onClose={() => setIsAsking(false)}>
-          <p>
-            {t(
-              'Дать этому боту полный доступ к компьютеру, браузеру, всем MCP-серверам и Vault? Прежние права запомнятся, и их можно будет вернуть.',
-            )}
-          </p>
+          <p>{t(texts.question)}</p>
           <footer className="dialog-actions">
             <Button variant="ghost" onClick={() => setIsAsking(false)}>
               {t('Отмена')}
@@ -101,7 +111,7 @@ function AdminAccess({ access }: { access: BotAccess }) {
                 void access.prepare();
               }}
             >
-              {t('Дать полный доступ')}
+              {t(texts.yes)}
             </Button>
           </footer>
         </AppModal>

@@ -6,6 +6,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import type { BotAccess } from './useBotAccess';
+import { useIsLent } from './useIsLent';
 import {
   listVaultItems,
   type VaultItem,
@@ -30,9 +31,7 @@ export function VaultAccess({ botId, access }: VaultAccessProps) {
   const [isChoosing, setIsChoosing] = useState(false);
   const labelId = useId();
   const { isAdmin, running, vaultError, done } = access;
-  const isLent = useStore(engine, ({ bots }) =>
-    Boolean(bots.find(({ id }) => id === botId)?.shared),
-  );
+  const isLent = useIsLent(botId);
   // What is meant for all bots of this home is not meant for a guest among them.
   const isOpen = ({ bots }: VaultItem) => !(isLent && bots === 'all');
   const all = vault ? listVaultItems(vault) : [];

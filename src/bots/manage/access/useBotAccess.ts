@@ -9,6 +9,7 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { AccessFailure, accessErrorText, waitAtMost } from './accessFailure';
 import { type AdminAccessSnapshot, readAdminSnapshot } from './accessSnapshot';
 import { giveFullAccess, restoreAccess } from './fullAccess';
+import { useIsLent } from './useIsLent';
 import { changeVaultBots, type VaultItem } from './vaultAccess';
 
 const ADMIN_SWITCH_TIMEOUT_MS = 15_000;
@@ -26,6 +27,7 @@ const tooLate = (): never => {
 export function useBotAccess(botId: string) {
   const { t } = useI18n();
   const { engine, workspaceStore } = useWorkspace();
+  const isLent = useIsLent(botId);
   const { running, run, error, setError } = useAction(accessErrorText);
   const [last, setLast] = useState('');
   const [done, setDone] = useState<string | null>(null);
@@ -69,7 +71,9 @@ export function useBotAccess(botId: string) {
     changeAccess(
       'admin:enable',
       () => giveFullAccess(engine, botId, grant),
-      t('Полный доступ включён; прежние права запомнены'),
+      isLent
+        ? t('Бот работает без вопросов; прежние права запомнены')
+        : t('Полный доступ включён; прежние права запомнены'),
     );
 
   return {

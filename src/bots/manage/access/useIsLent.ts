@@ -1,0 +1,8 @@
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+
+/** Whether the bot belongs to somebody else. */
+export const useIsLent = (botId: string): boolean =>
+  useStore(useWorkspace().engine, ({ bots }) =>
+    Boolean(bots.find(({ id }) => id === botId)?.shared),
+  );

@@ -1,0 +1,14 @@
+import type { CloudAccountSession, Session } from '../../engine/records/types';
+import { translate } from '../../i18n/translate';
+
+interface SignIn {
+  session: Session | null;
+  cloudSession: Pick<CloudAccountSession, 'emailMasked'> | null;
+}
+
+/** What whoever is signed in is called. Only the owner of the engine may have no name; while nobody
+ * answers, it may be anybody. */
+export function personTitle({ session, cloudSession }: SignIn): string {
+  if (session && 'name' in session && session.name) return session.name;
+  return translate(session || cloudSession ? 'Владелец Tolva' : 'Аккаунт');
+}
