@@ -99,7 +99,7 @@ for (const [place, open] of Object.entries(places)) {
 
     const card = client.getByRole('region', { name: 'Trip' });
     await card.getByRole('button', { name: 'Run' }).click();
-    const app = card.frameLocator('iframe').frameLocator('iframe');
+    const app = card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
     await expectNoBreach(app);
 
     const published = { title: 'Trip', html, ttl: '24h', brandMode: 'tolva' };

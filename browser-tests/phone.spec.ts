@@ -289,7 +289,7 @@ test.describe('of the owner', () => {
     const run = async (title: string) => {
       const card = page.getByRole('region', { name: title });
       await card.getByRole('button', { name: 'Run' }).click();
-      return card.frameLocator('iframe').frameLocator('iframe');
+      return card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
     };
     await expect((await run('Chart')).getByText('Font: loaded')).toBeVisible();
     await expectNoBreach(await run('Trip'));

@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 import { allowSlowApps } from './liveApps';
 import { stillPages } from './stillPages';
@@ -17,7 +17,7 @@ async function runCard(page: Page, engine: TestEngine, html: string) {
   const card = page.getByRole('region', { name: 'Trip' });
   await card.getByRole('button', { name: 'Run' }).click();
   await expect(card.locator('[data-sandbox-seq74="live"]')).toBeVisible();
-  return { card, app: card.frameLocator('iframe').frameLocator('iframe') };
+  return { card, app: card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe') };
 }
 
 const chat = (page: Page) => page.locator('[id^="message-"]');
@@ -47,6 +47,43 @@ test('a broken app is repaired on request', async ({ page, engine }) => {
   await card.getByRole('button', { name: 'Fix in 1 click' }).click();
   await expect(card.getByText('Fix request sent')).toBeVisible();
   await expect(chat(page).filter({ hasText: 'Fix the error in Canvas «Trip»' })).toHaveCount(1);
+});
+
+test('what is entered into a page is there in its large view, and the other way round', async ({
+  page,
+  engine,
+}) => {
+  const { card, app } = await runCard(
+    page,
+    engine,
+    `<input id="bill" aria-label="Bill"><input type="password" aria-label="Secret">
+      <ul><li><label><input type="checkbox"> Socks</label><li><label><input type="checkbox"> Tea</label></ul>
+      <p id="sum"></p><script>
+        addEventListener('input', () => { sum.textContent = 'Each pays ' + bill.value / 2; });
+        addEventListener('change', async ({ target }) => {
+          if (target.type === 'checkbox') await tolvaCanvas.state.set(target.labels[0].textContent, target.checked);
+        });
+        for (const box of document.querySelectorAll('[type=checkbox]'))
+          tolvaCanvas.state.get(box.labels[0].textContent).then((kept) => { box.checked = kept; });
+      </script>`,
+  );
+  await app.getByLabel('Bill').fill('84');
+  await app.getByLabel('Secret').fill('mine');
+  await app.getByLabel('Tea').check();
+  await card.getByRole('button', { name: 'Open in Canvas' }).click();
+
+  const canvas = page.getByRole('complementary', { name: 'Canvas' });
+  const large = canvas.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  await expect(large.getByText('Each pays 42')).toBeVisible();
+  await expect(large.getByLabel('Tea')).toBeChecked();
+  await expect(large.getByLabel('Socks')).not.toBeChecked();
+  await expect(large.getByLabel('Secret')).toHaveValue('');
+
+  await large.getByLabel('Bill').fill('100');
+  await large.getByLabel('Tea').uncheck();
+  await canvas.getByRole('button', { name: 'Close' }).click();
+  await expect(app.getByText('Each pays 50')).toBeVisible();
+  await expect(app.getByLabel('Tea')).not.toBeChecked();
 });
 
 test.describe('a hostile app', () => {
@@ -181,21 +218,41 @@ test('a saved app draws its chart without a network', async ({ page, context, en
   await expect(copy).toHaveTitle('1 chart');
 });
 
+const measure = (page: Locator) =>
+  page.locator('body').evaluate((body) =>
+    [...body.querySelectorAll(':not(script, style)')].map((element) => {
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return [x, y, width, height].map(Math.round).join(' ');
+    }),
+  );
+
 for (const width of [390, 1280]) {
-  test(`still pages are seen to their end in a window of ${width} px`, async ({ page, engine }) => {
+  test(`pages are seen to their end and stay in place when they start, in a window of ${width} px`, async ({
+    page,
+    engine,
+  }) => {
     await page.setViewportSize({ width, height: 900 });
     const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
     for (const [title, body] of Object.entries(stillPages)) {
-      const text = `\`\`\`html\n<!doctype html><title>${title}</title>${body}\n\`\`\``;
-      await engine.control({ do: 'say', botId: bots[0]?.id, message: { text } });
+      const code = `<!doctype html><title>${title}</title>${body}<script></script>`;
+      const message = { text: `\`\`\`html\n${code}\n\`\`\`` };
+      await engine.control({ do: 'say', botId: bots[0]?.id, message });
     }
     await page.goto(engine.url);
     for (const title of Object.keys(stillPages)) {
-      const frame = page.locator(`iframe[title="${title}"]`);
-      await frame.scrollIntoViewIfNeeded();
-      const root = frame.contentFrame().locator('html');
-      const hidden = () => root.evaluate((html) => html.scrollHeight - html.clientHeight);
+      const card = page.getByRole('region', { name: title, exact: true });
+      await card.scrollIntoViewIfNeeded();
+      const still = card.locator('iframe').contentFrame().locator('html');
+      const hidden = () => still.evaluate((html) => html.scrollHeight - html.clientHeight);
       await expect.poll(hidden, title).toBe(0);
+
+      const before = [await measure(still), (await card.boundingBox())?.height];
+      await card.getByRole('button', { name: 'Run' }).click();
+      const running = card.locator('iframe').contentFrame().locator('iframe').contentFrame();
+      await expect(card.locator('iframe')).toHaveCount(1);
+      expect([await measure(running.locator('html')), (await card.boundingBox())?.height]).toEqual(
+        before,
+      );
     }
   });
 }

@@ -27,4 +27,9 @@ export const stillPages: Record<string, string> = {
   'a calculator': `<style>body{font-family:system-ui;padding:20px} .keys{display:grid;grid-template-columns:repeat(4,1fr);gap:8px} button{padding:16px;font-size:18px} output{display:block;padding:16px;font-size:28px;text-align:right}</style>
    <output>0</output><div class="keys">${[...'789/456*123-0.=+'].map((k) => `<button>${k}</button>`).join('')}</div>`,
   'a plan': `<style>body{font-family:system-ui;max-width:700px;margin:0 auto;padding:24px;line-height:1.6}</style><h1>Three days in Lisbon</h1><h2>Monday</h2><ul><li>Alfama on foot</li><li>Lunch at the market</li></ul><h2>Tuesday</h2><ul><li>Belém</li><li>Tram 28</li></ul>`,
+
+  'a page without styles': `<h1>Pack</h1><form><label><input type="checkbox"> Socks</label> <select><option>One pair</option></select>
+   <button>Done</button></form><p><a href="#top">Back</a></p><textarea>Notes</textarea>`,
+  'a form with a frame': `<style>form { display: grid; gap: 20px; padding: 16px; border: 2px solid; } .wide { padding: 30px; }</style>
+   <body class="wide"><form><label>Name <input></label><label>Town <input></label><button>Send</button></form>`,
 };

@@ -9,7 +9,7 @@ export type Generation = 'v2' | 'v3';
 const capabilities = { v2: ['snapshot'], v3: ['snapshot', 'pick-mode', 'hydrate'] };
 
 const appMessages =
-  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req)$/;
+  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req|entries)$/;
 
 /**
  * The page between the client and one app. The app runs in a frame of its own, so that it can

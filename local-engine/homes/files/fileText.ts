@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { readFile } from 'node:fs/promises';
 import { isZipBytes } from '../../../src/engine/migration/zip';
-import { readApart } from '../../base/readApart';
+import { readApart, Unreadable } from '../../base/readApart';
 import type { Workspace } from '../../context';
 import type { StoredFile } from './files';
 
@@ -11,8 +11,10 @@ const LARGEST = 50 * MB;
 const KEPT = 20 * MB;
 
 const known = new Map<string, string | null>();
-/** The ids of those that could not be read within the limits. */
-const tooHeavy = new Set<string>();
+/** The ids of those whose reader was ended, for now. They took more than they may, or the machine was
+ * busy: only another try tells, and each may take as long as the first. */
+const tooHeavy = new Map<string, { pause: number; until: number }>();
+const FIRST_PAUSE = 60_000;
 
 export const isTooHeavy = ({ id }: StoredFile): boolean => tooHeavy.has(id);
 
@@ -30,27 +32,32 @@ function keep(id: string, text: string | null): void {
   }
 }
 
+/** Throws when it fails, which says nothing about the next time. */
 async function read(w: Workspace, file: StoredFile): Promise<string | null> {
   const isDrawing = file.mime === 'image/svg+xml';
   if (file.bytes > LARGEST || (file.mime.startsWith('image/') && !isDrawing)) return null;
-  const content = await readFile(w.files.pathOf(file.id)).catch(() => null);
-  if (!content) return null;
+  const content = await readFile(w.files.pathOf(file.id));
   const as = isPdf(file) ? 'pdf' : isZipBytes(content) && 'office';
-  if (as) {
-    try {
-      return (await readApart(w.settings.readerPath, { as, content })) || null;
-    } catch {
-      tooHeavy.add(file.id);
-      return null;
-    }
-  }
+  if (as) return (await readApart(w.settings.readerPath, { as, content })) || null;
   const isText = file.mime.startsWith('text/') || (isUtf8(content) && !content.includes(0));
   return isText ? content.toString('utf8') : null;
 }
 
 /** What a file says; null when it holds no text that can be read. A stored file never changes. */
 export async function readFileText(w: Workspace, file: StoredFile): Promise<string | null> {
-  const text = known.has(file.id) ? (known.get(file.id) ?? null) : await read(w, file);
-  keep(file.id, text);
-  return text;
+  const { id } = file;
+  const failure = tooHeavy.get(id);
+  if (failure && w.clock.now() < failure.until) return null;
+  try {
+    const text = known.has(id) ? (known.get(id) ?? null) : await read(w, file);
+    tooHeavy.delete(id);
+    keep(id, text);
+    return text;
+  } catch (error) {
+    if (error instanceof Unreadable) {
+      const pause = failure ? failure.pause * 5 : FIRST_PAUSE;
+      tooHeavy.set(id, { pause, until: w.clock.now() + pause });
+    }
+    return null;
+  }
 }

@@ -57,6 +57,8 @@ export function showPicture(path: string, file: StoredFile): Promise<Picture | n
   if (known) return known;
   const copy = makeCopy(path, file);
   kept.set(path, copy);
+  // What failed may have wanted memory that is free the next time.
+  copy.then((picture) => picture ?? kept.delete(path));
   const [oldest] = kept.keys();
   if (kept.size > MOST_KEPT && oldest !== undefined) kept.delete(oldest);
   return copy;

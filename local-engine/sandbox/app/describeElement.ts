@@ -4,7 +4,7 @@ const position = (element: Element): number => {
 };
 
 /** The shortest path from the element upwards that finds it alone. */
-function selectorOf(element: Element): string {
+export function selectorOf(element: Element): string {
   let path = '';
   for (let one: Element | null = element; one; one = one.parentElement) {
     const step = one.id

@@ -2,7 +2,8 @@ import type { Send } from '../message';
 
 /** Reports the height of the content whenever it changes. */
 export function reportHeight(send: Send): void {
-  let reported = { height: 0, frame: 0 };
+  // Also an app whose content takes no room tells that it is there.
+  let reported = { height: -1, frame: 0 };
 
   function measure(): void {
     const root = document.documentElement;
@@ -18,8 +19,13 @@ export function reportHeight(send: Send): void {
   }
 
   const observer = new ResizeObserver(measure);
-  observer.observe(document.documentElement);
-  window.addEventListener('DOMContentLoaded', () => observer.observe(document.body));
+  // A page that is still being read would seem lower than it is.
+  window.addEventListener('DOMContentLoaded', () => {
+    observer.observe(document.documentElement);
+    observer.observe(document.body);
+  });
   window.addEventListener('load', measure);
-  window.addEventListener('resize', measure);
+  window.addEventListener('resize', () => {
+    if (document.readyState !== 'loading') measure();
+  });
 }

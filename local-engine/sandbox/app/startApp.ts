@@ -1,5 +1,8 @@
+import { baseStyle } from '../../../src/engine/sandbox/baseStyle';
+import type { Entries } from '../../../src/engine/sandbox/entries';
 import type { Message, Send } from '../message';
 import type { Generation } from '../page';
+import { shareEntries } from './entries';
 import { reportErrors } from './errors';
 import { playForms } from './forms';
 import { reportHeight } from './height';
@@ -31,11 +34,14 @@ export function startApp(
     }
   };
   const state = generation === 'v3' ? createState(send) : createTemporaryState();
+  const enter = shareEntries(send, state.isAnswered);
   const picker = createPicker(send);
   const dataListeners: Listener[] = [];
   const themeListeners: Listener[] = [];
   let data: { value: unknown } | null = null;
 
+  const base = Object.assign(document.createElement('style'), { textContent: baseStyle });
+  document.head.prepend(base);
   // It comes after the styles of the app.
   const colours = new CSSStyleSheet();
   if (hasBothThemes) document.adoptedStyleSheets = [colours];
@@ -64,6 +70,7 @@ export function startApp(
       for (const listener of dataListeners) listener(value);
     },
     'pick-mode': ({ active }) => picker.setActive(active === true),
+    entries: ({ entries }) => enter(entries as Entries),
     'state-res': (message) => state.settle(message),
     'export-png': ({ reqId }) =>
       answer(reqId, async () => ({ type: 'tolva-canvas:png', dataUrl: await takePicture() })),

@@ -10,6 +10,8 @@ interface AppState {
 interface State {
   forApp: AppState;
   settle(answer: Message): void;
+  /** The app has heard the answers to what it has asked so far. */
+  isAnswered(): Promise<unknown>;
 }
 
 interface Waiting {
@@ -23,8 +25,9 @@ export function createState(send: Send): State {
   // An app that loads itself anew must not take the answers to its former questions for its own.
   const run = Math.random().toString(36).slice(2);
   let count = 0;
-  const ask = (op: string, key?: string, value?: unknown) =>
-    new Promise((resolve, reject) => {
+  let latest: Promise<unknown> = Promise.resolve();
+  const ask = (op: string, key?: string, value?: unknown) => {
+    const answer = new Promise((resolve, reject) => {
       count += 1;
       const reqId = `${run}-${count}`;
       if (send({ type: 'tolva-canvas:state-req', reqId, op, key, value })) {
@@ -33,6 +36,9 @@ export function createState(send: Send): State {
         reject(new Error('not-json'));
       }
     });
+    latest = answer.catch(() => {});
+    return answer;
+  };
   return {
     forApp: {
       get: (key) => ask('get', key),
@@ -46,6 +52,7 @@ export function createState(send: Send): State {
       if (ok) question?.resolve(value);
       else question?.reject(new Error(String(error)));
     },
+    isAnswered: () => latest.then(() => new Promise((resolve) => setTimeout(resolve))),
   };
 }
 
@@ -67,5 +74,6 @@ export function createTemporaryState(): State {
       },
     },
     settle() {},
+    isAnswered: async () => {},
   };
 }

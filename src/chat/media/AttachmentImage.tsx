@@ -10,10 +10,19 @@ interface AttachmentImageProps {
   /** The way through the engine, for a picture without an address that works. */
   load?: () => Promise<Blob>;
   onClick?: () => void;
+  /** The file is here, and the browser cannot show it. */
+  onUnseen?: () => void;
 }
 
 /** A stored picture. It fills the place that its surroundings keep for it. */
-export function AttachmentImage({ src, alt, className, load, onClick }: AttachmentImageProps) {
+export function AttachmentImage({
+  src,
+  alt,
+  className,
+  load,
+  onClick,
+  onUnseen,
+}: AttachmentImageProps) {
   const [broken, setBroken] = useState<string[]>([]);
   const usesBlob = !src || broken.includes(src);
   const own = useBlobObjectUrl((usesBlob && load) || null, `${usesBlob}|${alt}|${src}`);
@@ -36,7 +45,10 @@ export function AttachmentImage({ src, alt, className, load, onClick }: Attachme
           const ratio = image.naturalWidth / image.naturalHeight;
           image.style.setProperty('--picture-ratio', String(ratio));
         }}
-        onError={() => setBroken((known) => [...known, shown])}
+        onError={() => {
+          setBroken((known) => [...known, shown]);
+          if (usesBlob) onUnseen?.();
+        }}
       />
     );
   }

@@ -1,4 +1,5 @@
 import { Download, Eye, File } from 'lucide-react';
+import { useState } from 'react';
 import type { Attachment } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -43,6 +44,7 @@ export function AttachmentRow({
   const { t } = useI18n();
   const { kind, name } = attachment;
   const isImage = kind === 'image';
+  const [isUnseen, setUnseen] = useState(false);
   const preview = () => {
     if (!isDisabled) onPreview();
   };
@@ -54,24 +56,39 @@ export function AttachmentRow({
     >
       <span className="message-attachment__picture">
         {isImage ? (
-          <AttachmentImage src={src} alt={name} load={load} onClick={preview} />
+          <AttachmentImage
+            src={src}
+            alt={name}
+            load={load}
+            onClick={preview}
+            onUnseen={() => setUnseen(true)}
+          />
         ) : isSound(attachment) ? (
           <VoiceNoteButton name={name} load={load} onFailure={onFailure} />
         ) : (
           <File aria-hidden="true" />
+        )}
+        {isUnseen && (
+          <small>
+            {t('Браузер не показывает этот файл {value0}. Скачайте его, чтобы посмотреть.', {
+              value0: kindOf(attachment),
+            })}
+          </small>
         )}
       </span>
       <span className="message-attachment__words">
         <strong title={name}>{name}</strong>
         <small>{isImage ? t('Изображение') : kindOf(attachment) || t('Файл')}</small>
       </span>
-      <IconButton
-        label={t('Предпросмотр {value0}', { value0: name })}
-        aria-disabled={isDisabled}
-        onClick={preview}
-      >
-        {running === 'preview' ? <Spinner /> : <Eye aria-hidden="true" />}
-      </IconButton>
+      {!isUnseen && (
+        <IconButton
+          label={t('Предпросмотр {value0}', { value0: name })}
+          aria-disabled={isDisabled}
+          onClick={preview}
+        >
+          {running === 'preview' ? <Spinner /> : <Eye aria-hidden="true" />}
+        </IconButton>
+      )}
       <IconButton
         label={t('Скачать {value0}', { value0: name })}
         aria-disabled={isDisabled}

@@ -57,6 +57,7 @@ it.each([
   ['two pictures in the grid', ['a/one.png', 'a/two.jpg'], 2, 0],
   ['one picture in the list', ['a/one.png'], 0, 1],
   ['what the grid cannot show in the list', ['a/one.png', 'a/two.jpg', 'a/my plan.png'], 2, 1],
+  ['photos that few browsers show in the list', ['a/one.HEIC', 'a/two.heic'], 0, 2],
 ])('%s', (_case, paths, inGrid, inList) => {
   stubFetch({});
   const message = withPictures(...paths);
@@ -81,4 +82,18 @@ it('never loads a picture from another server', () => {
   );
   const sources = [...container.querySelectorAll('img')].map((img) => img.getAttribute('src'));
   expect(sources).toEqual(['/api/attachments/one.png', '/api/attachments/two.png']);
+});
+
+it('says of a photo that the browser cannot show it, and still saves it', async () => {
+  stubFetch({});
+  vi.stubGlobal(
+    'URL',
+    Object.assign(URL, { createObjectURL: () => 'blob:a', revokeObjectURL() {} }),
+  );
+  show(<MessageAttachments message={withPictures('a/one.heic')} threadId="t" />);
+  fireEvent.error(await screen.findByRole('img'));
+  expect(screen.getByText(/^This browser can't show this HEIC file/)).toBeTruthy();
+  expect(screen.getAllByRole('button').map((button) => button.ariaLabel)).toEqual([
+    'Download Name of a/one.heic',
+  ]);
 });

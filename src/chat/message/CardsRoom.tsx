@@ -1,3 +1,4 @@
+import { hasLiveScript } from '../../content/canvas/hasLiveScript';
 import { htmlCardHeight } from '../../content/sandbox/htmlCardHeight';
 import type { Message } from '../../engine/records/types';
 
@@ -9,6 +10,7 @@ export function cardsRoom({ html, card, attachments = [] }: Carried): string[] {
   return [
     ...(card ? ['var(--card-room)'] : []),
     ...(html ? [`calc(var(--page-head-room) + ${htmlCardHeight(html)}px)`] : []),
+    ...(html && hasLiveScript(html.html) ? ['var(--page-bar-room)'] : []),
     // Several pictures share a grid whose rows depend on their number and on the width.
     ...(pictures === 1 ? ['var(--picture-room)'] : []),
     ...Array<string>(attachments.length - pictures).fill('var(--file-room)'),

@@ -7,6 +7,7 @@ const letter = { name: 'a.pdf', path: 'a.pdf', kind: 'file' } as const;
 it.each([
   ['words alone', {}, []],
   ['a page, as high as it will be', { html: { html: '', height: 5000 } }, [/720px/]],
+  ['a page and its bar to run it', { html: { html: '<script>' } }, [/240px/, /bar/]],
   ['a picture and a file', { attachments: [picture, letter] }, [/picture/, /file/]],
   ['a grid of pictures', { attachments: [picture, picture] }, []],
 ])('keeps room for %s', (_, message, rooms) => {

@@ -13,6 +13,7 @@ export {
   tableToMarkdown,
 } from './artifactTables';
 export { type ArtifactKind, fenceKind } from './fenceKind';
+export { hasLiveScript } from './hasLiveScript';
 
 /** One displayable block of a bot's answer. */
 export interface CanvasArtifact {
@@ -114,10 +115,6 @@ export function resolveCanvasOpen(
   if (messageId) single.messageId = messageId;
   return { list: [single], index: 0 };
 }
-
-/** Whether a page does something by itself, and so runs in the sandbox. */
-export const hasLiveScript = (html: string): boolean =>
-  /<script[\s>]/i.test(html) || /\son[a-z]+\s*=/i.test(html);
 
 export const artifactFileName = ({ kind, version }: CanvasArtifact): string =>
   `tolva-canvas-${kind}-v${version}.${kind === 'svg' || kind === 'mermaid' ? 'svg' : 'html'}`;

@@ -22,7 +22,7 @@ it.each([
 it('keeps the head that a page brings', () => {
   const page = read(buildCanvasSrcdoc('html', '<html><head><title>$& T</title></head></html>'));
   expect(page.title).toBe('$& T');
-  expect(page.querySelector('style')).toBeNull();
+  expect(page.querySelectorAll('style')).toHaveLength(1);
 });
 
 it('shows the first table, and a diagram as it was drawn', () => {

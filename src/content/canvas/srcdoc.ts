@@ -1,3 +1,4 @@
+import { baseStyle } from '../../engine/sandbox/baseStyle';
 import { type ArtifactKind, parseMarkdownTables, tableToHtml } from './artifacts';
 
 const policy = [
@@ -30,10 +31,12 @@ const page = (body: string) =>
 const headTag = /<head(?=[\s>])[^>]*>/i;
 const htmlTag = /<html(?=[\s>])[^>]*>/i;
 
+/** Looks as in its card in the chat. */
 function htmlPage(code: string): string {
-  if (headTag.test(code)) return code.replace(headTag, (tag) => tag + metas);
-  if (htmlTag.test(code)) return code.replace(htmlTag, (tag) => `${tag}<head>${metas}</head>`);
-  return page(code);
+  const first = `${metas}<style>${baseStyle}</style>`;
+  if (headTag.test(code)) return code.replace(headTag, (tag) => tag + first);
+  if (htmlTag.test(code)) return code.replace(htmlTag, (tag) => `${tag}<head>${first}</head>`);
+  return `<!doctype html>${first}${code}`;
 }
 
 /** The document of a preview that runs no live app. A diagram is passed as its finished drawing. */

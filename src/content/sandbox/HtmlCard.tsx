@@ -1,5 +1,5 @@
 import { AppWindow, Play } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { type CSSProperties, useMemo, useRef, useState } from 'react';
 import type { HtmlArtifact } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
@@ -28,6 +28,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
   const [runsFrom, setRunsFrom] = useState<number | null>(null);
   const isRunning = runsFrom !== null;
   const [mode, setMode] = useState<SandboxMode>('connecting');
+  const [isDrawn, setDrawn] = useState(false);
   const theme = usePageTheme();
   const { html } = payload;
   const isTooLarge = useMemo(() => !fitsCard(html), [html]);
@@ -53,12 +54,14 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
       srcDoc={copy.srcDoc}
       sandbox=""
       referrerPolicy="no-referrer"
+      inert={isRunning && mode !== 'fallback'}
       style={{ height: shownHeight ?? height }}
     />
   );
   return (
     <section
       className="show-html-471"
+      style={{ '--least-height': `${runsFrom}px` } as CSSProperties}
       data-html-mode={isTooLarge ? 'text-fallback' : 'static-sandbox'}
       aria-label={title}
     >
@@ -69,26 +72,27 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
           <small>{subtitle}</small>
         </span>
         <span className="show-html-471__tools">
-          {isRunnable && !isRunning && (
-            <button
-              type="button"
-              className="sandbox-seq74__run"
-              data-sandbox-run-seq74=""
-              onClick={() => setRunsFrom(frame.current?.offsetHeight || height)}
-            >
-              <Play size={16} strokeWidth={1.75} aria-hidden />
-              {t('Запустить')}
-            </button>
-          )}
           <OpenInCanvasButton kind={kind} code={html} title={payload.title} />
         </span>
       </header>
-      {isTooLarge ? (
+      {isRunnable && !isRunning && (
+        <button
+          type="button"
+          className="sandbox-seq74__run"
+          data-sandbox-run-seq74=""
+          onClick={() => setRunsFrom(frame.current?.offsetHeight || height)}
+        >
+          <Play size={16} strokeWidth={1.75} aria-hidden />
+          {t('Запустить')}
+        </button>
+      )}
+      {isTooLarge && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
         <pre className="show-html-471__text" tabIndex={0}>
           {text || t('У этой HTML-карточки нет текстового описания.')}
         </pre>
-      ) : isRunning ? (
+      )}
+      {isRunning && (
         <LiveSandboxFrame
           html={html}
           title={payload.title}
@@ -96,11 +100,12 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
           initialHeight={runsFrom}
           maxHeight={720}
           onModeChange={setMode}
+          onDrawn={() => setDrawn(true)}
           fallback={still}
         />
-      ) : (
-        still
       )}
+      {/* It lies over the running page until that is drawn, so that nothing flickers. */}
+      {!isTooLarge && !isDrawn && mode !== 'fallback' && still}
       <HtmlCardLinks links={copy.links} />
     </section>
   );

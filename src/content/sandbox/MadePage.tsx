@@ -1,5 +1,6 @@
 import { AppWindow } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { HtmlCard } from './HtmlCard';
 import { pageHeight } from './pageHeight';
@@ -21,8 +22,14 @@ export function MadePage({ kind, code, isOpen }: MadePageProps) {
   const { t } = useI18n();
   const title = titleTag.exec(code)?.[1]?.trim();
   const height = pageHeight(code);
-  if (!isOpen)
-    return <HtmlCard payload={{ html: code, ...(title && { title }) }} {...{ kind, height }} />;
+  // Only a whole page tells whether a bar to run it comes above it.
+  const heightWithBar = `calc(${height} + var(--run-bar))`;
+  if (!isOpen) {
+    const payload = { html: code, ...(title && { title }) };
+    return (
+      <HtmlCard {...{ payload, kind }} height={hasLiveScript(code) ? height : heightWithBar} />
+    );
+  }
   const name = title || t('Интерактивная HTML-карточка');
   return (
     <section className="show-html-471" data-html-mode="writing" aria-label={name}>
@@ -36,7 +43,7 @@ export function MadePage({ kind, code, isOpen }: MadePageProps) {
           <OpenInCanvasButton kind={kind} code={code} />
         </span>
       </header>
-      <div className="show-html-471__source" style={{ height }} aria-hidden>
+      <div className="show-html-471__source" style={{ height: heightWithBar }} aria-hidden>
         <pre>{code.split('\n').slice(-linesInSight).join('\n')}</pre>
       </div>
     </section>

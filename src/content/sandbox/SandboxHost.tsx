@@ -27,6 +27,7 @@ export function SandboxHost({ generation, props }: SandboxHostProps) {
   const mode = useStore(session.view, (view) => view.mode);
   const reason = useStore(session.view, (view) => view.reason);
   const height = useStore(session.view, (view) => view.height);
+  const isDrawn = useStore(session.view, (view) => view.isDrawn);
   const refusals = useStore(session.view, (view) => view.refusals);
   const block = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLIFrameElement>(null);
@@ -43,6 +44,9 @@ export function SandboxHost({ generation, props }: SandboxHostProps) {
     return session.connect(block.current, frame.current);
   }, [session, reason]);
   useEffect(() => latest.current.onModeChange?.(mode, reason), [mode, reason]);
+  useEffect(() => {
+    if (isDrawn) latest.current.onDrawn?.();
+  }, [isDrawn]);
   useEffect(() => {
     if (isLive && block.current) return watchTheme(block.current, session.setTheme);
   }, [session, isLive]);

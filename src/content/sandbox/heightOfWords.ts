@@ -1,5 +1,7 @@
 /** Of a page, on both sides together. */
 export const margins = 48;
+/** Which pages keep unless they say otherwise. */
+const browserMargins = 16;
 const [lineHeight, letterWidth] = [25, 8];
 const largeLetters: Record<string, number> = { h1: 2, h2: 1.5, h3: 1.2 };
 /** What pages usually leave around the words of an element, and how high those without words are. */
@@ -21,7 +23,7 @@ const tick = /\btype\s*=\s*["']?(?:checkbox|radio|hidden)/i;
 
 /** About how high the words and fields of a page are in a card of this width. */
 export function heightOfWords(seen: string, width: number): number {
-  let height = margins;
+  let height = margins + browserMargins;
   let [letters, size] = [0, 1];
   const endLine = () => {
     const lines = Math.ceil((letters * letterWidth * size) / (width - margins));

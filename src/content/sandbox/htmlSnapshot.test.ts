@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { htmlTextExtract, sanitizeHtmlSnapshot } from './htmlSnapshot';
 
+const read = (html: string) => new DOMParser().parseFromString(html, 'text/html');
 const bodyOf = (html: string) =>
   sanitizeHtmlSnapshot(html).srcDoc.replace(/^[\s\S]*<body>|<\/body>[\s\S]*$/g, '');
 
@@ -50,8 +51,30 @@ test.each([
 
 test('a page that knows both themes comes in that of the chat', () => {
   const page = '<style>:root { color-scheme: light dark }</style>x';
-  expect(sanitizeHtmlSnapshot(page, 'dark').srcDoc).toContain('<html style="color-scheme: dark">');
-  expect(sanitizeHtmlSnapshot('<p>x</p>', 'dark').srcDoc).toContain('<html>');
+  const rootOf = (html: string) => read(sanitizeHtmlSnapshot(html, 'dark').srcDoc).documentElement;
+  expect(rootOf(page).getAttribute('style')).toContain('color-scheme: dark');
+  expect(rootOf('<p>x</p>').getAttribute('style')).toBeNull();
+});
+
+test('keeps what the styles of a page are about', () => {
+  const page = read(
+    sanitizeHtmlSnapshot(
+      `<html lang="de"><style>.a form > p { transform: none } form.b { gap: 1px } #form {}</style>
+      <body class="a" onload="a()"><form class="b" id="c" action="/x"><p>x</p></form>`,
+      'light',
+    ).srcDoc,
+  );
+  const { documentElement: root, body } = page;
+  expect([root.lang, root.dataset.theme, body.outerHTML]).toEqual([
+    'de',
+    'light',
+    '<body class="a"><div class="b" id="c" data-form-disabled="true"><p>x</p></div></body>',
+  ]);
+  const [, rules] = page.querySelectorAll('style');
+  const form = 'div:where([data-form-disabled])';
+  expect(rules?.textContent).toBe(
+    `.a ${form} > p { transform: none } ${form}.b { gap: 1px } #form {}`,
+  );
 });
 
 test('offers eight different HTTPS links', () => {

@@ -1,3 +1,4 @@
+import { baseStyle } from '../../engine/sandbox/baseStyle';
 import { hasBothThemes } from '../../engine/sandbox/hasBothThemes';
 import type { SandboxTheme } from './theme';
 
@@ -25,14 +26,11 @@ const removedAttribute =
 const POLICY =
   "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; connect-src 'none'; object-src 'none'; base-uri 'none'; form-action 'none'; frame-src 'none'; child-src 'none'; worker-src 'none'; manifest-src 'none'";
 
-const baseStyle = (colorScheme: string): string => `
-:root { color-scheme: ${colorScheme}; font-family: Inter, system-ui, sans-serif; }
-body { margin: 0; background: transparent; color: CanvasText; overflow-wrap: anywhere; }
-:where(body) { padding: 8px; }
-button, input, select, textarea { font: inherit; }
-a { color: inherit; text-decoration: underline; }
-img, svg, video, canvas { max-width: 100%; height: auto; }
-*, ::before, ::after { box-sizing: border-box; }
+/** Apps count presses in the pixels of their drawings, so only a still one is made to fit. */
+const stillStyle = (colorScheme: string): string => `
+:root { color-scheme: ${colorScheme}; }
+${baseStyle}
+@layer tolva { canvas { max-width: 100%; height: auto; } }
 `;
 
 export interface HtmlSnapshot {
@@ -52,12 +50,27 @@ export function httpsLinkOrNull(value: unknown): string | null {
   return protocol === 'https:' ? href : null;
 }
 
-function disableForm(form: Element): void {
-  const block = form.ownerDocument.createElement('div');
-  block.dataset.formDisabled = 'true';
-  block.append(...form.childNodes);
-  form.replaceWith(block);
+/** Forms become plain blocks, which look as their page says of forms. */
+function disableForms(page: Document): void {
+  const forms = page.querySelectorAll('form');
+  for (const form of forms) {
+    const block = page.createElement('div');
+    for (const { name, value } of form.attributes) block.setAttribute(name, value);
+    block.dataset.formDisabled = 'true';
+    block.append(...form.childNodes);
+    form.replaceWith(block);
+  }
+  if (forms.length === 0) return;
+  for (const style of page.querySelectorAll('style')) {
+    style.textContent = style.textContent.replace(
+      /(?<![\w.#-])form(?![\w-])/gi,
+      'div:where([data-form-disabled])',
+    );
+  }
 }
+
+const openingTag = (element: Element): string =>
+  (element.cloneNode() as Element).outerHTML.replace(/<\/\w+>$/, '');
 
 /** A still copy of a page that a bot wrote. One that knows both themes comes in the given one. */
 export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSnapshot {
@@ -66,7 +79,6 @@ export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSn
   for (const element of page.querySelectorAll('*')) {
     if (removedElements.has(element.localName.toLowerCase())) element.remove();
   }
-  for (const form of page.querySelectorAll('form')) disableForm(form);
   for (const element of page.querySelectorAll('*')) {
     for (const { name, value } of [...element.attributes]) {
       const lowerName = name.toLowerCase();
@@ -78,16 +90,19 @@ export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSn
       if (isOutside || removedAttribute.test(lowerName)) element.removeAttribute(name);
     }
   }
+  disableForms(page);
+  const root = page.documentElement;
+  if (theme) root.dataset.theme = theme;
+  if (theme && hasBothThemes(html)) root.style.setProperty('color-scheme', theme);
   // A page that knows no dark colours expects white paper, and gets it when it runs, too.
   const colorScheme = /color-scheme/i.test(html) ? 'light dark' : 'light';
-  const styles = [...page.head.querySelectorAll('style')].map((style) => style.outerHTML);
   const srcDoc = [
     '<!doctype html>',
-    `<html${theme && hasBothThemes(html) ? ` style="color-scheme: ${theme}"` : ''}><head><meta charset="utf-8">`,
+    `${openingTag(root)}<head><meta charset="utf-8">`,
     `<meta http-equiv="Content-Security-Policy" content="${POLICY}">`,
-    `<style>${baseStyle(colorScheme)}</style>`,
-    ...styles,
-    `</head><body>${page.body.innerHTML}</body></html>`,
+    `<style>${stillStyle(colorScheme)}</style>`,
+    ...[...page.head.querySelectorAll('style')].map((style) => style.outerHTML),
+    `</head>${openingTag(page.body)}${page.body.innerHTML}</body></html>`,
   ].join('\n');
   return { srcDoc: unmark(srcDoc), links: [...links] };
 }

@@ -25,6 +25,12 @@ function heightOfChart(tag: string): string[] {
 /** The narrowest and the widest card. Between them the words take less room than a straight line says. */
 const [narrow, wide] = [300, 720];
 
+/** A running page measures itself in whole pixels, and must not differ even by half of one. */
+const toWholePixels = (height: string): string =>
+  globalThis.CSS?.supports?.('height', 'round(up, 1px, 1px)')
+    ? `round(up, ${height}, 1px)`
+    : height;
+
 /**
  * About how high a page is, as a style: a still page cannot measure itself. Rather a little too high,
  * or its end would be cut off. A page that is being written never becomes lower.
@@ -36,5 +42,5 @@ export function pageHeight(html: string): string {
   const gain = ((most - least) / (wide - narrow)).toFixed(3);
   const words = `max(${least}px, ${most}px - (100cqw - ${narrow}px) * ${gain})`;
   const charts = (seen.match(drawing) ?? []).slice(0, 4).flatMap(heightOfChart);
-  return `clamp(240px, ${[...charts, words].join(' + ')}, 720px)`;
+  return toWholePixels(`clamp(240px, ${[...charts, words].join(' + ')}, 720px)`);
 }

@@ -76,6 +76,13 @@ describe('messages', () => {
       { type: 'tolva-canvas:snapshot-html', html: '<p>' },
     ],
     ['an empty copy', canvas('snapshot', { reqId: 'r1', html: '' }), null],
+    [
+      'what the user entered',
+      canvas('entries', { entries: { '#a': 'x', '#b': true } }),
+      { entries: { '#a': 'x', '#b': true } },
+    ],
+    ['an entry of no field', canvas('entries', { entries: { '#a': {} } }), null],
+    ['too many entries', canvas('entries', { entries: { '#a': 'x'.repeat(262_144) } }), null],
     ['anything else', canvas('render'), null],
   ])('%s', (_, data, expected) => {
     const heard = hear(data);

@@ -1,5 +1,6 @@
+import type { Entries } from '../../engine/sandbox/entries';
 import { type CanvasChoice, normalizeCanvasAction, normalizeCanvasContext } from './canvasAction';
-import { byteLength, collapse } from './measures';
+import { byteLength, collapse, toJson } from './measures';
 import { SANDBOX_ORIGIN } from './origin';
 
 export type SandboxMessage =
@@ -8,6 +9,7 @@ export type SandboxMessage =
   | { type: 'tolva-canvas:error'; message: string; line: number | null }
   | ({ type: 'tolva-canvas:action' } & CanvasChoice)
   | { type: 'tolva-canvas:context'; context: string }
+  | { type: 'tolva-canvas:entries'; entries: Entries }
   | ExportReply;
 
 export type ExportReply =
@@ -62,6 +64,16 @@ function readReply(data: SandboxData, waiting: Pick<Set<string>, 'has'>): Export
   return isUsable ? { type: 'tolva-canvas:snapshot-html', reqId, html } : null;
 }
 
+/** In bytes. */
+const LARGEST_ENTRIES = 262_144;
+
+function readEntries(value: unknown): Entries | null {
+  const pairs = Object.entries(Object(value));
+  const isFilled = pairs.every(([, one]) => typeof one === 'string' || typeof one === 'boolean');
+  const isUsable = isFilled && byteLength(toJson(value) ?? '') <= LARGEST_ENTRIES;
+  return isUsable ? (Object.fromEntries(pairs) as Entries) : null;
+}
+
 /** What the frame says, checked and brought into one form; null for everything to be ignored. */
 export function validateSandboxMessage(
   event: WindowMessage,
@@ -104,6 +116,10 @@ export function validateSandboxMessage(
     case 'tolva-canvas:context': {
       const context = normalizeCanvasContext(data);
       return context === null ? null : { type: data.type, context };
+    }
+    case 'tolva-canvas:entries': {
+      const entries = readEntries(data.entries);
+      return entries && { type: data.type, entries };
     }
   }
   return null;

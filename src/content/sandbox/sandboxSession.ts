@@ -9,6 +9,7 @@ import { healCount } from './healBudget';
 import { type AppTouch, watchInteraction } from './interaction';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
+import { followEntries, keepEntries } from './pageEntries';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';
 import type { SandboxView } from './sandboxView';
@@ -41,6 +42,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
     reason,
     caps: [],
     height: read().initialHeight ?? 320,
+    isDrawn: false,
     error: null,
     isHealed: healCount(artifactId()) > 0,
     sentLabel: null,
@@ -56,6 +58,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
   let frame: HTMLIFrameElement | null = null;
   let interaction: ReturnType<typeof watchInteraction> | null = null;
   let readyTimer = 0;
+  let endEntries = () => {};
 
   const post = (message: Record<string, unknown>) =>
     // The frame has no origin of its own that could be named here.
@@ -107,6 +110,9 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
       theme: sandboxThemeOf(frame),
     });
     view.set({ mode: 'live', caps });
+    endEntries = followEntries(artifactId(), nonce, (entries) =>
+      post({ type: 'tolva-canvas:entries', entries }),
+    );
   }
 
   function hearMessage(message: SandboxMessage, data: object): void {
@@ -116,7 +122,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
         start(message.caps);
         break;
       case 'tolva-canvas:height':
-        view.set({ height: Math.min(read().maxHeight ?? 720, message.height) });
+        view.set({ height: Math.min(read().maxHeight ?? 720, message.height), isDrawn: true });
         break;
       case 'tolva-canvas:error': {
         const text = message.message || translate('Скрипт приложения завершился с ошибкой');
@@ -125,6 +131,9 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
       }
       case 'tolva-canvas:action':
         if (isMeant(data) && isActionAllowed()) reports.sendChoice(message);
+        break;
+      case 'tolva-canvas:entries':
+        keepEntries(artifactId(), message.entries, nonce);
         break;
       case 'tolva-canvas:context':
         reports.offerContext(message.context);
@@ -177,6 +186,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
       return () => {
         watched.end();
         endReports();
+        endEntries();
         window.removeEventListener('message', hearFrame);
         window.removeEventListener('offline', goOffline);
         window.clearTimeout(readyTimer);

@@ -6,6 +6,8 @@ export interface SandboxView {
   reason: FallbackReason | null;
   caps: string[];
   height: number;
+  /** Whether the app has been drawn, which its first measure tells. */
+  isDrawn: boolean;
   error: { message: string; line: number | null } | null;
   /** Whether the one repair request of this artifact is used up. */
   isHealed: boolean;

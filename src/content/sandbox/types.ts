@@ -34,6 +34,8 @@ export interface LiveSandboxFrameProps {
   initialHeight?: number;
   maxHeight?: number;
   onModeChange?: (mode: SandboxMode, reason: FallbackReason | null) => void;
+  /** The app is in sight. */
+  onDrawn?: () => void;
   onApi?: (api: SandboxExports | null) => void;
   /** Leaves the download out of the bar of a running app. */
   compactBar?: boolean;

@@ -40,6 +40,9 @@ export function LibraryFileRow({ file, onPreview }: LibraryFileRowProps) {
     formatFileSize(file.bytes) || t('размер не указан'),
     formatDateTime(file.modifiedAt),
   ];
+  const press = message
+    ? { onClick: () => onPreview(file) }
+    : file.url && { href: file.url, target: '_blank', rel: 'noreferrer' };
   return (
     <Row
       as="article"
@@ -50,6 +53,7 @@ export function LibraryFileRow({ file, onPreview }: LibraryFileRowProps) {
       }
       title={<strong>{file.name}</strong>}
       facts={facts.filter(Boolean).join(' · ')}
+      {...(press && { press })}
       actions={
         <>
           {message && file.threadId && (

@@ -12,7 +12,7 @@ import { restoreScreens } from '../screens/testing/restoreScreens';
 import { fakeEngine } from '../stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../stores/types';
 import { formatFileSize } from './formatFileSize';
-import { messageOfFile } from './LibraryFileRow';
+import { LibraryFileRow, messageOfFile } from './LibraryFileRow';
 import { WorkspaceModal } from './WorkspaceModal';
 
 it.each([
@@ -33,6 +33,20 @@ it('knows the message of a file only with its thread', () => {
     at: 5,
     attachments: [{ kind: 'image', path: 'p/a.png' }],
   });
+});
+
+it('opens a file by its name, and a page elsewhere by its link', () => {
+  const picture = { id: 'f', name: 'a.png', path: 'p/a.png', kind: 'image' } as const;
+  const file = { ...picture, messageId: 'm', threadId: 't' };
+  const onPreview = vi.fn(async () => {});
+  const engine = fakeEngine().state;
+  render(inWorkspace(<LibraryFileRow file={file} onPreview={onPreview} />, { engine }));
+  fireEvent.click(screen.getByRole('button', { name: /^a\.png/ }));
+  expect(onPreview).toHaveBeenCalledExactlyOnceWith(file);
+  cleanup();
+  const page = { ...picture, url: 'https://a.b/' };
+  render(inWorkspace(<LibraryFileRow file={page} onPreview={onPreview} />, { engine }));
+  expect(screen.getByRole('link', { name: /^a\.png/ }).getAttribute('href')).toBe(page.url);
 });
 
 const skill = (name: string, values: Partial<Skill> = {}): Skill => ({
