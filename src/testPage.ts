@@ -1,4 +1,7 @@
 import { afterAll, afterEach, vi } from 'vitest';
+import { TestChannel } from './testChannel';
+
+Object.assign(globalThis, { BroadcastChannel: TestChannel });
 
 // Many files run in one page, one after the other: each finds it empty, and leaves it so.
 if ('document' in globalThis) {

@@ -103,6 +103,16 @@ test('tells a running turn again to a page that starts anew', async () => {
   expect(textOf(second.frames)).toBe((await tolva.messages()).at(-1)?.text);
 });
 
+test('tells all windows of a person that they are at one place as soon as another opens', async () => {
+  const first = await tolva.stream();
+  await tolva.ask('hello');
+  const second = await tolva.stream();
+  const isPing = ({ kind }: SeenFrame) => kind === 'ping';
+  const [before, after] = [await first.next(isPing), await second.next(isPing)];
+  expect(before.id).toBeTruthy();
+  expect(after.id).toBe(before.id);
+});
+
 test('tells the first and the latest of a burst', async () => {
   const stream = await tolva.stream();
   for (let length = 1; length <= 400; length += 1) {

@@ -108,6 +108,9 @@ export class Events {
     for (const { id, data } of missed ?? []) write(stream, data, id);
     if (!missed) for (const frame of tellRunning()) write(stream, JSON.stringify(frame));
     this.streams.add(stream);
+    // Several windows of a person hear at once that they are at the same place: one line is enough.
+    const own = [...this.streams].filter(({ person }) => person === reader.person);
+    if (own.length > 1) for (const each of own) this.pingTo(each);
     response.on('close', () => this.streams.delete(stream));
   }
 
@@ -168,6 +171,10 @@ export class Events {
   /** Carries the cursor along: a quiet home must not fall behind while others are busy. */
   private ping(): void {
     this.close((stream) => !stream.isWelcome());
-    for (const stream of this.streams) this.send(stream, '{"kind":"ping"}', this.log.cursor);
+    for (const stream of this.streams) this.pingTo(stream);
+  }
+
+  private pingTo(stream: Stream): void {
+    this.send(stream, '{"kind":"ping"}', this.log.cursor);
   }
 }

@@ -1,6 +1,7 @@
 import { isLoopbackHost } from '../client/loopback';
 import type { StreamFrame, StreamPhase } from '../records/types';
 import { parseStreamFrame } from './parseStreamFrame';
+import { openSharedSource } from './sharedSource';
 
 export interface EventStreamHandlers {
   onPhase(phase: StreamPhase): void;
@@ -50,11 +51,12 @@ function streamUrl(cursor: string): string {
 export function openEventStream(handlers: EventStreamHandlers): EventStreamHandle {
   // An engine on the same machine is in reach without any network.
   const isLoopback = isLoopbackHost();
-  let source: EventSource | null = null;
+  let source: ReturnType<typeof openSharedSource> | null = null;
   let buffer: SnapshotBuffer | null = null;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   let isStopped = false;
   let cursor = '';
+  let session: string | null | undefined;
   let attempt = 0;
   let failedReloads = 0;
   let lastActivity = 0;
@@ -65,11 +67,7 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
 
   function close(): void {
     buffer = null;
-    if (!source) return;
-    source.onopen = null;
-    source.onerror = null;
-    source.onmessage = null;
-    source.close();
+    source?.close();
     source = null;
   }
 
@@ -92,27 +90,25 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
   function connect(): void {
     if (source || !canConnect()) return;
     handlers.onPhase('opening');
-    let opened: EventSource;
+    lastActivity = Date.now();
     try {
-      // Looked up each time: the phone shell may have put its own transport here.
-      opened = new window.EventSource(streamUrl(cursor), { withCredentials: true });
+      source = openSharedSource(cursor, streamUrl, {
+        open() {
+          lastActivity = Date.now();
+          attempt = 0;
+          handlers.onRetry?.(0);
+          handlers.onPhase('open');
+        },
+        error() {
+          close();
+          scheduleRetry();
+        },
+        message: receive,
+        session: () => session,
+      });
     } catch {
       scheduleRetry();
-      return;
     }
-    source = opened;
-    lastActivity = Date.now();
-    opened.onopen = () => {
-      lastActivity = Date.now();
-      attempt = 0;
-      handlers.onRetry?.(0);
-      handlers.onPhase('open');
-    };
-    opened.onerror = () => {
-      close();
-      scheduleRetry();
-    };
-    opened.onmessage = receive;
   }
 
   function reconnect(): void {
@@ -122,21 +118,22 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
     connect();
   }
 
-  function receive(event: MessageEvent<string>): void {
+  function receive(data: string, id: string): void {
     lastActivity = Date.now();
-    const frame = parseStreamFrame(event.data, handlers.isDefaultThread);
+    const frame = parseStreamFrame(data, handlers.isDefaultThread);
     if (!frame) return;
     if (frame.type === 'ping') {
       attempt = 0;
-      if (!buffer) cursor = event.lastEventId || cursor;
+      if (!buffer) cursor = id || cursor;
     } else if (frame.type === 'hello') {
-      if (frame.session !== undefined) handlers.onSession?.(frame.session);
+      session = frame.session;
+      if (session !== undefined) handlers.onSession?.(session);
       if (!frame.resumed) void reloadSnapshot(frame.cursor);
     } else if (buffer) {
-      buffer.newestId = event.lastEventId || buffer.newestId;
+      buffer.newestId = id || buffer.newestId;
       buffer.frames.push(frame);
     } else {
-      cursor = event.lastEventId || cursor;
+      cursor = id || cursor;
       handlers.onFrame(frame);
     }
   }

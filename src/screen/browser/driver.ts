@@ -285,6 +285,14 @@ export function createBrowserDriver(options: DriverOptions) {
       if (mayHaveCome && !isStopped && !stream.isOpen()) stream.start();
     },
 
+    /** Ends the stream in favour of other windows, and says so. */
+    giveWay(): void {
+      stop();
+      resumeId = state.viewerId ?? resumeId;
+      state = { ...state, ...nobody, phase: 'busy', notice: null, retryable: true };
+      onState(state);
+    },
+
     /** Begins anew as the same viewer, also after `stop`. */
     reconnect(): void {
       if (isDenied) return;

@@ -34,3 +34,27 @@ it('sends no pictures to a page that nobody sees, unless its user steers', async
   leave();
   driver.stop();
 });
+
+it('makes way for the windows used last, and goes on as the same viewer', async () => {
+  const engine = playBrowser();
+  const driver = createBrowserDriver({
+    ...{ botId: 'b', threadId: 't', onState: () => {}, fetch: engine.fetch },
+  });
+  const leave = followPage(driver);
+  await vi.waitFor(() => expect(engine.lines).toHaveLength(1));
+  engine.line().say('ready', { viewerId: 'v' });
+  await vi.waitFor(() => expect(driver.state().viewerId).toBe('v'));
+
+  const others = new BroadcastChannel('tolva:lines');
+  const soon = Date.now() + 1;
+  for (const line of ['a', 'b', 'c']) others.postMessage({ line, rank: `screen ${soon}` });
+  await vi.waitFor(() => expect(driver.state().phase).toBe('busy'));
+  expect(engine.line().isOpen).toBe(false);
+  await vi.waitUntil(() => Date.now() > soon);
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(engine.lines).toHaveLength(2));
+  expect(engine.line().address.searchParams.get('resume')).toBe('v');
+  others.close();
+  leave();
+  driver.stop();
+});

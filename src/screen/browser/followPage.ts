@@ -1,3 +1,4 @@
+import { shareLines } from '../../engine/stream/shareLines';
 import type { BrowserDriver } from './driver';
 
 /** While the bot uses a screen, its browser may appear at any moment. */
@@ -13,19 +14,38 @@ export function lookAgain(driver: BrowserDriver, isAtWork: boolean): () => void 
 
 const watching = new Set(['connecting', 'waiting', 'live', 'reconnecting']);
 
-/** Pictures stop while nobody sees the page. Who steers keeps the line, and with it control. */
+/**
+ * Pictures stop while nobody sees the page, and while too many windows watch at once. Who steers keeps
+ * the line, and with it control.
+ */
 export function followPage(driver: BrowserDriver): () => void {
   let isPaused = false;
+  let mayWatch = true;
   const follow = () => {
     const { phase, control } = driver.state();
-    if (document.hidden && watching.has(phase) && !control.owned) {
+    const isWatching = watching.has(phase) && !control.owned;
+    if (isWatching && document.hidden) {
       isPaused = true;
       driver.stop();
-    } else if (!document.hidden && isPaused) {
+    } else if (isWatching && !mayWatch) {
+      isPaused = true;
+      driver.giveWay();
+    } else if (isPaused && !document.hidden && mayWatch) {
       isPaused = false;
       driver.reconnect();
     }
   };
+  const leaveLines = shareLines({
+    kind: 'screen',
+    isHeld: () => !isPaused && watching.has(driver.state().phase),
+    settle(mayHold) {
+      mayWatch = mayHold;
+      follow();
+    },
+  });
   document.addEventListener('visibilitychange', follow);
-  return () => document.removeEventListener('visibilitychange', follow);
+  return () => {
+    document.removeEventListener('visibilitychange', follow);
+    leaveLines();
+  };
 }

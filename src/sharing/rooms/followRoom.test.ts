@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
 import type { Room } from '../../engine/records/roomTypes';
+import { shareLines } from '../../engine/stream/shareLines';
 import { followRoom } from './followRoom';
 import { findRoom, forgetRooms, openRoom, roomsStore, upsertRoom } from './roomsStore';
 import { FakeSource } from './testing/fakeSource';
@@ -122,6 +123,21 @@ it('reads the room only while somebody can see it', async () => {
   show(false);
   await answer(makeRoom({ messages: [said('meanwhile', 1)] }));
   expect([FakeSource.last.isClosed, ids()]).toEqual([false, ['meanwhile']]);
+});
+
+it('asks now and then while other windows need the connections', async () => {
+  stop = followRoom('r1');
+  await answer(makeRoom());
+  const others = Array.from({ length: 3 }, () =>
+    shareLines({ kind: 'screen', isHeld: () => true, settle: () => {} }),
+  );
+  await vi.waitUntil(() => FakeSource.last.isClosed);
+  await answer(makeRoom({ messages: [said('a', 1)] }));
+  await vi.advanceTimersByTimeAsync(3000);
+  await answer(makeRoom({ messages: [said('a', 1), said('b', 2)] }));
+  expect([ids(), FakeSource.all.length]).toEqual([['a', 'b'], 1]);
+  for (const end of others) end();
+  await vi.waitUntil(() => !FakeSource.last.isClosed);
 });
 
 it.each([

@@ -1,6 +1,7 @@
 import { newRoomId, RoomsApi, roomEventsPath } from '../../engine/endpoints/rooms';
 import type { EngineError } from '../../engine/errors';
 import { parseRecord } from '../../engine/records/coerce';
+import { shareLines } from '../../engine/stream/shareLines';
 import { translate } from '../../i18n/translate';
 import { showToast } from '../../shell/kit/ToastHost';
 import { applyRoomEvent, findFirstNew, mergeRefresh } from './roomMessages';
@@ -20,6 +21,7 @@ const eventNames = [
 ].map((name) => `room.${name}`);
 
 const LONGEST_PAUSE_MS = 10_000;
+const ASK_EVERY_MS = 3000;
 /** So many messages stay of a room that is not open. */
 const MOST_KEPT = 100;
 
@@ -34,6 +36,8 @@ export function followRoom(roomId: string): () => void {
   let isOver = false;
   let isRefreshing = false;
   let isStale = false;
+  /** Other windows need the few connections that a browser opens: this one asks now and then. */
+  let isGivingWay = false;
   /** What is said from then on is read as it comes. */
   let hasCome = false;
 
@@ -108,6 +112,10 @@ export function followRoom(roomId: string): () => void {
     if (document.hidden) return;
     hasCome = false;
     void refresh();
+    if (isGivingWay) {
+      timer = setTimeout(connect, ASK_EVERY_MS);
+      return;
+    }
     try {
       // Looked up each time: the phone app puts its own transport here, which may lack parts.
       const opened = new window.EventSource(roomEventsPath(roomId), { withCredentials: true });
@@ -133,12 +141,23 @@ export function followRoom(roomId: string): () => void {
   window.addEventListener('online', connect, { signal });
 
   function stop(): void {
+    if (isOver) return;
     isOver = true;
     disconnect();
     listening.abort();
+    leaveLines();
   }
 
   connect();
+  const leaveLines = shareLines({
+    kind: 'room',
+    isHeld: () => source !== null,
+    settle(mayHold) {
+      if (mayHold !== isGivingWay) return;
+      isGivingWay = !mayHold;
+      connect();
+    },
+  });
   RoomsApi.presence(roomId, newRoomId()).catch(() => {});
   return () => {
     stop();

@@ -1,0 +1,58 @@
+import type { Page } from '@playwright/test';
+import { expect, type TestEngine, test } from './engine';
+
+// A browser opens six connections to an engine, and every further call waits for one of them.
+test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
+
+async function openMore(page: Page, engine: TestEngine, count: number): Promise<Page[]> {
+  const pages = [page];
+  while (pages.length < count) pages.push(await page.context().newPage());
+  await Promise.all(pages.slice(1).map((each) => each.goto(engine.url)));
+  return pages;
+}
+
+test('each of six windows sends and is answered, also when the first one is gone', {
+  tag: '@long',
+}, async ({ page, engine }) => {
+  test.slow();
+  await page.goto(engine.url);
+  const pages = await openMore(page, engine, 6);
+  const answers = (each: Page) =>
+    each.locator('.message--assistant').filter({ hasText: 'You are welcome' });
+  let said = 0;
+  const thank = async (each: Page) => {
+    const field = each.locator('#tolva-composer');
+    await field.fill('thanks');
+    await field.press('Enter');
+    said += 1;
+    await expect(answers(each)).toHaveCount(said);
+  };
+  for (const each of pages) await thank(each);
+
+  await page.close();
+  const others = pages.slice(1);
+  await thank(others[0] as Page);
+  // Nobody has missed or repeated anything.
+  for (const each of others) await expect(answers(each)).toHaveCount(said);
+});
+
+test('what is said in a room reaches each of five windows that show it', {
+  tag: '@long',
+}, async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await page.getByRole('button', { name: 'New Project Group' }).click();
+  await page.getByLabel('Room name').fill('Summer fair');
+  await page.getByRole('button', { name: 'Create group' }).click();
+  await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
+  // New windows go on where the last one was left.
+  const pages = await openMore(page, engine, 5);
+  for (const [index, each] of pages.entries()) {
+    await each.locator('[data-r20a-input]').fill(`Line ${index}`);
+    await each.locator('[data-r20a-input]').press('Enter');
+    await expect(each.locator('[data-r20a-input]')).toHaveValue('');
+  }
+  const lines = pages.map((_, index) => `Line ${index}`);
+  for (const each of pages) {
+    await expect(each.locator('[data-r20a-msg] .r20a-msg__body > p')).toHaveText(lines);
+  }
+});
