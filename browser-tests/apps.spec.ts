@@ -43,7 +43,8 @@ test('a service is connected by its own sign-in, and the way back ends at the ap
   await expect(card.locator('[data-seq64-status]')).toHaveText('Connected');
   await expect(card.getByText('On', { exact: true })).toBeVisible();
   expect(page.url()).toBe(`${engine.url}/`);
-  const server = apps.getByRole('listitem').filter({ hasText: 'notion' });
+  const servers = apps.locator('.apps-section').filter({ hasText: 'Custom MCP servers' });
+  const server = servers.getByRole('listitem').filter({ hasText: 'notion' });
   await expect(server).toContainText('On');
 
   await card.getByRole('button', { name: 'Turn off' }).click();

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { pageOrigin } from '../base/http/guard';
 import { readInput } from '../base/http/input';
-import type { ApiEnv } from '../context';
+import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { needRoomFor } from '../homes/settings/limits';
 import { identify } from '../people/identify';
@@ -20,11 +20,11 @@ import { finishSignIn, RETURN_PATH, startSignIn } from '../reach/connectors/sign
 
 const NAME = /^[a-z][a-z0-9_-]{0,63}$/;
 
-const saved = (server: Server) => ({
+const saved = (w: Workspace, server: Server) => ({
   ok: true,
   name: server.name,
   enabled: server.enabled,
-  server: describeServer(server),
+  server: describeServer(w, server),
 });
 
 /** The browser comes back from a service. Whoever is not signed in reads that it did not work. */
@@ -35,10 +35,11 @@ export const mcpReturn = new Hono<ApiEnv>().get(RETURN_PATH.replace('/api', ''),
 
 export const mcp = new Hono<ApiEnv>()
   .get('/mcp/servers', (c) => {
-    const servers = listServers(c.var.workspace);
+    const w = c.var.workspace;
+    const servers = listServers(w);
     const isLocked = servers.some(({ setup }) => setup === null);
     return c.json({
-      servers: servers.map(describeServer),
+      servers: servers.map((server) => describeServer(w, server)),
       ...(isLocked && { signInsLocked: 'keys' }),
     });
   })
@@ -50,7 +51,7 @@ export const mcp = new Hono<ApiEnv>()
       throw input.bad('name', 'must be lower-case letters, digits, “-” or “_”, a letter first');
     }
     needRoomFor(w, 'maxMcpServers', listServers(w).length);
-    return c.json(saved(addServer(w, name, readSetup(w, input))), 201);
+    return c.json(saved(w, addServer(w, name, readSetup(w, input))), 201);
   })
   .put('/mcp/servers/:name', async (c) => {
     const w = c.var.workspace;
@@ -59,7 +60,7 @@ export const mcp = new Hono<ApiEnv>()
     const isEnabled = input.flag('enabled');
     const server = changeSetup(w, name, readSetup(w, input, setup), isEnabled);
     w.connections.close(w.accountId, name);
-    return c.json(saved(server));
+    return c.json(saved(w, server));
   })
   .patch('/mcp/servers/:name', async (c) => {
     const w = c.var.workspace;

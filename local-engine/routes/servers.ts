@@ -10,9 +10,11 @@ import type { ApiEnv } from '../context';
 import {
   addSshServer,
   changeSshServer,
+  correctSshServer,
   describeSshServer,
   findSshServer,
-  listSshServers,
+  listWithArchived,
+  restoreSshServer,
 } from '../reach/computers/sshServers';
 import { testServer } from '../reach/computers/testServer';
 
@@ -35,11 +37,16 @@ function readServer(input: Input) {
 /** The user's own servers, which Tolva reaches by SSH. */
 export const servers = new Hono<ApiEnv>()
   .get('/tolva-vps/servers', (c) =>
-    c.json({ servers: listSshServers(c.var.workspace).map(describeSshServer) }),
+    c.json({ servers: listWithArchived(c.var.workspace).map(describeSshServer) }),
   )
   .post('/tolva-vps/servers', async (c) => {
     const server = addSshServer(c.var.workspace, readServer(await readInput(c)));
     return c.json({ server: describeSshServer(server) }, 201);
+  })
+  .post('/tolva-vps/servers/:id', async (c) => {
+    const payload = readServer(await readInput(c));
+    const server = correctSshServer(c.var.workspace, c.req.param('id'), payload);
+    return c.json({ server: describeSshServer(server) });
   })
   .post('/tolva-vps/servers/:id/test', async (c) => {
     const w = c.var.workspace;
@@ -65,4 +72,8 @@ export const servers = new Hono<ApiEnv>()
     const { id } = findSshServer(w, c.req.param('id'));
     changeSshServer(w, id, { archivedAt: w.clock.now() });
     return c.json({ ok: true });
+  })
+  .post('/tolva-vps/servers/:id/restore', (c) => {
+    const server = restoreSshServer(c.var.workspace, c.req.param('id'));
+    return c.json({ server: describeSshServer(server) });
   });

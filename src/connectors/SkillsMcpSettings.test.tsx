@@ -2,10 +2,12 @@ import { act, cleanup, fireEvent, render, screen, within } from '@testing-librar
 import { afterEach, expect, it } from 'vitest';
 import { failureResult } from '../engine/callApi';
 import { normalizeMcpServer } from '../engine/endpoints/mcpServerForm';
+import { EngineError } from '../engine/errors';
 import { makeBot } from '../shell/engineState/testEngine';
 import type { EngineState } from '../shell/engineState/types';
 import { inWorkspace } from '../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine, pending } from '../shell/stores/testing/fakes';
+import { openServer } from './mcp/openServer';
 import { SkillsMcpSettings } from './SkillsMcpSettings';
 
 afterEach(cleanup);
@@ -179,13 +181,49 @@ it('edits a server without its secrets, and asks for them again at another addre
   await press('Edit: mail');
   expect(screen.getByLabelText<HTMLInputElement>('Name').disabled).toBe(true);
   const value = screen.getByLabelText<HTMLInputElement>('Authorization · value');
-  expect([value.value, value.placeholder]).toEqual(['', 'saved · leave empty']);
+  expect([value.value, value.placeholder]).toEqual(['', 'saved · type to replace']);
   await press('Save');
   const [name, form, isEnabled, savedKeys] = method('updateMcpServerEntry').mock.calls[0] ?? [];
   expect([name, form.url, isEnabled, savedKeys]).toEqual(['mail', url, false, ['Authorization']]);
   expect(notice()).toBe('Failed 400: No');
   type('URL', 'https://b.example/mcp');
   expect(value.placeholder).toBe('value');
+});
+
+it('leads to the field where a server wants a key, and loses nothing that is typed there', async () => {
+  const server = { name: 'weather', url: 'https://a.example/mcp', auth: 'key', error: 'No key.' };
+  openServer(() => {}, 'weather');
+  const method = await show({ servers: [server] });
+  const value = screen.getByLabelText<HTMLInputElement>('Authorization · value');
+  expect(document.activeElement).toBe(value);
+  await press('Cancel');
+  expect(screen.getByText('No key.')).toBeTruthy();
+  expect(screen.getByText("Doesn't work")).toBeTruthy();
+
+  await press('Edit: weather');
+  await press('Add row');
+  type('Headers · 1', 'X-Place');
+  await press('Save');
+  expect(method('updateMcpServerEntry')).not.toHaveBeenCalled();
+  expect(screen.getByRole('alert').textContent).toBe('Enter the value, or remove the row.');
+  expect(document.activeElement).toBe(screen.getByLabelText('X-Place · value'));
+  await press('Add row');
+  type('Headers · value', 'sun-42');
+  expect(screen.getByLabelText<HTMLInputElement>('Headers · 2').value).toBe('Authorization');
+});
+
+it('names what a server can do, and asks for a key where no sign-in exists', async () => {
+  const tools = [{ name: 'weather_today', description: 'The weather in a city' }];
+  const url = 'https://a.example/mcp';
+  const method = await show({ servers: [{ name: 'weather', url, tools, auth: 'required' }] });
+  expect(screen.getByText('weather_today')).toBeTruthy();
+  expect(screen.getByText('The weather in a city')).toBeTruthy();
+  method('startMcpSignIn').mockRejectedValue(new EngineError('No', 409, 'key_needed'));
+  await press('Sign in: weather');
+  expect(screen.getByText('This server needs a key.')).toBeTruthy();
+  expect(screen.queryByRole('button', { name: 'Sign in: weather' })).toBeNull();
+  await press('Enter key: weather');
+  expect(document.activeElement).toBe(screen.getByLabelText('Authorization · value'));
 });
 
 it('offers a way in where a server answers only to people who have signed in', async () => {

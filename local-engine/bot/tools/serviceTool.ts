@@ -5,6 +5,7 @@ import { addFile, attachmentOf } from '../../homes/files/files';
 import { callTool } from '../../reach/connectors/ask';
 import { namesOwnAddress } from '../../reach/connectors/outside';
 import { readsOnly } from '../../reach/connectors/readsOnly';
+import { reportLock } from '../../reach/connectors/reportLock';
 import {
   allowKeyOf,
   findServer,
@@ -58,7 +59,10 @@ export async function callService(
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
   if (reason === 'key') throw new Error(`${server}: ${KEY_IS_CLOSED}.`);
   const call = { tool, input, signal: turn.signal };
-  const { text, files } = await callTool(giver.w, server, call);
+  const { text, files } = await callTool(giver.w, server, call).catch((error: unknown) => {
+    reportLock(giver.w, server, error);
+    throw error;
+  });
   const { w, botId } = turn;
   const attachments = [];
   for (const file of files) {

@@ -75,6 +75,30 @@ test('what only reads runs at once, whatever form its result has', async () => {
   expect(told()).toContain('data:image/png;base64,');
 });
 
+test('a server that shuts a bot out is told of where people look, once', async () => {
+  const lock = { key: 'sunflower-77' };
+  const locked = await NotesService.start({ lock });
+  const headers = { Authorization: lock.key };
+  const server = { type: 'http', url: locked.url, headers, enabled: true };
+  await tolva.call('PUT', '/api/mcp/servers/notes', server);
+  model.replies = [calls('count'), { text: 'None.' }];
+  await tolva.ask('How many notes?');
+  const problems = async () => {
+    const { rows } = (await tolva.call<{ rows: { text: string }[] }>('GET', '/api/inbox')).body;
+    return rows.filter(({ text }) => text.includes('cannot use **notes**'));
+  };
+  expect(await problems()).toEqual([]);
+
+  lock.key = 'clover-55';
+  model.replies = [calls('count'), calls('count'), { text: 'I cannot get in.' }];
+  await tolva.ask('And now?');
+  await tolva.call('POST', '/__control', { do: 'advance', ms: 60_000 });
+  expect(await problems()).toMatchObject([{ text: expect.stringContaining('accept the key') }]);
+  const { servers } = (await tolva.call<{ servers: object[] }>('GET', '/api/mcp/servers')).body;
+  expect(servers).toMatchObject([{ name: 'notes', enabled: true, auth: 'key' }]);
+  await locked.stop();
+});
+
 test('what changes something waits for a yes, and a yes counts once', async () => {
   model.replies = [add('Call Ann')];
   const card = await tolva.ask('Note that I call Ann');

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Workspace } from '../../context';
 import { listTools } from '../../reach/connectors/ask';
+import { reportLock } from '../../reach/connectors/reportLock';
 import { listServers, type Server } from '../../reach/connectors/servers';
 import { type Loan, lenderOf } from '../../sharing/loan';
 import type { Giver } from '../turn/means';
@@ -16,13 +17,20 @@ const DAY = 24 * 3600_000;
 const usable = (giver: Giver): Server[] =>
   listServers(giver.w).filter((server) => whyClosed(giver, server) === null);
 
+/** What a server waits for until its user has done it. */
+const wishOf = ({ auth }: Server): string | null =>
+  (auth === 'required' && 'the user must sign in') ||
+  (auth === 'key' && 'the user must enter its key') ||
+  null;
+
 /** Asks for the tools that are not known yet, and without waiting for those known since long. */
 async function askForTools(w: Workspace, servers: Server[]): Promise<void> {
   const age = ({ askedAt = 0 }: Server) => w.clock.now() - askedAt;
-  const ask = ({ name }: Server) => listTools(w, name).catch(() => {});
+  const ask = ({ name }: Server) =>
+    listTools(w, name).catch((error: unknown) => reportLock(w, name, error));
   for (const server of servers) if (server.tools && age(server) > DAY) void ask(server);
   const isDue = (server: Server) =>
-    !server.tools && server.auth !== 'required' && age(server) > ASKS_AGAIN_AFTER;
+    !server.tools && wishOf(server) === null && age(server) > ASKS_AGAIN_AFTER;
   const asked = servers.filter(isDue).map(ask);
   if (asked.length > 0) await Promise.race([Promise.all(asked), wait(WAITS, null, { ref: false })]);
 }
@@ -42,12 +50,12 @@ export async function findServices(turn: Turn): Promise<{ servers: Server[]; not
   const servers = usable(turn);
   // No word of a server's own stands among the rules of the bot.
   const silent = listServers(turn.w).flatMap((server) => {
-    const { name, auth, tools } = server;
+    const { name, tools } = server;
     if (!isOpenService(turn, name)) return [];
     const reason = whyClosed(turn, server);
     if (reason === 'key') return `- ${name}: ${KEY_IS_CLOSED}`;
     if (reason || tools) return [];
-    return `- ${name}: ${auth === 'required' ? 'the user must sign in' : 'silent'}`;
+    return `- ${name}: ${wishOf(server) ?? 'silent'}`;
   });
   const note = silent.length > 0 ? `Connected, but not usable now:\n${silent.join('\n')}` : '';
   return { servers, note };

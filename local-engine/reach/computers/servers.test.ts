@@ -112,6 +112,26 @@ test('an archived server is gone, and comes back as it was when it is added agai
   expect((await check(id)).body.server).toMatchObject({ label: 'Cellar', status: 'reachable' });
 });
 
+test('what was typed can be corrected, and an archived server restored', async () => {
+  const post = (id: string, action = '', body: object = {}) =>
+    tolva.call<Tested>('POST', `/api/tolva-vps/servers/${id}${action}`, body);
+  const id = await add({ authType: 'key_path', keyPath: '/nowhere/key' });
+  await check(id);
+  expect((await post(id, '', host.fields)).body.server).toMatchObject({ id, status: 'untested' });
+  const trusted = await check(id, (await check(id)).body.hostKeyFingerprint);
+  const { hostKeyFingerprint } = trusted.body.server;
+  expect(trusted.body.server.status).toBe('reachable');
+
+  await post(id, '/archive');
+  expect((await post(id, '/restore')).body.server).toMatchObject({ id, hostKeyFingerprint });
+  expect(await listed()).toMatchObject([{ computerId: id }]);
+
+  // Another place has to show its key first.
+  const moved = await post(id, '', { ...host.fields, host: 'other.example' });
+  expect(moved.body.server.hostKeyFingerprint).toBeUndefined();
+  expect((await post(id, '', { ...host.fields, host: 'a;reboot' })).status).toBe(400);
+});
+
 test('the engine refuses what a shell would read as an order', async () => {
   for (const fields of [{ host: 'a.example;reboot' }, { username: '-oProxyCommand=sh' }]) {
     const body = { ...host.fields, ...fields };

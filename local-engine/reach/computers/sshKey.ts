@@ -66,7 +66,7 @@ function readKey(path: string): { privateKey: string } {
   throw new SshFailure(
     'auth_failed',
     /passphrase/i.test(key.message)
-      ? 'The key is protected by a passphrase. Add it to ssh-agent and choose that.'
+      ? 'The key has a passphrase. Type “ssh-add” and its path in a terminal, then press “Edit” and choose “Key from ssh-agent”.'
       : 'The file at this path is no private key.',
   );
 }
@@ -87,7 +87,7 @@ export function findSignIn({ authType, keyPath, sshAlias }: SshServer) {
   throw new SshFailure(
     'auth_failed',
     authType === 'ssh_alias'
-      ? 'The SSH configuration names no key for this alias.'
-      : 'No ssh-agent runs beside Tolva. Name the path of a key instead.',
+      ? 'The file ~/.ssh/config names no key for this alias. Press “Edit” and name the path of a key.'
+      : 'No key is held ready on this computer (no ssh-agent runs). Press “Edit” and name the path of a key.',
   );
 }

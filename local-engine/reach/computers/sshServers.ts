@@ -39,8 +39,10 @@ const listAll = (w: Workspace): SshServer[] =>
     .map(readServer);
 
 /** They are reached with the keys that lie on this computer. */
+export const listWithArchived = (w: Workspace): SshServer[] => (ownsComputer(w) ? listAll(w) : []);
+
 export const listSshServers = (w: Workspace): SshServer[] =>
-  (ownsComputer(w) ? listAll(w) : []).filter(({ archivedAt }) => archivedAt === undefined);
+  listWithArchived(w).filter(({ archivedAt }) => archivedAt === undefined);
 
 export function findSshServer(w: Workspace, id: string): SshServer {
   const server = listSshServers(w).find((one) => one.id === id);
@@ -69,6 +71,21 @@ export function addSshServer(w: Workspace, payload: ServerPayload): SshServer {
     w.accountId,
     JSON.stringify({ ...payload, status: 'untested' }),
   );
+  return findSshServer(w, id);
+}
+
+/** Puts right what was typed. At another address the user compares the host key anew. */
+export function correctSshServer(w: Workspace, id: string, payload: ServerPayload): SshServer {
+  const { host, port, hostKey } = findSshServer(w, id);
+  const isSamePlace = host === payload.host && port === payload.port;
+  store(w, { ...payload, id, status: 'untested', ...(isSamePlace && { hostKey }) });
+  return findSshServer(w, id);
+}
+
+export function restoreSshServer(w: Workspace, id: string): SshServer {
+  const server = listWithArchived(w).find((one) => one.id === id);
+  if (!server) throw notFound('server');
+  store(w, { ...server, archivedAt: undefined });
   return findSshServer(w, id);
 }
 

@@ -1,4 +1,5 @@
 import type { Workspace } from '../../context';
+import { tryBareKey, withToken } from './bareKey';
 import { ServerFailure, tooMuch } from './failure';
 import { joinScopes } from './flow';
 import type { Link } from './link';
@@ -6,12 +7,6 @@ import { outsideFetch } from './outside';
 import { type AddressSetup, changeState, findServer } from './servers';
 import { readToken, renewToken } from './tokens';
 import { openValues, secretsAmong } from './values';
-
-const withToken = (init: RequestInit | undefined, token: string): RequestInit => {
-  const headers = new Headers(init?.headers);
-  headers.set('authorization', `Bearer ${token}`);
-  return { ...init, headers };
-};
 
 /** Reaches a server by its address, with the user's headers or the sign-in. */
 export async function reachAddress(w: Workspace, name: string, setup: AddressSetup): Promise<Link> {
@@ -22,9 +17,10 @@ export async function reachAddress(w: Workspace, name: string, setup: AddressSet
     ended = tooMuch();
     void transport.close();
   });
+  const askWithKey = tryBareKey(ask, headers);
   const send: typeof fetch = async (address, init) => {
     const token = readToken(w, name);
-    const answer = await ask(address, token ? withToken(init, token) : init);
+    const answer = await (token ? ask(address, withToken(init, token)) : askWithKey(address, init));
     if (answer.status === 403 && token) await noteNeededScopes(w, name, answer);
     const renewed = answer.status === 401 && token ? await renewToken(w, name, token) : null;
     if (!renewed) return answer;

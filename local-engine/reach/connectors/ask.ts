@@ -2,23 +2,46 @@ import { patient } from '../../base/patience';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { Connection } from './connection';
-import { ServerFailure } from './failure';
+import { KEY_NEEDED, ServerFailure } from './failure';
 import { type Result, readResult } from './result';
-import { changeState, findServer, type ServerTool } from './servers';
+import { changeState, describeTool, findServer, type ServerTool } from './servers';
+import { wantsSignIn } from './wayIn';
 
-/** Some servers let anybody in and want the sign-in only when a tool is called. */
+const say = (w: Workspace, { text, values }: ServerFailure): string => phrase(w, text, values);
+
+/** A sentence that the catalogue holds is said in the language of whoever reads it later. */
+const keep = (w: Workspace, failure: ServerFailure): string =>
+  Object.keys(failure.values).length > 0 ? say(w, failure) : failure.text;
+
+/** Whether it is the person who has to open the server again, by a key or a sign-in. */
+export const isLocked = (error: unknown): error is ServerFailure =>
+  error instanceof ServerFailure && (error.reason === 'sign-in' || error.reason === 'key');
+
+/** Remembers that a server is locked. Without a key it does not say what it wants: it is looked up. */
+async function noteLock(w: Workspace, name: string, told: ServerFailure): Promise<ServerFailure> {
+  const isKey = told.reason === 'key' || !(await wantsSignIn(w, name));
+  const failure = isKey && told.reason !== 'key' ? new ServerFailure(KEY_NEEDED, 'key') : told;
+  // Where a sign-in is over, no key takes its place.
+  const auth = isKey && findServer(w, name).auth !== 'required' ? 'key' : 'required';
+  changeState(w, name, { auth, problem: keep(w, failure), isAway: undefined });
+  return failure;
+}
+
+/** Whatever the server is asked tells whether its key still opens it. */
 async function ask<Answer>(
   w: Workspace,
   name: string,
   work: (connection: Connection) => Promise<Answer>,
 ): Promise<Answer> {
+  let answer: Answer;
   try {
-    return await w.connections.use(w, name, work);
+    answer = await w.connections.use(w, name, work);
   } catch (error) {
-    const isLocked = error instanceof ServerFailure && error.reason === 'sign-in';
-    if (isLocked) changeState(w, name, { auth: 'required' });
-    throw error;
+    throw isLocked(error) ? await noteLock(w, name, error) : error;
   }
+  const isOpenAgain = findServer(w, name).auth === 'key';
+  if (isOpenAgain) changeState(w, name, { auth: undefined, problem: undefined });
+  return answer;
 }
 
 /** Asks a server for its tools and remembers them, or what kept it from answering. */
@@ -30,7 +53,7 @@ export async function listTools(w: Workspace, name: string): Promise<ServerTool[
     return tools;
   } catch (error) {
     if (!(error instanceof ServerFailure)) throw error;
-    changeState(w, name, { problem: error.message, isAway: error.reason === 'outage' });
+    changeState(w, name, { problem: keep(w, error), isAway: error.reason === 'outage' });
     throw error;
   }
 }
@@ -67,11 +90,10 @@ export async function checkServer(w: Workspace, name: string) {
   try {
     const tools = await listTools(w, name);
     await needService(w, name);
-    return { ok: true, tools: tools.map((tool) => ({ name: tool.name })), total: tools.length };
+    return { ok: true, tools: tools.map(describeTool), total: tools.length };
   } catch (error) {
     if (!(error instanceof ServerFailure)) throw error;
-    const auth = error.reason === 'sign-in' ? 'required' : undefined;
-    const text = phrase(w, error.text, error.values);
-    return { ok: false, error: text, auth, tools: [], total: 0 };
+    const auth = isLocked(error) ? findServer(w, name).auth : undefined;
+    return { ok: false, error: say(w, error), auth, tools: [], total: 0 };
   }
 }

@@ -1,7 +1,8 @@
 import { fill, type TextValues } from '../../base/words/language';
 
-/** `forgotten`: the server was started anew and does not know the connection any more. */
-type Reason = 'sign-in' | 'refused' | 'outage' | 'forgotten';
+/** `key`: it wants one, or another one than it was given. `forgotten`: the server was started anew and
+ * does not know the connection any more. */
+type Reason = 'sign-in' | 'key' | 'refused' | 'outage' | 'forgotten';
 
 /** Why a connected server did not do what it was asked, in a sentence for its user and the model. */
 export class ServerFailure extends Error {
@@ -16,6 +17,9 @@ export class ServerFailure extends Error {
     super(fill(text, values));
   }
 }
+
+/** Nobody signs in there: its people were given a key. */
+export const KEY_NEEDED = 'This server wants a key.';
 
 /** What the service was asked to do may be done all the same. */
 export const tooMuch = (): ServerFailure =>
@@ -41,7 +45,7 @@ function explainStatus(status: number, message: string, hasKey: boolean): Server
   if (status === 401 && !hasKey) {
     return new ServerFailure('Sign in to this service first.', 'sign-in');
   }
-  if (status === 401) return new ServerFailure('The service does not accept the key.', 'refused');
+  if (status === 401) return new ServerFailure('The service does not accept the key.', 'key');
   if (status === 403) return new ServerFailure('The account may not do this there.', 'refused');
   if (status >= 500) return new ServerFailure('The service has a problem of its own.');
   const isForgotten = status === 404 || (status === 400 && /session/i.test(message));

@@ -59,6 +59,35 @@ test('a server with a key is asked for its tools; the key is seen by nobody else
   expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('key') });
 });
 
+test('a server without a sign-in asks for its key, and takes it as it was pasted', async () => {
+  const lock = { key: 'sunflower-77' };
+  service = await NotesService.start({ lock });
+  await create({ name: 'notes', type: 'http', url: service.url });
+  const locked = { auth: 'key', error: expect.stringContaining('wants a key') };
+  expect(await check()).toMatchObject({ ok: false, ...locked });
+  expect(await list()).toMatchObject([locked]);
+  const signIn = await tolva.call('POST', `${path}/notes/sign-in`, {});
+  expect(signIn).toMatchObject({ status: 409, body: { code: 'key_needed' } });
+
+  await change({ type: 'http', headers: { Authorization: 'sunflower-77' }, enabled: true });
+  expect(await check()).toMatchObject({ ok: true });
+  const [open] = await list();
+  expect(open).toMatchObject({
+    tools: expect.arrayContaining([{ name: 'add_note', description: 'Notes: add note.' }]),
+  });
+  expect(open).not.toHaveProperty('auth');
+
+  lock.key = 'clover-55';
+  const refused = { auth: 'key', error: expect.stringContaining('not accept the key') };
+  expect(await check()).toMatchObject({ ok: false, ...refused });
+  expect(await list()).toMatchObject([refused]);
+  const inRussian = await tolva.call('GET', path, undefined, { 'accept-language': 'ru' });
+  expect(inRussian.body.servers).toMatchObject([{ error: 'Сервис не принимает ключ.' }]);
+  lock.key = 'sunflower-77';
+  await check();
+  expect((await list())[0]).not.toHaveProperty('error');
+});
+
 test('what was entrusted to one address goes to no other', async () => {
   service = await NotesService.start();
   const other = await NotesService.start();

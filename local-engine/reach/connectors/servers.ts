@@ -1,6 +1,7 @@
 import { hideInAddress, hideInArgs } from '../../base/hidden';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { hashOf } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import {
   deleteSecret,
@@ -47,7 +48,8 @@ export interface ServerTool {
 /** What the engine has learned of a server. */
 export interface ServerState {
   enabled: boolean;
-  auth?: 'signed-in' | 'required';
+  /** `required`: the user has to sign in. `key`: it wants a key, or another one. */
+  auth?: 'signed-in' | 'required' | 'key';
   /** Why it did not answer when it was last asked. */
   problem?: string;
   /** Whether it could not be reached, or had a problem of its own. */
@@ -155,7 +157,7 @@ export function changeSetup(w: Workspace, name: string, setup: Setup, enabled: b
     const before = findServer(w, name);
     seal(w, name, 'setup', setup);
     const unknown = { problem: undefined, isAway: undefined, askedAt: undefined, tools: undefined };
-    const auth = before.auth === 'required' ? undefined : before.auth;
+    const auth = before.auth === 'signed-in' ? before.auth : undefined;
     changeState(w, name, { enabled, auth, ...unknown });
     if (placeOf(before.setup) !== placeOf(setup)) forgetTrust(w, name);
     return findServer(w, name);
@@ -217,8 +219,19 @@ function describeSetup(setup: Setup) {
   };
 }
 
+/** As much of a description as people read in a list. */
+const MAX_WORDS = 300;
+
+export const describeTool = ({ name, description }: ServerTool) => ({
+  name,
+  description: description.trim().slice(0, MAX_WORDS),
+});
+
+const UNREADABLE = 'The saved values of this server cannot be read. Enter them again.';
+
 /** A server as the client reads it: of its secrets only the names. */
-export function describeServer({ name, setup, enabled, auth, problem, isAway, tools }: Server) {
+export function describeServer(w: Workspace, server: Server) {
+  const { name, setup, enabled, auth, problem, isAway, tools } = server;
   return {
     name,
     ...(setup && describeSetup(setup)),
@@ -226,6 +239,7 @@ export function describeServer({ name, setup, enabled, auth, problem, isAway, to
     scope: 'person',
     auth,
     ...((isAway || tools) && { status: isAway ? 'degraded' : 'ok' }),
-    error: setup ? problem : 'The saved values of this server cannot be read. Enter them again.',
+    tools: tools?.map(describeTool),
+    error: setup ? problem && phrase(w, problem) : phrase(w, UNREADABLE),
   };
 }

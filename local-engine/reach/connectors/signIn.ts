@@ -1,23 +1,17 @@
-import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.js';
 import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shared/auth.js';
 import { loopbackCallback, loopbackPortFor } from '../../../src/engine/connectors/loopback';
 import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId, newToken } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
-import { explainFailure } from './failure';
+import { explainFailure, KEY_NEEDED } from './failure';
 import { type Flow, joinScopes, providerOf } from './flow';
 import { quickFetch } from './outside';
 import { openDoor } from './returnDoor';
-import {
-  type AddressSetup,
-  changeState,
-  findServer,
-  type OAuthApp,
-  readSealed,
-  seal,
-} from './servers';
+import { changeState, findServer, type OAuthApp, readSealed, seal } from './servers';
 import type { SignIn } from './tokens';
-import { openValue, openValues } from './values';
+import { openValue } from './values';
+import { findWayIn } from './wayIn';
 
 /** The engine's own address for the way back. */
 export const RETURN_PATH = '/api/mcp/sign-in-return';
@@ -36,46 +30,26 @@ function ownClient(w: Workspace, name: string, app: OAuthApp): OAuthClientInform
 const grantedScopes = (w: Workspace, name: string): string | undefined =>
   readSealed<SignIn>(w, name, 'signIn')?.tokens.scope;
 
-/** Asks a server without any sign-in, to hear how it wants one. */
-async function knock(send: typeof fetch, { type, url, headers }: AddressSetup, w: Workspace) {
-  const { extractWWWAuthenticateParams } = await import('@modelcontextprotocol/sdk/client/auth.js');
-  const accept = type === 'sse' ? 'text/event-stream' : 'application/json, text/event-stream';
-  const { LATEST_PROTOCOL_VERSION } = await import('@modelcontextprotocol/sdk/types.js');
-  const params = {
-    protocolVersion: LATEST_PROTOCOL_VERSION,
-    capabilities: {},
-    clientInfo: { name: 'tolva', version: '1' },
-  };
-  const hello = { jsonrpc: '2.0', id: 0, method: 'initialize', params };
-  const answer = await send(url, {
-    method: type === 'sse' ? 'GET' : 'POST',
-    headers: { 'content-type': 'application/json', accept, ...openValues(w, headers) },
-    body: type === 'sse' ? undefined : JSON.stringify(hello),
-  });
-  await answer.body?.cancel();
-  return { isRefused: answer.status === 401, ...extractWWWAuthenticateParams(answer) };
-}
-
 /** Gives the page on which the user signs in; none when the server lets everybody in. */
 export async function startSignIn(w: Workspace, name: string, origin: string) {
   const { setup, neededScopes } = findServer(w, name);
   if (!setup || setup.type === 'stdio') return {};
-  const { auth, discoverOAuthServerInfo } = await import(
-    '@modelcontextprotocol/sdk/client/auth.js'
-  );
+  const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
   const fetchFn = quickFetch(w);
   const app = setup.oauth?.clientId ? setup.oauth : undefined;
   try {
-    const { isRefused, resourceMetadataUrl, scope } = await knock(fetchFn, setup, w);
-    const discovery: OAuthDiscoveryState = {
-      ...(await discoverOAuthServerInfo(setup.url, { resourceMetadataUrl, fetchFn })),
-      resourceMetadataUrl: resourceMetadataUrl?.href,
-    };
+    const { isRefused, hasSignIn, resourceMetadataUrl, scope, discovery } = await findWayIn(
+      w,
+      setup,
+    );
     // Some let anybody look at their tools, and ask for the sign-in when one is called.
-    const asksLater = discovery.resourceMetadata ?? discovery.authorizationServerMetadata;
-    if (!isRefused && !asksLater) {
+    if (!isRefused && !hasSignIn) {
       changeState(w, name, { auth: 'signed-in' });
       return {};
+    }
+    if (!hasSignIn && !setup.oauth) {
+      changeState(w, name, { auth: 'key', problem: KEY_NEEDED });
+      throw new Refusal(409, 'key_needed', KEY_NEEDED);
     }
     const port = loopbackPortFor(setup.url);
     const ownReturn = app && (app.redirectUri ?? loopbackCallback(setup.url));
@@ -160,8 +134,11 @@ async function exchange(w: Workspace, name: string, flow: Flow, code: string): P
       fetchFn: quickFetch(w),
     });
   } catch (error) {
-    const { message } = explainFailure(error, { hasKey: false });
-    changeState(w, name, { problem: `The sign-in did not finish. ${message}` });
+    const { text, values } = explainFailure(error, { hasKey: false });
+    const reason = phrase(w, text, values);
+    changeState(w, name, {
+      problem: phrase(w, 'The sign-in did not finish. {reason}', { reason }),
+    });
     return false;
   }
   const { client, discovery, tokens } = flow;

@@ -11,6 +11,7 @@ import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import type { VpsServer } from './serversApi';
 import { faultTexts, methodTexts } from './serverTexts';
 
 const empty: ServerForm = {
@@ -23,17 +24,26 @@ const empty: ServerForm = {
   sshAlias: '',
 };
 
+const formOf = ({ port, keyPath, sshAlias, ...server }: VpsServer): ServerForm => ({
+  ...server,
+  port: String(port),
+  keyPath: keyPath ?? '',
+  sshAlias: sshAlias ?? '',
+});
+
 interface ServerFormViewProps {
+  /** The one that is corrected; none for a new one. */
+  server: VpsServer | null;
   isBusy: boolean;
-  onAdd: (form: ServerForm) => void;
+  onSave: (form: ServerForm) => void;
   onCancel: () => void;
 }
 
 /** Where a server is and how to sign in. No password is asked for. */
-export function ServerFormView({ isBusy, onAdd, onCancel }: ServerFormViewProps) {
+export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormViewProps) {
   const { t } = useI18n();
   const methodId = useId();
-  const [form, setForm] = useState(empty);
+  const [form, setForm] = useState(server ? formOf(server) : empty);
   const [isSubmitted, setSubmitted] = useState(false);
   const faults = (isSubmitted && checkServerForm(form).faults) || {};
 
@@ -41,7 +51,7 @@ export function ServerFormView({ isBusy, onAdd, onCancel }: ServerFormViewProps)
   const submit = (event: FormEvent) => {
     event.preventDefault();
     setSubmitted(true);
-    if (!isBusy && checkServerForm(form).payload) onAdd(form);
+    if (!isBusy && checkServerForm(form).payload) onSave(form);
   };
   const field = (name: ServerField) => {
     const fault = faults[name];
@@ -57,7 +67,7 @@ export function ServerFormView({ isBusy, onAdd, onCancel }: ServerFormViewProps)
 
   return (
     <form className="vps-form" noValidate onSubmit={submit} data-vps-form="">
-      <h4>{t('Новый сервер')}</h4>
+      <h4>{server ? t('Изменить сервер') : t('Новый сервер')}</h4>
       <div className="vps-form__fields">
         <TextField
           {...field('label')}
@@ -96,6 +106,13 @@ export function ServerFormView({ isBusy, onAdd, onCancel }: ServerFormViewProps)
           onChoose={(id) => change({ authType: id as SignInMethod })}
         />
       </div>
+      {form.authType === 'ssh_agent' && (
+        <p className="t21-hint">
+          {t(
+            'Ключ, который этот компьютер держит наготове для SSH. Если не уверены, выберите «Путь к ключу».',
+          )}
+        </p>
+      )}
       {form.authType === 'key_path' && (
         <TextField
           {...field('keyPath')}
@@ -111,6 +128,7 @@ export function ServerFormView({ isBusy, onAdd, onCancel }: ServerFormViewProps)
           {...plain}
           label={t('Алиас из ~/.ssh/config')}
           placeholder="my-vps"
+          hint={t('Короткое имя, под которым сервер записан в этом файле.')}
         />
       )}
       <p className="t21-hint">
@@ -121,7 +139,7 @@ export function ServerFormView({ isBusy, onAdd, onCancel }: ServerFormViewProps)
       <div className="settings-card__actions">
         <Button variant="primary" type="submit" disabled={isBusy} data-vps-submit="">
           {isBusy && <Spinner />}
-          {t('Добавить и проверить')}
+          {server ? t('Сохранить и проверить') : t('Добавить и проверить')}
         </Button>
         <Button variant="ghost" onClick={onCancel}>
           {t('Отмена')}

@@ -52,3 +52,32 @@ it('keeps the focus in the panel when the last server goes', async () => {
   expect((await screen.findByRole('status')).textContent).toContain('Home was archived');
   expect(document.activeElement).toBe(container.querySelector('[data-vps83]'));
 });
+
+it('corrects a server in place, and brings an archived one back', async () => {
+  const refused = { ...server, authType: 'ssh_agent', status: 'auth_failed', problem: 'No key.' };
+  const old = { ...server, id: 'old', label: 'Cellar', archivedAt: 1 };
+  const sent = stubFetch(
+    { body: { servers: [refused, old] } },
+    { body: { server: { ...server, keyPath: '~/.ssh/home', authType: 'key_path' } } },
+    { body: { server: { ...server, status: 'reachable' } } },
+    { body: { server: { ...old, archivedAt: null } } },
+  );
+  render(inWorkspace(<SshServersPanel formOpen={false} onFormOpen={() => {}} />));
+  fireEvent.click(await screen.findByRole('button', { name: 'Edit' }));
+  expect(screen.getByLabelText<HTMLInputElement>('Host').value).toBe('home.example');
+  fireEvent.click(screen.getByRole('radio', { name: 'Key path' }));
+  const path = screen.getByLabelText('Private key path');
+  fireEvent.change(path, { target: { value: '~/.ssh/home' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Save and test' }));
+  expect((await screen.findByRole('status')).textContent).toContain('reachable over SSH');
+  expect(sent[1]).toMatchObject({
+    path: '/api/tolva-vps/servers/s',
+    body: { host: 'home.example', authType: 'key_path', keyPath: '~/.ssh/home' },
+  });
+  expect(screen.queryByRole('button', { name: 'Save and test' })).toBeNull();
+
+  expect(screen.getAllByRole('button', { name: 'Check' })).toHaveLength(1);
+  fireEvent.click(screen.getByRole('button', { name: 'Restore' }));
+  expect(await screen.findByText('Cellar is back in the list.')).toBeTruthy();
+  expect(screen.getAllByRole('button', { name: 'Check' })).toHaveLength(2);
+});

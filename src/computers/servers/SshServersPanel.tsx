@@ -26,7 +26,12 @@ interface SshServersPanelProps {
 export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersPanelProps) {
   const { t } = useI18n();
   const list = useSshServers(onChanged);
-  const { servers, key, notice } = list;
+  const { servers, archived, key, notice } = list;
+  const [edited, setEdited] = useState<VpsServer | null>(null);
+  const close = () => {
+    setEdited(null);
+    onFormOpen(false);
+  };
   const panel = useSteadyFocus<HTMLDivElement>(list.busy !== null);
   // An answered question and the last row take the focus with them.
   useLayoutEffect(() => {
@@ -45,7 +50,10 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
           variant="primary"
           aria-expanded={formOpen}
           data-vps-add=""
-          onClick={() => onFormOpen(!formOpen)}
+          onClick={() => {
+            setEdited(null);
+            onFormOpen(!formOpen);
+          }}
         >
           {t('Добавить сервер')}
         </Button>
@@ -68,7 +76,15 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
       {servers && servers.length > 0 && (
         <ul className="rows">
           {servers.map((server) => (
-            <ServerRow key={server.id} server={server} list={list} />
+            <ServerRow
+              key={server.id}
+              server={server}
+              list={list}
+              onEdit={() => {
+                onFormOpen(false);
+                setEdited(server);
+              }}
+            />
           ))}
         </ul>
       )}
@@ -80,11 +96,13 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
           onTrust={() => list.test(key.server, key.fingerprint)}
         />
       )}
-      {formOpen && (
+      {(formOpen || edited) && (
         <ServerFormView
+          key={edited?.id}
+          server={edited}
           isBusy={list.busy === 'add'}
-          onAdd={(form) => list.add(form, () => onFormOpen(false))}
-          onCancel={() => onFormOpen(false)}
+          onSave={(form) => list.save(form, edited, close)}
+          onCancel={close}
         />
       )}
       {notice && (
@@ -96,6 +114,26 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
           {notice.text}
         </p>
       )}
+      {archived.length > 0 && (
+        <details className="vps-archived" data-vps-archived="">
+          <summary>{`${t('В архиве')}: ${archived.length}`}</summary>
+          <div className="rows">
+            {archived.map((server) => (
+              <Row
+                key={server.id}
+                title={<strong>{server.label}</strong>}
+                note={placeOf(server)}
+                actions={
+                  <Button size="sm" data-vps-restore="" onClick={() => list.restore(server)}>
+                    {list.busy === `restore:${server.id}` && <Spinner />}
+                    {t('Вернуть')}
+                  </Button>
+                }
+              />
+            ))}
+          </div>
+        </details>
+      )}
     </div>
   );
 }
@@ -103,15 +141,18 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
 interface ServerRowProps {
   server: VpsServer;
   list: ReturnType<typeof useSshServers>;
+  onEdit: () => void;
 }
+
+const placeOf = ({ username, host, port }: VpsServer) => `${username}@${host}:${port}`;
 
 const toneOf = (status: VpsServer['status']) =>
   status === 'reachable' ? 'success' : status === 'untested' ? 'muted' : 'danger';
 
-function ServerRow({ server, list }: ServerRowProps) {
+function ServerRow({ server, list, onEdit }: ServerRowProps) {
   const { t } = useI18n();
   const [isArchiving, setArchiving] = useState(false);
-  const { id, label, username, host, port, authType, status } = server;
+  const { id, label, authType, status } = server;
   const { hostKeyFingerprint, problem } = server;
   const isTesting = list.busy === `test:${id}`;
   return (
@@ -120,10 +161,11 @@ function ServerRow({ server, list }: ServerRowProps) {
       className="t21-row"
       data-vps-server={id}
       data-vps-status={status}
+      isLong
       mark={<Server aria-hidden="true" />}
       title={<strong>{label}</strong>}
       aside={<Pill tone={toneOf(status)}>{t(statusTexts[status])}</Pill>}
-      note={`${username}@${host}:${port} · ${t(methodTexts[authType])}`}
+      note={`${placeOf(server)} · ${t(methodTexts[authType])}`}
       facts={
         hostKeyFingerprint && (
           <span title={hostKeyFingerprint} translate="no">
@@ -157,6 +199,9 @@ function ServerRow({ server, list }: ServerRowProps) {
             >
               {isTesting && <Spinner />}
               {t('mig.check')}
+            </Button>
+            <Button size="sm" variant="ghost" data-vps-edit="" onClick={onEdit}>
+              {t('Изменить')}
             </Button>
             <Button
               size="sm"

@@ -11,7 +11,6 @@ import {
   asRecord,
   collect,
   isFilledText,
-  isNumber,
   isRecord,
   numberOrNull,
   oneOf,
@@ -29,6 +28,8 @@ export interface VpsServer {
   port: number;
   username: string;
   authType: SignInMethod;
+  keyPath: string | null;
+  sshAlias: string | null;
   status: (typeof statuses)[number];
   /** Why it cannot be used, in the engine's words. */
   problem: string | null;
@@ -53,6 +54,8 @@ export function parseVpsServer(value: unknown): VpsServer | null {
     port: Number.isInteger(port) && port >= 1 && port <= 65_535 ? port : 22,
     username: textOf(raw.username) ?? '',
     authType: oneOf(raw.authType, signInMethods) ?? 'ssh_agent',
+    keyPath: textOf(raw.keyPath),
+    sshAlias: textOf(raw.sshAlias),
     status: oneOf(raw.status, statuses) ?? 'untested',
     problem: textOf(raw.problem),
     lastCheckedAt: numberOrNull(raw.lastCheckedAt),
@@ -64,23 +67,28 @@ export function parseVpsServer(value: unknown): VpsServer | null {
 const PATH = '/api/tolva-vps/servers';
 const pathOf = (id: string, action: string) => `${PATH}/${encodeURIComponent(id)}/${action}`;
 
+/** All of them, the archived ones too. */
 export async function listVpsServers(): Promise<VpsServer[]> {
   const answer = await cloudComputerFetch(PATH, 'GET');
   if (!answer.ok) throw failureOf(answer, 'vps_list_failed');
   const { servers, items } = answer.body;
-  return collect(Array.isArray(servers) ? servers : items, parseVpsServer).filter(
-    ({ archivedAt }) => !isNumber(archivedAt),
-  );
+  return collect(Array.isArray(servers) ? servers : items, parseVpsServer);
 }
 
-export async function addVpsServer(form: ServerForm): Promise<VpsServer> {
+async function sendServer(path: string, body: object, usualCode: string): Promise<VpsServer> {
+  const answer = await cloudComputerFetch(path, 'POST', { body: { ...body } });
+  const { server = answer.body } = answer.body;
+  const sent = answer.ok ? parseVpsServer(server) : null;
+  if (!sent) throw failureOf(answer, usualCode);
+  return sent;
+}
+
+/** Adds a server, or corrects the one with this id. */
+export async function saveVpsServer(form: ServerForm, id?: string): Promise<VpsServer> {
   const { payload } = checkServerForm(form);
   if (!payload) throw new EngineError(translate('Неверный сервер'), 0, 'invalid_server');
-  const answer = await cloudComputerFetch(PATH, 'POST', { body: payload });
-  const { server = answer.body } = answer.body;
-  const added = answer.ok ? parseVpsServer(server) : null;
-  if (!added) throw failureOf(answer, 'vps_add_failed');
-  return added;
+  if (id === undefined) return sendServer(PATH, payload, 'vps_add_failed');
+  return sendServer(`${PATH}/${encodeURIComponent(id)}`, payload, 'vps_change_failed');
 }
 
 /** A host key that somebody has to compare before anything else happens. */
@@ -118,3 +126,6 @@ export async function archiveVpsServer(id: string): Promise<void> {
   const answer = await cloudComputerFetch(pathOf(id, 'archive'), 'POST', { body: {} });
   if (!answer.ok) throw failureOf(answer, 'vps_archive_failed');
 }
+
+export const restoreVpsServer = (id: string): Promise<VpsServer> =>
+  sendServer(pathOf(id, 'restore'), {}, 'vps_restore_failed');

@@ -2,9 +2,10 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import type { ServerForm } from '../../engine/computers/serverRules';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
-  addVpsServer,
   archiveVpsServer,
   listVpsServers,
+  restoreVpsServer,
+  saveVpsServer,
   testVpsServer,
   type VpsServer,
 } from './serversApi';
@@ -104,7 +105,8 @@ export function useSshServers(whenChanged?: () => void) {
     );
 
   return {
-    servers,
+    servers: servers?.filter(({ archivedAt }) => archivedAt === null),
+    archived: servers?.filter(({ archivedAt }) => archivedAt !== null) ?? [],
     hasWarning,
     busy,
     notice,
@@ -115,25 +117,40 @@ export function useSshServers(whenChanged?: () => void) {
       setKey(null);
       fail(t('Ключ хоста не подтверждён — подключение не выполнялось.'));
     },
-    async add(form: ServerForm, whenAdded: () => void) {
-      let added: VpsServer | null = null;
+    /** Adds a server, or corrects one, and tests it at once. */
+    async save(form: ServerForm, known: VpsServer | null, whenSaved: () => void) {
+      let saved: VpsServer | null = null;
       await run(
         'add',
         async () => {
-          added = await addVpsServer(form);
-          put(added);
-          whenAdded();
+          saved = await saveVpsServer(form, known?.id);
+          put(saved);
+          whenSaved();
         },
-        (why) => t('Сервер не добавлен: {value0}', { value0: why }),
+        (why) =>
+          known
+            ? t('Не удалось сохранить: {value0}', { value0: why })
+            : t('Сервер не добавлен: {value0}', { value0: why }),
       );
-      if (added) await test(added);
+      if (saved) await test(saved);
     },
-    archive({ id, label }: VpsServer) {
+    restore({ id, label }: VpsServer) {
+      return run(
+        `restore:${id}`,
+        async () => {
+          put(await restoreVpsServer(id));
+          succeed(t('{value0} снова в списке.', { value0: label }));
+        },
+        (why) => t('Не удалось вернуть: {value0}', { value0: why }),
+      );
+    },
+    archive(server: VpsServer) {
+      const { id, label } = server;
       return run(
         `archive:${id}`,
         async () => {
           await archiveVpsServer(id);
-          setServers((known) => (known ?? []).filter((one) => one.id !== id));
+          put({ ...server, archivedAt: Date.now() });
           succeed(
             t('{value0} перенесён в архив. Ничего не удалено — сервер можно вернуть.', {
               value0: label,

@@ -1,5 +1,7 @@
 import { Blocks, Check, RefreshCw, Server } from 'lucide-react';
 import { useEffect } from 'react';
+import { isServerOpen } from '../../engine/connectors/isServerOpen';
+import type { McpServer } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isVendorConnectorName } from '../../i18n/serviceNames';
 import { AppModal } from '../../shell/kit/AppModal';
@@ -11,6 +13,7 @@ import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { openServer } from '../mcp/openServer';
 import { ConnectorStorefront } from '../storefront/ConnectorStorefront';
 import { ConnectionMiniIcon } from './ConnectionMiniIcon';
 import { MailAndGithubPanel } from './MailAndGithubPanel';
@@ -44,8 +47,9 @@ export function AppsMcpModal({ onClose }: { onClose: () => void }) {
 
 function ConnectedApps() {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, settingsStore, ways } = useWorkspace();
   const connections = useStore(engine, (state) => state.connections);
+  const servers = useStore(settingsStore, (state) => state.mcpServers).filter(isServerOpen);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
   const reload = () => engine.loadSection('connections');
   const own = connections.filter(({ id }) => !isVendorConnectorName(id));
@@ -66,7 +70,7 @@ function ConnectedApps() {
       error={error}
       onRetry={reload}
       empty={
-        connected.length === 0 && (
+        connected.length + servers.length === 0 && (
           <EmptyState
             compact
             icon={<Blocks />}
@@ -90,12 +94,18 @@ function ConnectedApps() {
             mark={<ConnectionMiniIcon id={id} size={20} />}
             title={<strong>{name}</strong>}
             note={t('Доступно для сценариев Tolva')}
-            end={
-              <Pill tone="success">
-                <Check aria-hidden="true" />
-                {t('Подключено')}
-              </Pill>
-            }
+            end={<ConnectedPill />}
+          />
+        ))}
+        {servers.map(({ id, name }) => (
+          <Row
+            key={id}
+            as="li"
+            mark={<ConnectionMiniIcon id={id} size={20} />}
+            title={<strong>{name}</strong>}
+            note={t('Доступно для сценариев Tolva')}
+            end={<ConnectedPill />}
+            press={{ onClick: () => openServer(ways.onOpenSettings, id) }}
           />
         ))}
       </ul>
@@ -103,9 +113,29 @@ function ConnectedApps() {
   );
 }
 
+function ConnectedPill() {
+  const { t } = useI18n();
+  return (
+    <Pill tone="success">
+      <Check aria-hidden="true" />
+      {t('Подключено')}
+    </Pill>
+  );
+}
+
+function ServerPill(server: McpServer) {
+  const { t } = useI18n();
+  if (!server.enabled) return <Pill>{t('Выкл.')}</Pill>;
+  return isServerOpen(server) ? (
+    <Pill tone="success">{t('Вкл.')}</Pill>
+  ) : (
+    <Pill tone="danger">{t('Не работает')}</Pill>
+  );
+}
+
 function McpServers() {
   const { t } = useI18n();
-  const { settingsStore } = useWorkspace();
+  const { settingsStore, ways } = useWorkspace();
   const servers = useStore(settingsStore, (state) => state.mcpServers);
   const error = useStore(settingsStore, (state) => state.mcpError);
   const isLoading = useStore(settingsStore, (state) => state.mcpLoading);
@@ -145,23 +175,22 @@ function McpServers() {
       }
     >
       <ul className="rows">
-        {servers.map(({ id, name, scope, hasApps, enabled }) => (
+        {servers.map((server) => (
           <Row
-            key={id}
+            key={server.id}
             as="li"
             mark={
               <span className="connection-mini-icon connection-mini-icon--mcp" aria-hidden="true">
                 <Server size={20} />
               </span>
             }
-            title={<strong>{name}</strong>}
+            title={<strong>{server.name}</strong>}
             note={
-              (scope === 'person' ? t('Личный MCP') : t('Общий MCP')) +
-              (hasApps ? t(' · есть приложения') : '')
+              (server.scope === 'person' ? t('Личный MCP') : t('Общий MCP')) +
+              (server.hasApps ? t(' · есть приложения') : '')
             }
-            end={
-              <Pill tone={enabled ? 'success' : 'muted'}>{enabled ? t('Вкл.') : t('Выкл.')}</Pill>
-            }
+            end={<ServerPill {...server} />}
+            press={{ onClick: () => openServer(ways.onOpenSettings, server.id) }}
           />
         ))}
       </ul>

@@ -54,6 +54,7 @@ it('shows a service where people look for it, whichever way it is connected', ()
       server('notion'),
       server('gd', { name: 'google-drive', enabled: false, authState: 'signed-in' }),
       server('my-own', { enabled: false }),
+      server('vercel', { authState: 'key' }),
     ],
     mailboxes: ['ada@example.org'],
   });
@@ -66,6 +67,8 @@ it('shows a service where people look for it, whichever way it is connected', ()
   expect(statusIn(rows, 'gd')).toEqual([]);
   expect(statusIn(rows, 'my-own')).toEqual(['connect']);
   expect(statusIn(rows, 'github')).toEqual(['connect']);
+  // Switched on, but its key is refused.
+  expect(statusIn(rows, 'vercel')).not.toEqual(['connected']);
   expect(statusIn(rows, 'linear')).toEqual(['authorize']);
   expect(rows.find(({ id }) => id === 'other-email')).toMatchObject({
     status: 'connected',

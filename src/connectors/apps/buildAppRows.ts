@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import { Calendar, FileText, HardDrive, Mail, Server, Table } from 'lucide-react';
+import { isServerOpen } from '../../engine/connectors/isServerOpen';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
 import { isVendorConnectorName } from '../../i18n/serviceNames';
@@ -58,7 +59,7 @@ const googleIcons: Record<GoogleAppTile['id'], LucideIcon> = {
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
 function statusOf(server: McpServer | undefined, withoutServer: Status): Status {
-  if (server?.enabled) return 'connected';
+  if (server && isServerOpen(server)) return 'connected';
   return isSignedInServer(server) ? 'off' : withoutServer;
 }
 
@@ -107,12 +108,18 @@ const mailboxRow = (language: string, mailboxes: readonly string[]): AppSheetIte
   };
 };
 
-const serverRow = ({ id, name, scope, enabled, authState }: McpServer): AppSheetItem => ({
-  id,
-  name,
-  description: translate(scope === 'person' ? 'Личный MCP' : 'Общий MCP'),
+const serverTextOf = ({ enabled, authState, scope }: McpServer): string => {
+  if (enabled && authState === 'key') return 'Этому серверу нужен ключ.';
+  return scope === 'person' ? 'Личный MCP' : 'Общий MCP';
+};
+
+const serverRow = (server: McpServer): AppSheetItem => ({
+  id: server.id,
+  name: server.name,
+  description: translate(serverTextOf(server)),
   cat: 'mcp',
-  status: authState === 'required' ? 'authorize' : enabled ? 'connected' : 'connect',
+  status:
+    server.authState === 'required' ? 'authorize' : isServerOpen(server) ? 'connected' : 'connect',
   isOwnServer: true,
   icon: Server,
   tile: '#475569',

@@ -11,6 +11,7 @@ import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { VaultOption } from '../useSkillsMcp';
+import { findRowFaults, placeForKey } from './rowRules';
 import { SecretRows } from './SecretRows';
 import { MCP_FORM_ERRORS, validateMcpServerForm } from './validateMcpServerForm';
 import './McpServerEditor.css';
@@ -28,6 +29,8 @@ interface McpServerEditorProps {
   busy: boolean;
   isSaving: boolean;
   vaultOptions: VaultOption[];
+  /** It was opened to enter a key. */
+  isForKey: boolean;
   onSubmit: (form: McpServerForm) => void;
   onCancel: () => void;
 }
@@ -39,26 +42,40 @@ export function McpServerEditor({
   busy,
   isSaving,
   vaultOptions,
+  isForKey,
   onSubmit,
   onCancel,
 }: McpServerEditorProps) {
   const { t } = useI18n();
   const element = useRef<HTMLFormElement>(null);
-  const [form, setForm] = useState(initial);
+  const place = useRef(isForKey ? placeForKey(initial.headers) : null).current;
+  const [form, setForm] = useState({ ...initial, ...(place && { headers: place.rows }) });
+  /** Grows with each try to save, which shows what is missing. */
+  const [tries, setTries] = useState(0);
   const isEdit = savedKeys.length > 0 || initial.name !== '';
   const isProgram = form.type === 'stdio';
   const problem = validateMcpServerForm(form);
+  const kind = isProgram ? 'env' : 'headers';
+  const keptKeys = leadsElsewhere(form) ? [] : savedKeys;
+  const faults = findRowFaults(form[kind], keptKeys, kind);
   const isTouched = [form.name, form.url, form.command].some((text) => text !== '');
 
   useLayoutEffect(() => {
-    element.current?.querySelector<HTMLElement>('input:enabled, select')?.focus();
+    const isIn = element.current?.contains(document.activeElement);
+    if (!isIn) element.current?.querySelector<HTMLElement>('input:enabled, select')?.focus();
     element.current?.scrollIntoView?.({ block: 'nearest' });
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each try leads to what is missing
+  useLayoutEffect(() => {
+    element.current?.querySelector<HTMLElement>('[aria-invalid]')?.focus();
+  }, [tries]);
 
   const bind = bindText(form, setForm);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!busy && !problem) onSubmit(form);
+    if (busy || problem) return;
+    if (faults.some(Boolean)) setTries(tries + 1);
+    else onSubmit(form);
   };
 
   return (
@@ -114,13 +131,14 @@ export function McpServerEditor({
         />
       )}
       <SecretRows
-        key={isProgram ? 'env' : 'headers'}
-        title={isProgram ? t('Переменные окружения') : t('Заголовки')}
-        keyExample={isProgram ? 'API_TOKEN' : 'Authorization'}
-        rows={isProgram ? form.env : form.headers}
-        savedKeys={leadsElsewhere(form) ? [] : savedKeys}
+        key={kind}
+        kind={kind}
+        rows={form[kind]}
+        faults={tries > 0 ? faults : []}
+        savedKeys={keptKeys}
         vaultOptions={vaultOptions}
-        onChange={(rows) => setForm({ ...form, [isProgram ? 'env' : 'headers']: rows })}
+        focusAt={place?.at ?? null}
+        onChange={(rows) => setForm({ ...form, [kind]: rows })}
       />
       {problem && isTouched && (
         <p className="form-error" data-mcp-r12-invalid={problem}>

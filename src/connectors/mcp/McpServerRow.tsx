@@ -1,16 +1,19 @@
 import { Check, X } from 'lucide-react';
-import type { McpServerSettings } from '../../engine/endpoints/mcpServerForm';
+import type { McpServerSettings, McpTool } from '../../engine/endpoints/mcpServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { ActionButton } from '../ActionButton';
 import type { SkillsMcp } from '../useSkillsMcp';
 
-export interface TestResult {
+export interface TestResult extends Pick<McpServerSettings, 'needsSignIn' | 'needsKey' | 'tools'> {
   ok: boolean;
   text: string;
-  needsSignIn?: boolean;
 }
+
+/** What is known of a server until somebody checks it. */
+const lastKnown = ({ error, ...server }: McpServerSettings): TestResult | null =>
+  error ? { ...server, ok: false, text: error } : null;
 
 interface McpServerRowProps {
   page: SkillsMcp;
@@ -20,20 +23,25 @@ interface McpServerRowProps {
   onEdit: () => void;
   onSwitch: () => void;
   onSignIn: () => void;
+  onEnterKey: () => void;
 }
 
 export function McpServerRow({
   page,
   server,
-  result,
+  result: tested,
   onTest,
   onEdit,
   onSwitch,
   onSignIn,
+  onEnterKey,
 }: McpServerRowProps) {
   const { t } = useI18n();
   const { name, type, command, args, url, enabled, envKeys, headerKeys } = server;
   const isProgram = type === 'stdio';
+  const result = tested ?? lastKnown(server);
+  const { needsSignIn, needsKey, tools = server.tools ?? [] } = result ?? server;
+  const isBroken = enabled && result?.ok === false;
   return (
     <Row
       as="li"
@@ -47,10 +55,19 @@ export function McpServerRow({
       }
       note={isProgram ? [command, ...args].filter(Boolean).join(' ') : url}
       facts={[...envKeys, ...headerKeys].map((key) => `${key}: •••`).join(' · ')}
-      aside={<Pill tone={enabled ? 'success' : 'muted'}>{enabled ? t('Вкл.') : t('Выкл.')}</Pill>}
+      aside={
+        isBroken ? (
+          <Pill tone="danger">{t('Не работает')}</Pill>
+        ) : (
+          <Pill tone={enabled ? 'success' : 'muted'}>{enabled ? t('Вкл.') : t('Выкл.')}</Pill>
+        )
+      }
       actions={
         <>
-          {(result ? result.needsSignIn : server.needsSignIn) && (
+          {needsKey && (
+            <ActionButton page={page} verb={t('Ввести ключ')} name={name} onClick={onEnterKey} />
+          )}
+          {needsSignIn && (
             <ActionButton
               page={page}
               verb={t('Войти')}
@@ -83,6 +100,25 @@ export function McpServerRow({
           {result.text}
         </p>
       )}
+      {tools.length > 0 && <ToolList tools={tools} />}
     </Row>
+  );
+}
+
+/** What the server lets bots do, in its own words. */
+function ToolList({ tools }: { tools: McpTool[] }) {
+  const { t } = useI18n();
+  return (
+    <details className="mcp-tools">
+      <summary>{t('Что умеет: {value0}', { value0: tools.length })}</summary>
+      <dl>
+        {tools.map(({ name, description }) => (
+          <div key={name}>
+            <dt translate="no">{name}</dt>
+            <dd>{description || t('Без описания')}</dd>
+          </div>
+        ))}
+      </dl>
+    </details>
   );
 }

@@ -13,15 +13,18 @@ import {
   type McpServerSettings,
   mcpServerToForm,
 } from '../../engine/endpoints/mcpServerForm';
+import { EngineError } from '../../engine/errors';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { engineErrorLine } from '../engineErrorLine';
 import { ListSection } from '../ListSection';
+import { connectFailureText } from '../setup/connectFailureText';
 import { openProviderUrl, signInToServer } from '../setup/oneClick';
 import type { SkillsMcp } from '../useSkillsMcp';
 import { McpServerEditor } from './McpServerEditor';
 import { McpServerRow, type TestResult } from './McpServerRow';
+import { useAskedServer } from './useAskedServer';
 
 const signInsLocked = {
   keys: 'Вход в MCP заблокирован: приложение не смогло прочитать сохранённые ключи при этом запуске. Перезапустите Tolva. Если это повторяется, сбросьте сохранённые ключи в настройках Tolva Desktop и войдите снова.',
@@ -31,26 +34,40 @@ const signInsLocked = {
 const savedKeysOf = (server: McpServerSettings | null) =>
   server ? [...server.envKeys, ...server.headerKeys] : [];
 
+const rowOf = (name: string) => `[data-mcp-r12-row=${JSON.stringify(name)}]`;
+
+interface OpenForm {
+  server: McpServerSettings | null;
+  isForKey?: boolean;
+}
+
 /** The user's own MCP servers: added switched off, tested, changed, and switched on. */
 export function McpServers({ page }: { page: SkillsMcp }) {
   const { t } = useI18n();
   const { api, act, run, busy } = page;
   const workspace = useWorkspace();
   /** The server that is being edited, or none for a new one. */
-  const [form, setForm] = useState<{ server: McpServerSettings | null } | null>(null);
+  const [form, setForm] = useState<OpenForm | null>(null);
   const [results, setResults] = useState<Record<string, TestResult>>({});
   const locked = page.servers?.ok ? page.servers.value.signInsLocked : null;
+
+  const listed = page.servers?.ok ? page.servers.value.servers : null;
+  useAskedServer(page.root, listed, (server) => {
+    if (server.needsKey) return setForm({ server, isForKey: true });
+    const row = page.root.current?.querySelector<HTMLElement>(rowOf(server.name));
+    row?.scrollIntoView?.({ block: 'center' });
+    row?.querySelector('button')?.focus({ preventScroll: true });
+  });
 
   const close = () => {
     const name = form?.server?.name;
     setForm(null);
-    page.focusNext(name ? `[data-mcp-r12-row=${JSON.stringify(name)}] button` : '[data-mcp-add]');
+    page.focusNext(name ? `${rowOf(name)} button` : '[data-mcp-add]');
   };
   const save = async (values: McpServerForm) => {
     const server = form?.server;
     // It may have been switched since the form was opened.
-    const listed = page.servers?.ok ? page.servers.value.servers : [];
-    const { enabled } = listed.find(({ name }) => name === server?.name) ?? { ...server };
+    const { enabled } = listed?.find(({ name }) => name === server?.name) ?? { ...server };
     const saved = await act(
       'mcp-save',
       async () => {
@@ -78,25 +95,33 @@ export function McpServers({ page }: { page: SkillsMcp }) {
   const read = async (name: string): Promise<TestResult> => {
     const result = await offlineAsFailure(testMcpServerEntry(api, name));
     if (!result.ok) return { ok: false, text: engineErrorLine(result.status, result.error) };
-    const { ok, tools, signIn, message } = result.value;
-    if (ok) return { ok, text: t('Подключено · инструментов: {value0}', { value0: tools }) };
+    const { ok, tools: count, toolList: tools, signIn, key, message } = result.value;
+    if (ok) return { ok, text: t('Подключено · инструментов: {value0}', { value0: count }), tools };
     const text = signIn ? t('Нужен вход в сервис') : message || t('Не отвечает');
-    return { ok, text, needsSignIn: signIn };
+    return { ok, text, needsSignIn: signIn || undefined, needsKey: key || undefined };
+  };
+  const check = async (name: string) => {
+    const result = await read(name);
+    setResults((known) => ({ ...known, [name]: result }));
   };
   /** Leaves for the page of the service, which leads back here. */
   const signIn = (name: string) =>
     run(`sign-in:${name}`, async () => {
       const withoutPage = 'Провайдер не вернул страницу входа. Попробуйте ещё раз.';
-      const result = await signInToServer(workspace, name, withoutPage);
-      if (result.kind === 'redirect') openProviderUrl(result.url);
-      else if (result.kind === 'enabled') await test(name);
-      else setResults((known) => ({ ...known, [name]: { ok: false, text: t(result.error) } }));
+      const fail = (result: Partial<TestResult>) =>
+        setResults((known) => ({ ...known, [name]: { ok: false, text: '', ...result } }));
+      try {
+        const result = await signInToServer(workspace, name, withoutPage);
+        if (result.kind === 'redirect') openProviderUrl(result.url);
+        else if (result.kind === 'enabled') await check(name);
+        else fail({ text: t(result.error), needsSignIn: true });
+      } catch (failure) {
+        const needsKey = failure instanceof EngineError && failure.code === 'key_needed';
+        const wish = needsKey ? { needsKey } : { needsSignIn: true as const };
+        fail({ text: connectFailureText(failure), ...wish });
+      }
     });
-  const test = (name: string) =>
-    run(`test:${name}`, async () => {
-      const result = await read(name);
-      setResults((known) => ({ ...known, [name]: result }));
-    });
+  const test = (name: string) => run(`test:${name}`, () => check(name));
   const toggle = ({ name, enabled }: McpServerSettings) =>
     act(
       `mcp:${name}`,
@@ -124,12 +149,13 @@ export function McpServers({ page }: { page: SkillsMcp }) {
         <>
           {form && (
             <McpServerEditor
-              key={form.server?.name ?? ''}
+              key={`${form.server?.name} ${form.isForKey}`}
               initial={form.server ? mcpServerToForm(form.server) : EMPTY_MCP_SERVER_FORM}
               savedKeys={savedKeysOf(form.server)}
               busy={busy !== null}
               isSaving={busy === 'mcp-save'}
               vaultOptions={page.vaultOptions}
+              isForKey={form.isForKey === true}
               onSubmit={save}
               onCancel={close}
             />
@@ -158,6 +184,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
                 onEdit={() => setForm({ server })}
                 onSwitch={() => toggle(server)}
                 onSignIn={() => signIn(server.name)}
+                onEnterKey={() => setForm({ server, isForKey: true })}
               />
             ))}
           </ul>

@@ -1,52 +1,119 @@
 import { Plus, X } from 'lucide-react';
+import { useId, useState } from 'react';
 import { type McpFormRow, VAULT_PREFIX } from '../../engine/endpoints/mcpServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { VaultOption } from '../useSkillsMcp';
+import { changeRow, hasKeyRow, KEY_HEADER, ROW_FAULTS, type RowFault } from './rowRules';
 
 interface SecretRowsProps {
-  title: string;
-  keyExample: string;
+  kind: 'headers' | 'env';
   rows: McpFormRow[];
+  /** What keeps a row from being saved. */
+  faults: (RowFault | null)[];
   /** An empty value of theirs stays as it is stored. */
   savedKeys: string[];
   vaultOptions: VaultOption[];
+  /** Which value is to be typed first. */
+  focusAt: number | null;
   onChange: (rows: McpFormRow[]) => void;
 }
 
 /** Names with values that nobody sees again: typed, kept, or taken from the vault. */
 export function SecretRows({
-  title,
-  keyExample,
+  kind,
   rows,
+  faults,
   savedKeys,
   vaultOptions,
+  focusAt,
   onChange,
 }: SecretRowsProps) {
   const { t } = useI18n();
+  const id = useId();
+  const [focused, setFocused] = useState(focusAt);
+  const isHeaders = kind === 'headers';
+  const hasKey = hasKeyRow(rows);
+  const title = isHeaders ? t('Заголовки') : t('Переменные окружения');
   const change = (index: number, part: Partial<McpFormRow>) =>
-    onChange(rows.map((row, at) => (at === index ? { ...row, ...part } : row)));
+    onChange(changeRow(rows, index, part, kind));
+  const addKey = () => {
+    setFocused(rows.length);
+    onChange([...rows, { key: KEY_HEADER, value: '' }]);
+  };
 
   const drawValue = ({ key, value }: McpFormRow, index: number) => {
     if (value.startsWith(VAULT_PREFIX)) {
-      const item = vaultOptions.find(({ id }) => VAULT_PREFIX + id === value);
+      const item = vaultOptions.find((option) => VAULT_PREFIX + option.id === value);
       return (
         <span className="mcp-secrets__vault">
           {t('Из Vault: {value0}', { value0: item?.label ?? t('сохранённый ключ') })}
         </span>
       );
     }
+    const isMissing = faults[index] === 'value';
     return (
       <input
         className="text-input"
         type="password"
         autoComplete="new-password"
+        // biome-ignore lint/a11y/noAutofocus: the row was opened for this field
+        autoFocus={index === focused}
         aria-label={`${key || title} · ${t('значение')}`}
-        placeholder={savedKeys.includes(key) ? t('сохранено · не вводите') : t('значение')}
+        aria-invalid={isMissing || undefined}
+        aria-describedby={isMissing ? `${id}-${index}` : undefined}
+        placeholder={savedKeys.includes(key) ? t('сохранено · новое заменит') : t('значение')}
         value={value}
         onChange={(event) => change(index, { value: event.target.value })}
       />
+    );
+  };
+
+  const drawRow = (row: McpFormRow, index: number) => {
+    const fault = faults[index];
+    const isNameWrong = fault === 'name' || fault === 'twice';
+    return (
+      <div key={index} className="mcp-secrets__row">
+        <input
+          className="text-input"
+          autoComplete="off"
+          spellCheck={false}
+          aria-label={`${title} · ${index + 1}`}
+          aria-invalid={isNameWrong || undefined}
+          aria-describedby={isNameWrong ? `${id}-${index}` : undefined}
+          placeholder={isHeaders ? KEY_HEADER : 'API_TOKEN'}
+          value={row.key}
+          onChange={(event) => change(index, { key: event.target.value })}
+        />
+        {drawValue(row, index)}
+        {vaultOptions.length > 0 && (
+          <select
+            className="text-input"
+            aria-label={`${row.key || title} · ${t('Взять из Vault')}`}
+            value={row.value.startsWith(VAULT_PREFIX) ? row.value : ''}
+            onChange={(event) => change(index, { value: event.target.value })}
+          >
+            <option value="">{t('Ввести вручную')}</option>
+            {vaultOptions.map((option) => (
+              <option key={option.id} value={VAULT_PREFIX + option.id}>
+                {option.label}
+              </option>
+            ))}
+          </select>
+        )}
+        <IconButton
+          label={t('Убрать строку из формы')}
+          onClick={() => onChange(rows.filter((_, at) => at !== index))}
+        >
+          <X aria-hidden="true" />
+        </IconButton>
+        {fault && (
+          <p id={`${id}-${index}`} className="field__error" role="alert">
+            {t(ROW_FAULTS[fault])}
+          </p>
+        )}
+      </div>
     );
   };
 
@@ -55,46 +122,26 @@ export function SecretRows({
       <legend>
         {title} · {t('значения скрыты')}
       </legend>
-      {rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a row is nothing but its place and its texts
-        <div key={index} className="mcp-secrets__row">
-          <input
-            className="text-input"
-            autoComplete="off"
-            spellCheck={false}
-            aria-label={`${title} · ${index + 1}`}
-            placeholder={keyExample}
-            value={row.key}
-            onChange={(event) => change(index, { key: event.target.value })}
-          />
-          {drawValue(row, index)}
-          {vaultOptions.length > 0 && (
-            <select
-              className="text-input"
-              aria-label={`${row.key || title} · ${t('Взять из Vault')}`}
-              value={row.value.startsWith(VAULT_PREFIX) ? row.value : ''}
-              onChange={(event) => change(index, { value: event.target.value })}
-            >
-              <option value="">{t('Ввести вручную')}</option>
-              {vaultOptions.map(({ id, label }) => (
-                <option key={id} value={VAULT_PREFIX + id}>
-                  {label}
-                </option>
-              ))}
-            </select>
-          )}
-          <IconButton
-            label={t('Убрать строку из формы')}
-            onClick={() => onChange(rows.filter((_, at) => at !== index))}
-          >
-            <X aria-hidden="true" />
-          </IconButton>
-        </div>
-      ))}
-      <Button size="sm" onClick={() => onChange([...rows, { key: '', value: '' }])}>
-        <Plus size={14} aria-hidden="true" />
-        {t('Добавить строку')}
-      </Button>
+      {isHeaders && (
+        <p className="field__hint">
+          {hasKey
+            ? t('Ключ впишите справа от Authorization. Слово Bearer можно не писать.')
+            : t('Если сервер просит ключ или токен, добавьте его здесь.')}
+        </p>
+      )}
+      {rows.map(drawRow)}
+      <div className="settings-card__actions">
+        {isHeaders && !hasKey && (
+          <Button size="sm" onClick={addKey}>
+            <Plus size={14} aria-hidden="true" />
+            {t('Добавить ключ')}
+          </Button>
+        )}
+        <Button size="sm" onClick={() => onChange([...rows, { key: '', value: '' }])}>
+          <Plus size={14} aria-hidden="true" />
+          {t('Добавить строку')}
+        </Button>
+      </div>
     </fieldset>
   );
 }

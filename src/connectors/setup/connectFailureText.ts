@@ -4,6 +4,7 @@ import { translate } from '../../i18n/translate';
 
 /** The service is at fault, so its status says nothing of Tolva. */
 const textsByCode = new Map([
+  ['key_needed', 'Этому серверу нужен ключ.'],
   [
     'own_app_needed',
     'Этот сервис пускает только приложения, которые сам зарегистрировал. Войти в него отсюда нельзя.',

@@ -22,7 +22,9 @@ import {
   hasHiddenSecret,
   type McpServerForm,
   type McpServerSettings,
+  type McpTool,
   normalizeMcpServer,
+  readMcpTools,
 } from './mcpServerForm';
 
 export interface McpServerList {
@@ -38,6 +40,9 @@ export interface McpTestOutcome {
   message: string;
   /** The user has to sign in to the server first. */
   signIn: boolean;
+  /** It wants a key, or another one than it was given. */
+  key: boolean;
+  toolList: McpTool[];
 }
 
 const serversPath = '/api/mcp/servers';
@@ -102,6 +107,8 @@ export const testMcpServerEntry = (
         tools: isNumber(body.total) ? body.total : asList(body.tools).length,
         message: cutText(apiErrorText(body), 300),
         signIn: body.auth === 'required',
+        key: body.auth === 'key',
+        toolList: readMcpTools(body.tools),
       }),
       60_000,
     ),

@@ -1,6 +1,19 @@
 import { asRecord, asSentText, collect, cutText, nonEmptyText, oneOf } from '../records/coerce';
 import { optionalId } from '../records/workspaceFields';
 
+export interface McpTool {
+  name: string;
+  description: string;
+}
+
+export const readMcpTools = (tools: unknown): McpTool[] =>
+  collect(tools, (tool) => {
+    const name = nonEmptyText(asRecord(tool).name);
+    return name === null
+      ? null
+      : { name, description: asSentText(asRecord(tool).description) ?? '' };
+  });
+
 /** A server of the user's own as the settings show it: the names of its secrets, never a value. */
 export interface McpServerSettings {
   name: string;
@@ -15,7 +28,11 @@ export interface McpServerSettings {
   status?: string;
   /** It answers only to people who have signed in to it. */
   needsSignIn?: true;
+  /** It answers only to whoever has its key, and was given none or a wrong one. */
+  needsKey?: true;
   error?: string;
+  /** What it can do, once it was asked. */
+  tools?: McpTool[];
 }
 
 export type McpTransport = 'http' | 'sse' | 'stdio';
@@ -96,7 +113,9 @@ export function normalizeMcpServer(value: unknown): McpServerSettings | null {
     headerKeys: keyNames(entry.headers, entry.headerKeys),
     status: optionalId(entry.status),
     needsSignIn: entry.auth === 'required' || undefined,
+    needsKey: entry.auth === 'key' || undefined,
     error: cutText(asSentText(entry.error), 300) || undefined,
+    tools: Array.isArray(entry.tools) ? readMcpTools(entry.tools) : undefined,
   };
 }
 

@@ -1,5 +1,8 @@
 import { Check, Plug, RefreshCw } from 'lucide-react';
-import type { ConnectedService } from '../../engine/records/workspaceTypes';
+import { useEffect } from 'react';
+import { openServer } from '../../connectors/mcp/openServer';
+import { isServerOpen } from '../../engine/connectors/isServerOpen';
+import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
@@ -12,6 +15,15 @@ import { useWorkspace } from '../screens/useWorkspace';
 export function connectionSentence({ pending, connected }: ConnectedService): string {
   if (pending) return 'Движок проверяет подключение. Пока ничего делать не нужно.';
   return connected ? 'Сервис доступен для сценариев Tolva.' : 'Сервис сейчас не подключён.';
+}
+
+/** A server of the user's own is a connection like any other. */
+function asConnection(server: McpServer): ConnectedService & { sentence: string } {
+  const { id, name, enabled, authState } = server;
+  const connection = { id, name, connected: isServerOpen(server), pending: false };
+  const needsKey = enabled && authState === 'key';
+  const sentence = needsKey ? 'Этому серверу нужен ключ.' : connectionSentence(connection);
+  return { ...connection, sentence };
 }
 
 function ConnectionPill({ connected, pending }: ConnectedService) {
@@ -34,10 +46,15 @@ function ConnectionPill({ connected, pending }: ConnectedService) {
 /** Shows what the engine knows of the connected services. It changes nothing. */
 export function ConnectionsPage() {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, settingsStore, ways } = useWorkspace();
   const connections = useStore(engine, (state) => state.connections);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
-  const reload = () => engine.loadSection('connections');
+  const servers = useStore(settingsStore, (state) => state.mcpServers);
+  const reload = () => {
+    void engine.loadSection('connections');
+    void settingsStore.loadMcpServers();
+  };
+  useEffect(() => void settingsStore.loadMcpServers(), [settingsStore]);
   return (
     <div className="page-scroll">
       <Panel
@@ -57,7 +74,7 @@ export function ConnectionsPage() {
         error={error}
         onRetry={reload}
         empty={
-          connections.length === 0 && (
+          connections.length + servers.length === 0 && (
             <EmptyState
               icon={<Plug />}
               title={t('Подключений пока нет')}
@@ -86,6 +103,19 @@ export function ConnectionsPage() {
               title={<h2>{connection.name}</h2>}
               note={t(connectionSentence(connection))}
               end={<ConnectionPill {...connection} />}
+            />
+          ))}
+          {servers.map(asConnection).map(({ sentence, ...connection }) => (
+            <Row
+              key={connection.id}
+              as="article"
+              className="surface-card connector-card"
+              isLong
+              mark={<Plug />}
+              title={<strong>{connection.name}</strong>}
+              note={t(sentence)}
+              end={<ConnectionPill {...connection} />}
+              press={{ onClick: () => openServer(ways.onOpenSettings, connection.id) }}
             />
           ))}
         </div>

@@ -1,16 +1,17 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { takeAskedServer } from '../../connectors/mcp/openServer';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
-import type { ConnectedService, Skill } from '../../engine/records/workspaceTypes';
+import type { ConnectedService, McpServer, Skill } from '../../engine/records/workspaceTypes';
 import { createStore } from '../../engine/store';
 import { makeBot } from '../engineState/testEngine';
 import { screens } from '../screens/table';
 import { inWorkspace } from '../screens/testing/inWorkspace';
 import { restoreScreens } from '../screens/testing/restoreScreens';
 import { fakeEngine } from '../stores/testing/fakes';
-import type { WorkspaceStore, WorkspaceValues } from '../stores/types';
+import type { SettingsStore, WorkspaceStore, WorkspaceValues } from '../stores/types';
 import { formatFileSize } from './formatFileSize';
 import { LibraryFileRow, messageOfFile } from './LibraryFileRow';
 import { WorkspaceModal } from './WorkspaceModal';
@@ -86,6 +87,7 @@ async function open(
   initialTab: string,
   store = makeStore([]),
   connections: ConnectedService[] = [],
+  mcpServers: Partial<McpServer>[] = [],
 ) {
   const bot = makeBot('a');
   const { state } = fakeEngine({
@@ -94,13 +96,18 @@ async function open(
     connections,
     sectionErrors: {},
   });
+  const onOpenSettings = vi.fn();
+  const settings = { ...createStore({ mcpServers }), loadMcpServers: vi.fn() };
   render(
     inWorkspace(<WorkspaceModal initialTab={initialTab} onClose={() => {}} />, {
+      ways: { onOpenSettings },
+      settingsStore: settings as unknown as SettingsStore,
       engine: Object.assign(state, { api: answerCalls(new EngineClient(), store.calls) }),
       workspaceStore: store as unknown as WorkspaceStore,
     }),
   );
   await act(async () => {});
+  return onOpenSettings;
 }
 
 function MemoryPanel() {
@@ -125,6 +132,18 @@ it('tells a connection that is checked again from a new one', async () => {
   await open('connections', undefined, [service]);
   expect(screen.getByText(/^The engine is checking the connection/)).toBeTruthy();
   expect(screen.getByText('Connected')).toBeTruthy();
+});
+
+it('lists the servers of the user among the connections, and leads to them', async () => {
+  const servers = [
+    { id: 'weather', name: 'weather', enabled: true },
+    { id: 'sun', name: 'sun', enabled: true, authState: 'key' },
+  ];
+  const onOpenSettings = await open('connections', undefined, [], servers);
+  expect(screen.getByRole('button', { name: /^weather.*Connected$/ })).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: /^sun.*needs a key.*Not connected$/ }));
+  expect(onOpenSettings).toHaveBeenCalledWith('skills');
+  expect(takeAskedServer()).toBe('sun');
 });
 
 it('keeps the switch in its place while the skills load again', async () => {

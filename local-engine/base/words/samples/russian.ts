@@ -395,13 +395,13 @@ flowchart LR
   'Read files on {server}': 'Прочитаны файлы на {server}',
   'Write this file on {server}?': 'Записать этот файл на {server}?',
   'There is no readable key at this path.': 'По этому пути нет ключа, который можно прочитать.',
-  'The key is protected by a passphrase. Add it to ssh-agent and choose that.':
-    'Ключ защищён паролем. Добавьте его в ssh-agent и выберите этот способ.',
+  'The key has a passphrase. Type “ssh-add” and its path in a terminal, then press “Edit” and choose “Key from ssh-agent”.':
+    'У ключа есть пароль. Введите в терминале «ssh-add» и путь к ключу, затем нажмите «Изменить» и выберите «Ключ из ssh-agent».',
   'The file at this path is no private key.': 'Файл по этому пути — не приватный ключ.',
-  'The SSH configuration names no key for this alias.':
-    'В конфигурации SSH для этого алиаса не указан ключ.',
-  'No ssh-agent runs beside Tolva. Name the path of a key instead.':
-    'Рядом с Tolva не запущен ssh-agent. Укажите путь к ключу.',
+  'The file ~/.ssh/config names no key for this alias. Press “Edit” and name the path of a key.':
+    'В файле ~/.ssh/config для этого алиаса не указан ключ. Нажмите «Изменить» и укажите путь к ключу.',
+  'No key is held ready on this computer (no ssh-agent runs). Press “Edit” and name the path of a key.':
+    'На этом компьютере нет ключа наготове (ssh-agent не запущен). Нажмите «Изменить» и укажите путь к ключу.',
   'The server does not accept this key for this user.':
     'Сервер не принимает этот ключ для этого пользователя.',
   'The ssh-agent does not answer.': 'ssh-agent не отвечает.',
@@ -416,6 +416,12 @@ flowchart LR
   'This needs more rights. Sign in to this service again.':
     'Для этого нужно больше прав. Войдите в этот сервис ещё раз.',
   'The service does not accept the key.': 'Сервис не принимает ключ.',
+  'This server wants a key.': 'Этому серверу нужен ключ.',
+  'The sign-in did not finish. {reason}': 'Вход не завершён. {reason}',
+  'The saved values of this server cannot be read. Enter them again.':
+    'Сохранённые значения этого сервера не читаются. Введите их ещё раз.',
+  'Your bots cannot use **{name}**: {reason}\n\nYou can put this right in the settings, under “Skills & MCP”.':
+    'Ваши боты не могут работать с **{name}**: {reason}\n\nИсправить это можно в настройках, в разделе «Навыки и MCP».',
   'The account may not do this there.': 'У аккаунта нет на это прав в сервисе.',
   'The service has a problem of its own.': 'У сервиса сбой.',
   'The service refused the request ({status}).': 'Сервис отклонил запрос ({status}).',

@@ -13,6 +13,7 @@ import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeClient, pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
+import { takeAskedServer } from '../../mcp/openServer';
 import { takeCatalogFocus } from '../../setup/catalogFocus';
 import { ConnectAppsSheet } from './ConnectAppsSheet';
 
@@ -132,6 +133,19 @@ it('signs in one at a time, and offers the catalogue where one press is not enou
   // Without a server of its own a Google app is set up in the catalogue.
   await press('google-sheets', /^Authorize/);
   expect(takeCatalogFocus()).toBe('google-workspace');
+});
+
+it('leads from a server of the user to that server', async () => {
+  servers = [
+    server('weather', { enabled: true }),
+    server('sun', { enabled: true, authState: 'key' }),
+  ];
+  await show();
+  await press('weather', /^Connected/);
+  expect(takeAskedServer()).toBe('weather');
+  await press('sun', /^Connect:/);
+  expect(takeAskedServer()).toBe('sun');
+  expect(onClassic).not.toHaveBeenCalled();
 });
 
 it('finds a service by its category or by any word of it', async () => {

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { patchMcpServerEnabled } from '../../../engine/endpoints/connections';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { openServer } from '../../mcp/openServer';
 import { setCatalogFocus } from '../../setup/catalogFocus';
 import { connectFailureText } from '../../setup/connectFailureText';
 import { findMcpServerByName } from '../../setup/findConnector';
@@ -24,7 +25,7 @@ export const isOneClick = ({ status, google64, spec, isOwnServer }: AppSheetItem
 export function useAppConnect(onClassic: () => void) {
   const { t, language } = useI18n();
   const workspace = useWorkspace();
-  const { engine, settingsStore } = workspace;
+  const { engine, settingsStore, ways } = workspace;
   // Two presses may come before the next drawing.
   const isConnecting = useRef(false);
   const [connectingId, setConnectingId] = useState<string | null>(null);
@@ -91,7 +92,7 @@ export function useAppConnect(onClassic: () => void) {
 
     start(row: AppSheetItem): void {
       setError(null);
-      const { id, name, status, google64, spec } = row;
+      const { id, name, status, google64, spec, isOwnServer } = row;
       if (google64 && status !== 'connected') {
         const work = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
         void connect(id, work, notBegun);
@@ -105,7 +106,8 @@ export function useAppConnect(onClassic: () => void) {
                 'Провайдер не вернул страницу входа. Попробуйте ещё раз.',
               );
         void connect(id, () => follow(signIn(), name), connectFailureText);
-      } else openInCatalog(spec?.id);
+      } else if (isOwnServer) openServer(ways.onOpenSettings, id);
+      else openInCatalog(spec?.id);
     },
 
     turnOff({ id }: AppSheetItem): void {

@@ -12,6 +12,11 @@ type Wanted = Partial<Omit<Workspace, 'ways'>> & { ways?: Partial<Ways> };
 
 const emptyStore = () => createStore({ inbox: [], inboxCount: 0, botNews: {}, inboxError: null });
 
+const settingsWithoutServers = () => ({
+  ...createStore({ mcpServers: [] }),
+  loadMcpServers: async () => [],
+});
+
 /** The surroundings of a screen in a test, which gives those that the screen looks at. */
 export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {
   const engine: EngineState =
@@ -24,7 +29,7 @@ export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {
   const parts = {
     engine,
     navigation,
-    settingsStore: emptyStore() as unknown as SettingsStore,
+    settingsStore: settingsWithoutServers() as unknown as SettingsStore,
     workspaceStore: emptyStore() as unknown as WorkspaceStore,
     reports: createStore<Reports>({ updates: null, hasRooms: false, openRoomId: null }),
     theme: { preference: 'dark', setPreference: () => {}, resolved: 'dark' } as const,

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { tryBareKey } from './bareKey';
+
+/** A server that lets in whoever sends exactly this, and what it was sent. */
+function serverWith(accepted: string, refusal = 401) {
+  const sent: (string | null)[] = [];
+  const send: typeof fetch = async (_, init) => {
+    const key = new Headers(init?.headers).get('authorization');
+    sent.push(key);
+    return new Response(null, { status: key === accepted ? 200 : refusal });
+  };
+  return { sent, send };
+}
+
+test.each([
+  ['sun-42', 'Bearer sun-42', 401, ['sun-42', 'Bearer sun-42', 'Bearer sun-42'], 200],
+  ['sun-42', 'Bearer sun-42', 403, ['sun-42', 'Bearer sun-42', 'Bearer sun-42'], 200],
+  ['sun-42', 'sun-42', 401, ['sun-42', 'sun-42'], 200],
+  ['Basic c3Vu', 'Basic c3Vu', 401, ['Basic c3Vu', 'Basic c3Vu'], 200],
+  ['Token old', 'Token new', 401, ['Token old', 'Token old'], 401],
+])('%s at a server that takes “%s” (%i)', async (typed, accepted, refusal, expected, status) => {
+  const { sent, send } = serverWith(accepted, refusal);
+  const headers = { authorization: typed };
+  const ask = tryBareKey(send, headers);
+  await ask('https://a.example', { headers });
+  expect((await ask('https://a.example', { headers })).status).toBe(status);
+  expect(sent).toEqual(expected);
+});
+
+test('what the server refuses later is not sent again in another form', async () => {
+  const sent: string[] = [];
+  const answers = [200, 403];
+  const headers = { Authorization: 'sun-42' };
+  const ask = tryBareKey(async (_, init) => {
+    sent.push(new Headers(init?.headers).get('authorization') ?? '');
+    return new Response(null, { status: answers.shift() ?? 500 });
+  }, headers);
+  await ask('https://a.example', { headers });
+  expect((await ask('https://a.example', { headers })).status).toBe(403);
+  expect(sent).toEqual(['sun-42', 'sun-42']);
+});

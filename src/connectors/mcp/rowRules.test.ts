@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest';
+import { changeRow, findRowFaults, type RowFault } from './rowRules';
+
+const row = (text: string) => {
+  const [key = '', value = ''] = text.split('=');
+  return { key, value };
+};
+const shown = ({ key, value }: { key: string; value: string }) => `${key}=${value}`;
+
+it.each<[string[], number, 'headers' | 'env', string]>([
+  [['='], 0, 'headers', 'Authorization=sun'],
+  [['X-Key='], 0, 'headers', 'X-Key=sun'],
+  [['authorization=', '='], 1, 'headers', '=sun'],
+  [['='], 0, 'env', '=sun'],
+])('a value typed into row %2$i of %1$j among %3$s', (rows, index, kind, expected) => {
+  const changed = changeRow(rows.map(row), index, { value: 'sun' }, kind);
+  expect(changed.map(shown)[index]).toBe(expected);
+});
+
+it('leaves a name alone that is taken away on purpose', () => {
+  const rows = [row('Authorization=sun')];
+  expect(changeRow(rows, 0, { key: '' }, 'headers').map(shown)).toEqual(['=sun']);
+});
+
+it.each<[string[], (RowFault | null)[], ('headers' | 'env')?]>([
+  [['='], [null]],
+  [['=sun'], ['name']],
+  [['X-Key='], ['value']],
+  [['Saved='], [null]],
+  [
+    ['Saved=', 'saved=sun'],
+    [null, 'twice'],
+  ],
+  [['Saved=', 'saved=sun'], [null, null], 'env'],
+])('of %j nothing is lost in silence', (rows, faults, kind = 'headers') => {
+  expect(findRowFaults(rows.map(row), ['Saved'], kind)).toEqual(faults);
+});
