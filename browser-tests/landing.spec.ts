@@ -154,9 +154,8 @@ test('an invite to a bot waits for the sign-in, also in another tab', async ({ p
   await expect(next.getByText("You're invited to a bot in Tolva")).toBeVisible();
   await typeCode(next, engine, 'ada@example.org');
   await next.keyboard.press('Enter');
-  await expect(composer(next)).toBeEnabled();
-  const kept = await next.evaluate(() => localStorage.getItem('tolva_pending_invite_v1'));
-  expect(kept).toContain('SomeToken1');
+  const dialog = next.getByRole('dialog').filter({ hasText: 'paste the invite link' });
+  await expect(dialog.getByRole('textbox')).toHaveValue('SomeToken1');
 });
 
 test('a workspace that is being prepared opens by itself, also after a failed look', async ({
