@@ -92,7 +92,7 @@ test('a page that a bot writes stands still in the chat, and runs when asked', a
   // The sign of a film before it begins, a little below the middle.
   const { width, height } = (await card.boundingBox()) ?? { width: 0, height: 0 };
   await card.click({ position: { x: width / 2, y: height / 2 + 20 } });
-  const app = card.frameLocator('iframe').frameLocator('iframe');
+  const app = card.frameLocator('iframe[data-sandbox-frame-seq74]').frameLocator('iframe');
   await app.getByRole('button', { name: 'Sort' }).click();
   await expect(app.getByRole('button', { name: 'Sorted' })).toBeVisible();
 });

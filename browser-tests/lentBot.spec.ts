@@ -287,11 +287,11 @@ test.describe('where nobody opens an account without an invitation', () => {
     await page.getByLabel('Email').press('Enter');
     await page.getByLabel('Invite code').fill(code.toLowerCase());
     await page.getByLabel('Invite code').press('Enter');
-    await expect(page.getByLabel('Code from email')).toBeFocused();
+    await expect(page.getByLabel('Sign-in code')).toBeFocused();
     await expect(page.getByText("You're invited to a bot")).toBeVisible();
 
-    await page.getByLabel('Code from email').fill(await engine.readMailedCode());
-    await page.getByLabel('Code from email').press('Enter');
+    await page.getByLabel('Sign-in code').fill(await engine.readMailedCode());
+    await page.getByLabel('Sign-in code').press('Enter');
     await expect(
       page.getByRole('dialog', { name: 'Invitation' }).getByRole('button', { name: 'Add bot' }),
     ).toBeVisible();

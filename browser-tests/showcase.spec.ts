@@ -104,14 +104,16 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
 
   // Whoever waits for an answer stands in the inbox also after the owner has read of it.
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Inbox · 1 unread', exact: true }).click();
   const inbox = page.getByRole('dialog', { name: 'Waiting for you' });
-  await inbox.getByRole('button', { name: 'Open' }).click();
+  const asking = inbox.getByRole('listitem').filter({ hasText: 'bea@example.org asks for me' });
+  // Her report waits there as well.
+  await page.getByRole('button', { name: 'Inbox · 2 unread', exact: true }).click();
+  await asking.getByRole('button', { name: 'Open' }).click();
   await expect(inbox).toBeHidden();
-  await page.getByRole('button', { name: 'Inbox', exact: true }).click();
-  await inbox.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('button', { name: 'Inbox · 1 unread', exact: true }).click();
+  await asking.getByRole('button', { name: 'Done' }).click();
   await expect(inbox.getByRole('alert')).toContainText('Codes & access');
-  await expect(inbox.getByRole('listitem')).toContainText('bea@example.org asks for me');
+  await expect(asking).toBeVisible();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Codes & access', exact: true }).click();
   await page.getByRole('tab', { name: 'Requests' }).click();
@@ -119,7 +121,7 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   await expect(request).toContainText('Three offers a week');
   await request.getByRole('button', { name: 'Grant 30-day access' }).click();
   await expect(page.getByText('Access granted for 30 days')).toBeVisible();
-  await expect.poll(() => engine.read('/api/inbox/count')).toEqual({ count: 0 });
+  await expect.poll(() => engine.read('/api/inbox/count')).toEqual({ count: 1 });
   await page.getByRole('tab', { name: 'Codes' }).click();
   await page.locator('[data-r19-code-row]').first().getByRole('button', { name: 'More' }).click();
   await page.getByRole('menuitem', { name: 'Website code (embed)' }).click();
