@@ -128,6 +128,25 @@ test('an agent comes over from its export with what the user lets it remember', 
   await expect(page.getByRole('button', { name: /^(Regenerate|Reply|Edit)/ })).toHaveCount(0);
 });
 
+test('a document of a project is found by the search, and waits among the skills of its bot', async ({
+  page,
+  engine,
+}) => {
+  const docs = [{ filename: 'Price list.md', content: 'Rye bread costs 4.20' }];
+  const project = { uuid: 'p', name: 'Bakery', docs };
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await openHub(page, /^Claude/);
+  await give(page, zip({ 'users.json': [{ uuid: 'u' }], 'projects.json': [project] }));
+  await press(page, /^Bring over/);
+  await press(page, 'Done');
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('rye bread');
+  await page.getByRole('option', { name: /price-list/ }).click();
+  const skill = page.getByRole('listitem').filter({ hasText: 'Price list.md' });
+  await expect(skill.getByRole('button', { name: /^Enable/ })).toBeVisible();
+});
+
 test('an export that was unpacked on arrival is dropped on the settings as a folder', async ({
   page,
   context,

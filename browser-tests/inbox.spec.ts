@@ -53,17 +53,14 @@ test('what a routine answered while nobody looked waits in the inbox, until it i
   await expect(button(other, 'Inbox')).toBeVisible();
 });
 
-test('the row of a bot tells what its routine said, and leads there, then to the main chat', async ({
+test('the row of a bot leads to its main chat, whatever its routines said meanwhile', async ({
   context,
   engine,
 }) => {
   await runUnseen(engine, 'Morning figures');
   const page = await openPage(context, engine);
   const row = page.locator('[data-r18-sb-row]').first();
-  await expect(row).toContainText('Here is a week in a small bakery.');
-  await expect(row.getByRole('img', { name: '1 unread' })).toBeVisible();
-  await row.getByRole('button').first().click();
-  await expect(page.locator('.chat-bot-pill')).toContainText('Morning figures');
+  await expect(page.getByRole('button', { name: 'Inbox · 1 unread', exact: true })).toBeVisible();
   await expect(row.getByRole('img', { name: '1 unread' })).toHaveCount(0);
   await row.getByRole('button').first().click();
   await expect(page.locator('.chat-bot-pill')).toContainText('Main chat');

@@ -154,3 +154,17 @@ it('follows what changes and forgets what was deleted', async () => {
   db.run('DELETE FROM messages WHERE id = ?', id);
   expect(await findWritten('otter')).toEqual([]);
 });
+
+it('finds what a bot has learned, also when it is switched off', async () => {
+  const { id } = await engine.mainBot();
+  const text = '---\nname: price-list\ndescription: Price list.md\n---\n\nRye bread costs 4.20';
+  await engine.call('POST', `/api/bots/${id}/skills`, { name: 'price-list', text });
+  await engine.call('PATCH', `/api/bots/${id}/skills/price-list`, { enabled: false });
+  for (const query of ['rye bread', 'price list']) {
+    const found = (await find(query)).filter(({ type }) => type === 'skill');
+    expect(found).toMatchObject([{ title: 'price-list', botId: id }]);
+  }
+  expect((await find('rye bread', '&scope=messages')).map(({ type }) => type)).not.toContain(
+    'skill',
+  );
+});

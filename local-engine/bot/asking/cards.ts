@@ -5,6 +5,8 @@ import { inOneLine } from '../../homes/threads/oneLine';
 import { withinOf } from '../../sharing/loan';
 import { changeOf, routineCard, routinesOf } from '../practice/proposeRoutine';
 import { type RoutineWish, readMoveWish } from '../practice/routineWish';
+import { sayUnclear } from '../practice/sayUnclear';
+import { findNamed, Unclear } from '../tools/findNamed';
 import type { Answer, Script, Turn } from '../turn/turn';
 import { askFor, doAtOnce, propose, whoAllows } from './permission';
 
@@ -64,13 +66,6 @@ export async function offerRoutine(turn: Turn, { schedule, task }: RoutineWish) 
 const anyRoutine =
   /^(it|this|that|(the |its |my )?(time|routine)|е[её]|его|это|время|рутину|запуск)$/iu;
 
-/** Whether words such as "the summary" mean the routine with this name. */
-function meansRoutine(what: string, name: string): boolean {
-  const known = name.toLowerCase();
-  const words = what.toLowerCase().match(/\p{L}{4,}/gu) ?? [];
-  return words.some((word) => known.includes(word));
-}
-
 /** The script for a message that moves a routine of this bot to another time, or none. */
 export function moveScript(turn: Turn, text: string): Script | null {
   const wish = readMoveWish(text, turn.w.clock.now());
@@ -80,11 +75,14 @@ export function moveScript(turn: Turn, text: string): Script | null {
     return schedule ? [changeOf(routine, { schedule })] : [];
   });
   const { what } = wish;
-  const moved = anyRoutine.test(what)
-    ? movable.at(-1)
-    : movable.findLast(({ name }) => meansRoutine(what, name));
+  const [moved, ...others] = anyRoutine.test(what)
+    ? movable.slice(-1)
+    : findNamed(movable, what, ({ name, prompt }) => ({ name, about: prompt }));
   if (!moved) return null;
   return async () => {
+    if (others.length > 0) {
+      return sayUnclear(turn, new Unclear([moved, ...others].map(({ name }) => name)));
+    }
     const card = routineCard(turn.w, moved.name, moved);
     return proposeRoutine(turn, card, (allowedBy) =>
       allowedBy

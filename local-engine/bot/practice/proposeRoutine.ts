@@ -1,4 +1,5 @@
 import { findCronFault, parseCron } from '../../../src/engine/parseCron';
+import { foldText } from '../../../src/i18n/holdsText';
 import { languageOf, phrase } from '../../base/words/language';
 import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
@@ -6,6 +7,7 @@ import { listRoutines, type Routine } from '../../homes/routines/routines';
 import { nextRunAfter, range, type Schedule } from '../../homes/routines/schedule';
 import type { RoutineRequest } from '../../homes/threads/changes';
 import type { CardRecord } from '../../wire';
+import { findNamed } from '../tools/findNamed';
 import type { Turn } from '../turn/turn';
 
 /** A cron expression as the schedule that the editor shows in the plainest words. */
@@ -80,9 +82,11 @@ export function requestFor(
   { name, prompt, schedule }: RoutineChange & { name: string },
 ): RoutineRequest {
   const own = routinesOf(turn);
-  const known = own.findLast((one) => one.name.toLowerCase() === name.toLowerCase());
+  const known = own.findLast((one) => foldText(one.name) === foldText(name));
   if (known) return changeOf(known, { prompt, schedule });
   if (name && prompt && schedule) return { name, prompt, schedule, enabled: true };
+  const [meant, ...others] = findNamed(own, name, (one) => ({ name: one.name, about: one.prompt }));
+  if (meant && others.length === 0) return changeOf(meant, { prompt, schedule });
   const names = own.map((one) => `"${one.name}"`).join(', ') || 'none yet';
   throw new Error(
     `A new routine needs a name, a prompt and a schedule. Those that exist and can be changed by their name: ${names}.`,

@@ -4,6 +4,7 @@ import { proposeRoutine } from '../asking/cards';
 import { findChat, tidyChat } from '../tools/chatTools';
 import { removalCard } from '../tools/removeAutomation';
 import type { Answer, Script, Turn } from '../turn/turn';
+import { sayUnclear } from './sayUnclear';
 
 const renames = [
   /^(?:please )?(?:call|name|rename) (?:this|the) (?:chat|thread)(?: (?:to|into))?:? (.+)$/is,
@@ -20,8 +21,8 @@ const returns = [
   /^(?:пожалуйста, )?(?:верни|достань)(?:те)? (?:из архива )?(?:чат|диалог)(?: (?:об?|про|с))? (.+)$/is,
 ];
 const removals = [
-  /^(?:please )?(?:remove|delete) (?:the|my|this) (?:routine|webhook|automation) (.+)$/is,
-  /^(?:пожалуйста, )?(?:удали|убери)(?:те)? (?:рутину|вебхук|webhook|автоматизацию) (.+)$/is,
+  /^(?:please )?(?:remove|delete) (?:the|my|this) (?:routine|webhook|automation)(?: (?:about|on|called|named|with|for))? (.+)$/is,
+  /^(?:пожалуйста, )?(?:удали|убери)(?:те)? (?:рутину|вебхук|webhook|автоматизацию)(?: (?:об?|про|с|для))? (.+)$/is,
 ];
 
 const read = (patterns: RegExp[], text: string): string | undefined => {
@@ -33,7 +34,6 @@ const whatCameOfIt = {
   title: 'This chat is now called **{title}**. **Undo** stands in my main chat.',
   archive: '**{title}** is in the archive. **Undo** stands in my main chat.',
   main: 'This is my main chat: it keeps its name and its place. I can do that with every other one.',
-  none: 'I find no single chat like that. Its exact title helps me.',
 };
 
 function bringBack(turn: Turn, words: string): Answer {
@@ -41,8 +41,8 @@ function bringBack(turn: Turn, words: string): Answer {
     const chat = findChat(turn, words, 'archived');
     tidyChat(turn, chat, { isArchived: false });
     return { text: phrase(turn.w, '**{title}** is back in the list.', { title: chat.title }) };
-  } catch {
-    return { text: phrase(turn.w, whatCameOfIt.none) };
+  } catch (failure) {
+    return sayUnclear(turn, failure);
   }
 }
 
@@ -54,8 +54,8 @@ function tidy(turn: Turn, words: string, title?: string): Answer {
     tidyChat(turn, chat, title ? { title } : { isArchived: true });
     const text = title ? whatCameOfIt.title : whatCameOfIt.archive;
     return { text: phrase(turn.w, text, { title: title ?? chat.title }) };
-  } catch {
-    return { text: phrase(turn.w, whatCameOfIt.none) };
+  } catch (failure) {
+    return sayUnclear(turn, failure);
   }
 }
 
@@ -64,8 +64,8 @@ function remove(turn: Turn, name: string): Answer {
     return proposeRoutine(turn, removalCard(turn, name), (allowedBy) =>
       phrase(turn.w, allowedBy ? 'It is gone. **Undo** brings it back.' : 'Shall it go?'),
     );
-  } catch {
-    return { text: phrase(turn.w, 'I have no automation with this name.') };
+  } catch (failure) {
+    return sayUnclear(turn, failure);
   }
 }
 

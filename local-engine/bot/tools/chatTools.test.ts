@@ -210,6 +210,12 @@ test('a routine and a webhook go with a yes, or at once with a way back', async 
     approvalMode: 'full',
     modelSelection: { instanceId: 'practice', model: 'practice-1' },
   });
+  const more = { ...routine, name: 'Check late deliveries', botId: bot.id };
+  await tolva.call('POST', '/api/routines', more);
+  const unclear = await tolva.ask('Delete the routine about the opera');
+  expect(unclear.text).toMatch(/\*\*Check late deliveries\*\*, \*\*Orders\*\*/);
+  await tolva.ask('Delete the routine about the late delivery');
+  expect(await count('routines')).toBe(0);
   expect((await tolva.ask('Remove the webhook Orders')).card?.autoApplied).toBe(true);
   expect([await count('webhooks'), await wake()]).toEqual([0, 401]);
   await undoLast();

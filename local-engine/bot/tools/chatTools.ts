@@ -1,4 +1,3 @@
-import { foldText } from '../../../src/i18n/holdsText';
 import { textIn } from '../../base/http/input';
 import { newId } from '../../base/ids';
 import { phrase } from '../../base/words/language';
@@ -15,45 +14,42 @@ import {
 } from '../../homes/threads/threads';
 import type { ThreadRequest } from '../../homes/threads/tidyThread';
 import type { Turn } from '../turn/turn';
+import { findNamed, Unclear } from './findNamed';
 import type { OwnTool } from './tools';
 
 const LONGEST_TITLE = 80;
-const TOLD = 8;
 
 type ThreadState = ThreadQuery['state'];
 
-/** The chats that words can mean: by their title, else by what was said there. */
-function findMeant({ w, botId, threadId }: Turn, words: string, state: ThreadState): Thread[] {
+/** Whether words were said in a chat. Those of the request itself do not count. */
+function saidIn(
+  { w, botId, threadId }: Turn,
+  text: string,
+  state: ThreadState,
+): (chat: Thread) => boolean {
+  const query = { text, scope: 'messages', botId, withoutRoutines: false } as const;
+  const withArchive = state === 'archived';
+  const { results } = search(w, { ...query, withArchive, limit: 50 });
+  const places = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
+  return ({ id }) => id !== threadId && places.has(id);
+}
+
+/** The chat that words mean: by its title, else by what was said there. */
+function findMeant(turn: Turn, words: string, state: ThreadState): Thread {
+  const { w, botId } = turn;
   const main = findBot(w, botId).threadId;
   const all = listThreads(w, botId, { state }).filter(({ id }) => id !== main);
-  const wanted = foldText(words);
-  const same = all.filter(({ title }) => foldText(title) === wanted);
-  if (same.length > 0) return same;
-  const named = all.filter(({ title }) => foldText(title).includes(wanted));
-  if (named.length > 0) return named;
-  const { results } = search(w, {
-    text: words,
-    scope: 'messages',
-    botId,
-    withoutRoutines: false,
-    withArchive: state === 'archived',
-    limit: 50,
-  });
-  const places = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
-  // These very words were said here.
-  return all.filter(({ id }) => id !== threadId && places.has(id));
+  const named = findNamed(all, words, ({ title }) => ({ name: title }));
+  const found = named.length > 0 ? named : all.filter(saidIn(turn, words, state));
+  const [chat, ...others] = found;
+  if (chat && others.length === 0) return chat;
+  throw new Unclear((chat ? found : all).map(({ title }) => title));
 }
 
 /** The chat that the user speaks of; without words the one in which they say it. */
 export function findChat(turn: Turn, words: string, state: ThreadState = 'open'): Thread {
   const { w, botId, threadId } = turn;
-  const found = words ? findMeant(turn, words, state) : [findThread(w, threadId)];
-  const [chat, ...others] = found;
-  if (!chat) throw new Error('No chat of yours speaks of this. Ask the user for its title.');
-  if (others.length > 0) {
-    const titles = found.slice(0, TOLD).map(({ title }) => `"${title}"`);
-    throw new Error(`Several chats fit, so ask which one is meant: ${titles.join(', ')}.`);
-  }
+  const chat = words ? findMeant(turn, words, state) : findThread(w, threadId);
   if (chat.id === findBot(w, botId).threadId) {
     throw new Error('This is your main chat: it keeps its name and its place.');
   }

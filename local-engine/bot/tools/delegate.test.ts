@@ -51,7 +51,7 @@ test('a bot gives a task to another, whose question to the user comes first', as
   await tolva.send('Find me a flat with the help of Nora');
   await expect.poll(async () => (await sent())?.handoff?.state).toBe('waiting');
   expect(await statuses()).toEqual(['waiting', 'needs_input']);
-  expect(JSON.stringify(model.asked[1]?.messages)).toContain('There are: Mira, Otto, Nora.');
+  expect(JSON.stringify(model.asked[1]?.messages)).toMatch(/There are: .*Mira.*Otto.*Nora/);
   expect(toolsOf(0)).toContain('coordinate_bots');
   expect(toolsOf(2)).not.toContain('coordinate_bots');
   expect(model.asked[2]?.messages.at(-1)).toMatchObject({

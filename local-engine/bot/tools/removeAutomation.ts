@@ -1,10 +1,10 @@
-import { foldText } from '../../../src/i18n/holdsText';
 import { textIn } from '../../base/http/input';
 import { phrase } from '../../base/words/language';
 import { listWebhooks } from '../../homes/routines/webhooks';
 import { proposeCall } from '../asking/permission';
 import { changeOf, routinesOf } from '../practice/proposeRoutine';
 import type { Turn } from '../turn/turn';
+import { findOne } from './findNamed';
 import type { OwnTool } from './tools';
 
 type Place = Pick<Turn, 'w' | 'botId'>;
@@ -23,15 +23,7 @@ const listOwn = ({ w, botId }: Place) => [
 
 /** The card that takes a routine or a webhook away. */
 export function removalCard(turn: Place, words: string) {
-  const own = listOwn(turn);
-  const wanted = foldText(words);
-  const same = own.filter(({ name }) => foldText(name) === wanted);
-  const found = same.length > 0 ? same : own.filter(({ name }) => foldText(name).includes(wanted));
-  const [one, ...others] = wanted ? found : [];
-  if (!one || others.length > 0) {
-    const names = own.map(({ name }) => `"${name}"`).join(', ') || 'none';
-    throw new Error(`Give the whole name of a single one. These are yours: ${names}.`);
-  }
+  const one = findOne(listOwn(turn), words, ({ name, prompt }) => ({ name, about: prompt }));
   return {
     title: phrase(turn.w, 'Remove “{name}”', { name: one.name }),
     subtitle: one.prompt,
@@ -45,7 +37,7 @@ export const removeAutomationTool: OwnTool = {
   name: 'remove_automation',
   isReady: (w, { botId }) => listOwn({ w, botId }).length > 0,
   description:
-    'Removes a routine or a webhook of yours by its name, when the user asks for it. The user must agree.',
+    'Removes a routine or a webhook of yours by its name or words of it, when the user asks for it. The user must agree.',
   fields: { name: { type: 'string' } },
   needed: ['name'],
   detail: (input) => textIn(input, 'name'),

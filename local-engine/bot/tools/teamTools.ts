@@ -11,6 +11,7 @@ import { ranBefore } from '../asking/ranBefore';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
 import { delegate } from './delegate';
+import { findOne } from './findNamed';
 import type { OwnTool } from './tools';
 
 const text = { type: 'string' } as const;
@@ -20,12 +21,8 @@ const othersOf = ({ w, botId }: Turn): Bot[] =>
 
 function findHelper(turn: Turn, wanted: string): Bot {
   const others = othersOf(turn);
-  const helper = others.find(
-    ({ id, settings }) => id === wanted || settings.name.toLowerCase() === wanted.toLowerCase(),
-  );
-  if (helper) return helper;
-  const names = others.map(({ settings }) => settings.name).join(', ');
-  throw new Error(`No other bot has the name "${wanted}". There are: ${names}.`);
+  const byId = others.find(({ id }) => id === wanted);
+  return byId ?? findOne(others, wanted, ({ settings }) => ({ name: settings.name }));
 }
 
 /** With these a bot knows how the others stand, and can bring in a new one. */

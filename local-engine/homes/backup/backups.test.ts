@@ -70,6 +70,8 @@ it('brings a whole workspace to another engine, and replaces what was there', as
   const file = await addFile(w, { name: 'a.csv', mime: 'text/csv', content, maxBytes: 1e6 });
   addSecret(w, { kind: 'secret', name: 'Key', value: 'sk-1', facts: { bots: [botId] } });
   addPasskey(w, 'of the old engine', passkey);
+  w.db.run("DELETE FROM bots WHERE record ->> '$.name' = 'Otto'");
+  w.db.run("UPDATE bots SET record = json_set(record, '$.name', 'Ada') WHERE id <> ?", botId);
   const archive = await exportFrom(old);
   expect(Buffer.from(archive).toString('latin1')).not.toMatch(/walrus|sk-1|figures/);
 
@@ -78,7 +80,13 @@ it('brings a whole workspace to another engine, and replaces what was there', as
   await engine.send('Gone afterwards');
   await engine.idle();
   const id = await upload(engine, archive);
-  expect((await preview(engine, id)).body).toMatchObject({ ok: true, messages: said.length });
+  expect((await preview(engine, id)).body).toMatchObject({
+    savedAt: expect.any(Number),
+    botNames: ['Tolva', 'Ada'],
+    messages: said.length,
+    files: 1,
+    here: { botNames: ['Tolva', 'Mira', 'Otto'], messages: 5, files: 0 },
+  });
   expect(await textsIn(engine)).toContain('Gone afterwards');
   expect((await restore(engine, id)).status).toBe(200);
 

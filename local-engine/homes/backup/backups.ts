@@ -9,7 +9,8 @@ import { phrase } from '../../base/words/language';
 import { momentOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { damagedBackup, needArchive, readArchive, writeArchive } from './archive';
-import type { Contents, Report } from './checkSnapshot';
+import type { Checked, Report } from './checkSnapshot';
+import { countContents } from './contents';
 import { renewIds } from './renewIds';
 import { restoreSnapshot, takeSnapshot } from './snapshot';
 
@@ -39,7 +40,7 @@ const idsOfFiles = (w: Workspace): string[] =>
     .map(({ id }) => id);
 
 /** Whoever made it may mean harm. */
-async function checkApart({ settings }: Workspace, folder: string): Promise<Contents> {
+async function checkApart({ settings }: Workspace, folder: string): Promise<Checked> {
   const reading = { as: 'backup', content: folder, within: CHECKED_WITHIN } as const;
   const report = await readApart(settings.readerPath, reading).catch(() => '{}');
   const { contents, refusal }: Report = JSON.parse(report);
@@ -125,7 +126,8 @@ export class Backups {
     return id;
   }
 
-  /** Opens and checks an archive beside the workspace, which stays as it is. */
+  /** Opens and checks an archive beside the workspace, which stays as it is. Says what the archive
+   * holds, and what it would take the place of. */
   async preview(w: Workspace, id: string, password: string) {
     const upload = this.findUpload(w, id);
     const folder = mkdtempSync(join(this.folder, 'opened-'));
@@ -134,7 +136,7 @@ export class Backups {
       const contents = await checkApart(w, folder);
       if (upload.opened) await rm(upload.opened, { recursive: true, force: true });
       upload.opened = folder;
-      return contents;
+      return { ...contents, here: countContents(w.db, w.accountId) };
     } catch (error) {
       await rm(folder, { recursive: true, force: true });
       throw error;

@@ -9,6 +9,7 @@ import { isOwnId } from '../../base/ids';
 import type { MessageRecord } from '../../wire';
 import { openSafe, type Safe } from '../safe/safe';
 import { damagedBackup } from './archive';
+import { type Contents, countContents } from './contents';
 import { columnsOf, databaseIn, listTables } from './snapshot';
 
 /** A program that a server of the backup starts on this computer. */
@@ -110,17 +111,20 @@ function endLentWishes(copy: Database): void {
     DELETE FROM requests WHERE kind = 'owner';`);
 }
 
-export interface Contents {
-  bots: number;
-  threads: number;
-  messages: number;
+export interface Checked extends Contents {
+  /** Null in backups that do not say it. */
+  savedAt: number | null;
   /** Those that the backup would start on this computer. */
   programs: Program[];
 }
 
+const savedAtIn = (copy: Database): number | null =>
+  Number(copy.first<{ value: string }>("SELECT value FROM meta WHERE key = 'savedAt'")?.value) ||
+  null;
+
 /** Makes a snapshot of any earlier version one of this version, and says what it holds. Whoever made
  * it may mean harm. */
-export function checkSnapshot(folder: string): Contents {
+export function checkSnapshot(folder: string): Checked {
   const copy = new Database(databaseIn(folder));
   try {
     copy.exec('PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON');
@@ -134,18 +138,15 @@ export function checkSnapshot(folder: string): Contents {
     needOwnRows(copy);
     copy.transaction(() => endLentWishes(copy));
     const programs = switchOffPrograms(copy, folder);
-    const counts = copy.first<Omit<Contents, 'programs'>>(
-      `SELECT (SELECT COUNT(*) FROM bots) AS bots, (SELECT COUNT(*) FROM threads) AS threads,
-        (SELECT COUNT(*) FROM messages) AS messages`,
-    );
-    return { ...(counts as Omit<Contents, 'programs'>), programs };
+    const { id } = copy.first<{ id: string }>('SELECT id FROM accounts') ?? { id: '' };
+    return { ...countContents(copy, id), savedAt: savedAtIn(copy), programs };
   } finally {
     copy.close();
   }
 }
 
 export interface Report {
-  contents?: Contents;
+  contents?: Checked;
   refusal?: { status: number; code: string; message: string };
 }
 

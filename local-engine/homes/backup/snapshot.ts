@@ -80,6 +80,7 @@ export async function takeSnapshot(w: Workspace, folder: string): Promise<void> 
     ["UPDATE mutations SET state = 'uncertain' WHERE state IN ('approved', 'in_flight')"],
     // Nor does a bot hear again of what has happened since.
     ['UPDATE appTriggers SET known = NULL'],
+    ["INSERT INTO meta (key, value) VALUES ('savedAt', ?)", String(w.clock.now())],
   ]);
   const copy = new Database(path);
   try {

@@ -91,19 +91,28 @@ export function listUsableSkills(w: Workspace, botId: string): UsableSkill[] {
   return [...own, ...shared];
 }
 
-/** What the bots of the workspace know how to do: each skill with the bot that has it, and without
- * one where all of them do. */
+/** What the bots of the workspace have learned, also what is switched off: each skill with the bot that
+ * has it, and without one where all of them do. */
 export function listAllSkills(w: Workspace) {
   const skills = listBots(w)
     .filter(({ settings }) => !settings.hidden)
-    .flatMap(({ id: botId }) =>
-      listUsableSkills(w, botId).map(({ name, description, everyBot }) => ({
+    .flatMap(({ id: botId }) => [
+      ...listUsableSkills(w, botId).map(({ name, description, everyBot }) => ({
         ...(!everyBot && { botId }),
         name,
         summary: description,
         // An edit becomes a version of its own, so even what came from elsewhere can be changed.
         canChange: everyBot === undefined,
       })),
-    );
+      ...listSkills(w, botId)
+        .skills.filter(({ enabled }) => !enabled)
+        .map(({ name, description }) => ({
+          botId,
+          name,
+          summary: description,
+          canChange: true,
+          isOff: true,
+        })),
+    ]);
   return [...new Map(skills.map((skill) => [`${skill.botId} ${skill.name}`, skill])).values()];
 }

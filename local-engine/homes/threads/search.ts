@@ -4,6 +4,7 @@ import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { type Bot, listBots } from '../bots/bots';
 import { isLog } from '../memory/memory';
+import { withoutHead } from '../skills/skillText';
 import { withFileNames } from './attachments';
 import type { ThreadSettings } from './threads';
 
@@ -266,6 +267,35 @@ function searchNotes(w: Workspace, bots: Map<string, Bot>, words: string[], quer
   });
 }
 
+/** What bots have learned, whether it is switched on or not: documents of imported projects lie there. */
+function searchSkills(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  if (query.threadId) return [];
+  const rows = w.db.all<{ botId: string; name: string; text: string }>(
+    `SELECT botId, name, text FROM skills
+      WHERE botId IN (SELECT id FROM bots WHERE accountId = ?) AND (? IS NULL OR botId = ?)
+      ORDER BY name`,
+    w.accountId,
+    query.botId ?? null,
+    query.botId ?? null,
+  );
+  return rows.flatMap(({ botId, name, text }) => {
+    const bot = bots.get(botId);
+    if (!bot || !findMatch(`${name}\n${text}`, words)) return [];
+    return [
+      {
+        id: `skill:${botId}:${name}`,
+        type: 'skill',
+        botId,
+        botName: bot.settings.name,
+        title: name,
+        snippet: markMatches(withoutHead(text), words),
+        updatedAt: 0,
+        score: 0,
+      },
+    ];
+  });
+}
+
 const newestThreads = 20;
 
 /** Messages that hold what the title of their thread lacks of the query. */
@@ -291,6 +321,7 @@ function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: S
   const others = [
     ...(has('threads') ? searchThreads(w, bots, words, query).slice(0, few) : []),
     ...(has('memory') ? searchNotes(w, bots, words, query).slice(0, few) : []),
+    ...(has('memory') ? searchSkills(w, bots, words, query).slice(0, few) : []),
   ].slice(0, limit);
   if (!has('messages')) return { results: others, next: undefined };
   const room = { ...query, limit: limit - others.length };

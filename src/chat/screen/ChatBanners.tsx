@@ -1,6 +1,8 @@
 import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
-import { Suspense, useState } from 'react';
+import { Suspense } from 'react';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { hasFullAccess } from '../../engine/session';
+import { createStore } from '../../engine/store';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Count } from '../../shell/kit/Count';
@@ -111,12 +113,16 @@ function CoreError() {
   );
 }
 
+/** What was answered with "Later" holds for all chats, until the page opens anew. */
+const putOff = createStore({ provider: false });
+whenPersonLeaves(() => putOff.set({ provider: false }));
+
 function ModelBanners() {
   const { t } = useI18n();
   const { engine, readiness, view } = useChat();
   const { ways } = useWorkspace();
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
-  const [isDismissed, setIsDismissed] = useState(false);
+  const isPutOff = useStore(putOff, (state) => state.provider);
   const isUnchecked = useStore(readiness, (state) => state.check === 'unknown');
   const hasFailed = useStore(
     engine,
@@ -153,7 +159,7 @@ function ModelBanners() {
           )}
         </Banner>
       )}
-      {needsProvider && mayConnect && !isDismissed && !(hasNoModel && isEmpty) && (
+      {needsProvider && mayConnect && !isPutOff && !(hasNoModel && isEmpty) && (
         <Banner
           className="provider-onboarding"
           icon={<CircleAlert aria-hidden="true" />}
@@ -165,8 +171,8 @@ function ModelBanners() {
               <Button
                 variant="ghost"
                 size="sm"
-                title={t('Скрыть, пока вы снова не откроете чат')}
-                onClick={() => setIsDismissed(true)}
+                title={t('Скрыть, пока вы снова не откроете Tolva')}
+                onClick={() => putOff.set({ provider: true })}
               >
                 {t('seq73.pk_later')}
               </Button>

@@ -33,6 +33,7 @@ export function ReadinessStrip({ places, onSetUp, children }: ReadinessStripProp
   return (
     <div className="surface-strip">
       <div className="surface-strip__cells" role="status">
+        <p>{t('Что есть на выбор. Где бот работает, отмечено ниже.')}</p>
         {cells.map(({ id, name, state, marks }) => {
           const isReady = readiness[id].available;
           return (

@@ -1,6 +1,6 @@
 import { jsonInit } from '../callApi';
 import type { BlobDownload, RequestCore } from '../client/core';
-import { asList, asRecord, nonEmptyText } from '../records/coerce';
+import { asList, asNumber, asRecord, nonEmptyText, parseTime } from '../records/coerce';
 import { normalizeBackupJob } from '../records/workspaceTeam';
 import type { BackupJob } from '../records/workspaceTypes';
 
@@ -43,22 +43,62 @@ export interface BackupProgram {
   command: string;
 }
 
-const readPrograms = (answer: unknown): BackupProgram[] =>
-  asList(asRecord(answer).programs).map((value) => {
+/** What a workspace holds. */
+export interface BackupContents {
+  /** When something was last said. */
+  newestAt: number | null;
+  bots: number;
+  botNames: string[];
+  threads: number;
+  messages: number;
+  files: number;
+}
+
+export interface BackupPreview extends BackupContents {
+  /** Null in older backups, which do not say it. */
+  savedAt: number | null;
+  /** They come back switched off. */
+  programs: BackupProgram[];
+  /** What the backup would take the place of. */
+  here: BackupContents;
+}
+
+function readContents(value: unknown): BackupContents {
+  const { newestAt, botNames, bots, threads, messages, files } = asRecord(value);
+  return {
+    newestAt: parseTime(newestAt),
+    bots: asNumber(bots),
+    botNames: asList(botNames).flatMap((name) => nonEmptyText(name) ?? []),
+    threads: asNumber(threads),
+    messages: asNumber(messages),
+    files: asNumber(files),
+  };
+}
+
+const readPrograms = (programs: unknown): BackupProgram[] =>
+  asList(programs).map((value) => {
     const { name, command } = asRecord(value);
     return { name: nonEmptyText(name) ?? '', command: nonEmptyText(command) ?? '' };
   });
 
-/** Checks the archive and gives the programs in it, which come back switched off. */
+/** Checks the archive and says what is in it. */
 export const previewBackup = (
   client: RequestCore,
   uploadId: string,
   password: string,
-): Promise<BackupProgram[]> =>
+): Promise<BackupPreview> =>
   client.request(
     '/api/workspace-backup/preview',
     jsonInit('POST', { id: uploadId, password }),
-    readPrograms,
+    (answer) => {
+      const { savedAt, programs, here } = asRecord(answer);
+      return {
+        ...readContents(answer),
+        savedAt: parseTime(savedAt),
+        programs: readPrograms(programs),
+        here: readContents(here),
+      };
+    },
     RESTORE_TIMEOUT,
   );
 

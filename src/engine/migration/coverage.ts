@@ -25,13 +25,6 @@ export const withoutRest = (category: CategoryCoverage, left: number): CategoryC
         values: { value0: left },
       });
 
-/** Whether something of what an assistant knew or said found no room. */
-export const isCutShort = (categories: Partial<Record<MigrationCategory, CategoryCoverage>>) =>
-  (['history', 'memory'] as const).some((name) => {
-    const { source_reported_count: all = 0, imported_count = 0 } = categories[name] ?? {};
-    return all > imported_count;
-  });
-
 /** Why something is missing, and what the user can do about it. */
 export const missing = (
   category: MigrationCategory,

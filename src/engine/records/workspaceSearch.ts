@@ -11,7 +11,7 @@ import {
 import { optionalId, optionalLabel } from './workspaceFields';
 import type { SearchPage, SearchResult, SearchResultType, SearchStats } from './workspaceTypes';
 
-const resultTypes: SearchResultType[] = ['bot', 'thread', 'message', 'memory'];
+const resultTypes: SearchResultType[] = ['bot', 'thread', 'message', 'memory', 'skill'];
 
 function normalizeSearchResult(value: unknown): SearchResult | null {
   const entry = asRecord(value);

@@ -61,6 +61,7 @@ export const normalizeSkillBurgers = (answer: unknown): SkillBurger[] =>
       name,
       summary: asCleanText(entry.summary) || asCleanText(entry.description),
       canChange: asTrue(entry.canChange),
+      isOff: asTrue(entry.isOff) || undefined,
       sha256: optionalId(entry.sha256),
       botId: optionalId(entry.botId) ?? optionalId(entry.origin),
       updatedAt: optionalNumber(entry.updatedAt),

@@ -132,7 +132,7 @@ export interface VaultListing {
   managers: VaultManager[];
 }
 
-export type SearchResultType = 'bot' | 'thread' | 'message' | 'memory';
+export type SearchResultType = 'bot' | 'thread' | 'message' | 'memory' | 'skill';
 
 export interface SearchResult {
   id: string;
@@ -240,6 +240,8 @@ export interface SkillBurger {
   name: string;
   summary: string;
   canChange: boolean;
+  /** Its bot does not go by it. */
+  isOff?: boolean;
   sha256?: string;
   botId?: string;
   updatedAt?: number;

@@ -1,13 +1,8 @@
-import {
-  type CategoryCoverage,
-  MIGRATION_CATEGORIES,
-  type MigrationCategory,
-} from '../../engine/migration/document';
+import type { MigrationCategory } from '../../engine/migration/document';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
-import { countMigrationItems } from '../service/countItems';
 import type { ReviewDocument } from '../service/types';
-import { type CoverageDisplay, coverageDisplayStatus } from './coverageDisplay';
+import { type CoverageDisplay, displayCoverage } from './coverageDisplay';
 import './CoverageStrip.css';
 
 export const CATEGORY_LABELS: Record<MigrationCategory, string> = {
@@ -28,18 +23,11 @@ const displayTexts: Record<CoverageDisplay, string> = {
   not_copied: 'mig86.cov_not_copied',
 };
 
-interface MigrationCoverageStripProps {
-  coverage: ReviewDocument['coverage'];
-  doc: ReviewDocument;
-}
-
 /** How much of each kind of thing an export brings. */
-export function MigrationCoverageStrip({ coverage, doc }: MigrationCoverageStripProps) {
+export function MigrationCoverageStrip({ doc }: { doc: ReviewDocument }) {
   const { t } = useI18n();
-  const counts: Partial<Record<MigrationCategory, number>> = countMigrationItems(doc);
-  const categories = MIGRATION_CATEGORIES.map((category) => {
-    const entry: CategoryCoverage | undefined = coverage.categories[category];
-    const display = coverageDisplayStatus(category, entry, coverage, counts[category]);
+  const { coverage } = doc;
+  const categories = displayCoverage(doc).map(({ category, entry, display }) => {
     const imported = entry?.imported_count ?? 0;
     const isCounted = imported > 0 && (display === 'complete' || display === 'partial');
     const count = isCounted ? ` · ${imported.toLocaleString(uiLocale())}` : '';

@@ -50,7 +50,7 @@ export function MovedAgents({ agents, bots, on, onSendToCloud, onClose }: MovedA
             })}
             facts={
               skills.length > 0 &&
-              t('Навыки пришли выключенными: {value0}', { value0: skills.length })
+              t('Документы и навыки пришли выключенными: {value0}', { value0: skills.length })
             }
             actions={
               <>

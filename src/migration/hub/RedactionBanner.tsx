@@ -1,26 +1,26 @@
 import { ShieldCheck } from 'lucide-react';
-import { isCutShort } from '../../engine/migration/coverage';
-import type { MigrationDocument } from '../../engine/migration/document';
 import type { RedactionReport } from '../../engine/migration/redaction';
 import { useI18n } from '../../i18n/I18nProvider';
+import type { ReviewDocument } from '../service/types';
+import { comesWhole } from './coverageDisplay';
 import './RedactionBanner.css';
 
 interface RedactionBannerProps {
   report?: RedactionReport;
-  /** Where it says that something is missing, nobody reads that all has come. */
-  coverage?: MigrationDocument['coverage'];
+  /** Only where nothing of it stays behind does anybody read that all has come. */
+  doc?: ReviewDocument;
   /** One line, where the rest has been said before. */
   compact?: boolean;
 }
 
 /** Says how many secrets were taken out of an export. */
-export function RedactionBanner({ report, coverage, compact = false }: RedactionBannerProps) {
+export function RedactionBanner({ report, doc, compact = false }: RedactionBannerProps) {
   const { t } = useI18n();
   const hidden = report?.total_redacted ?? 0;
-  const isWhole = !coverage || !isCutShort(coverage.categories);
-  const [some, none] = isWhole
-    ? ['mig.redacted', 'mig.redacted_none']
-    : ['Скрыто секретных ключей: {value0}', 'Секретных ключей не найдено'];
+  const [some, none] =
+    doc && comesWhole(doc)
+      ? ['mig.redacted', 'mig.redacted_none']
+      : ['Скрыто секретных ключей: {value0}', 'Секретных ключей не найдено'];
   const classes = [
     'seq82-redact',
     hidden > 0 && 'seq82-redact--hidden',

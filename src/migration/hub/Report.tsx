@@ -61,7 +61,7 @@ export function Report({ hub, session, result, onSendToCloud, onClose }: ReportP
         agents={document.agents.filter((agent) => !pairs.has(agent.source_agent_id))}
         lostMessages={via === 'browser' ? archive.total_in_archive : 0}
       />
-      <RedactionBanner report={result.redaction_report} coverage={document.coverage} compact />
+      <RedactionBanner report={result.redaction_report} doc={document} compact />
       <MovedAgents
         agents={document.agents}
         bots={pairs}

@@ -23,12 +23,12 @@ export function Review({ session: { document, via }, platform, on, setOn }: Revi
   const recognised = findPlatform(source.platform)?.title ?? 'mig.p_other';
   return (
     <>
-      <RedactionBanner report={document.redaction_report} coverage={document.coverage} />
+      <RedactionBanner report={document.redaction_report} doc={document} />
       <h2>
         {t('mig.review_title')} · {t('mig.agents_found', { value0: agents.length })}
       </h2>
       {isOther && <p className="seq82-note">{t('mig.w2_detected', { value0: t(recognised) })}</p>}
-      <MigrationCoverageStrip coverage={document.coverage} doc={document} />
+      <MigrationCoverageStrip doc={document} />
       {via === 'browser' && agents.some((agent) => agent.archive_threads.length > 0) && (
         <p className="seq82-note">
           {t('Этот движок пока не хранит историю чатов: она не перенесётся.')}

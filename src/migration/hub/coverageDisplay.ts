@@ -1,8 +1,11 @@
-import type {
-  CategoryCoverage,
-  MigrationCategory,
-  MigrationDocument,
+import {
+  type CategoryCoverage,
+  MIGRATION_CATEGORIES,
+  type MigrationCategory,
+  type MigrationDocument,
 } from '../../engine/migration/document';
+import { countMigrationItems, type ItemCounts } from '../service/countItems';
+import type { ReviewDocument } from '../service/types';
 
 type Coverage = MigrationDocument['coverage'];
 export type CoverageDisplay = 'complete' | 'partial' | 'zero' | 'not_copied';
@@ -24,3 +27,17 @@ export function coverageDisplayStatus(
   const hasNone = imported === 0 && itemCount === 0 && category !== 'attachments';
   return hasNone && !isExplained ? 'zero' : 'not_copied';
 }
+
+/** What to say of each category of an export. */
+export function displayCoverage(doc: ReviewDocument) {
+  const counts: ItemCounts & { attachments?: number } = countMigrationItems(doc);
+  return MIGRATION_CATEGORIES.map((category) => {
+    const entry: CategoryCoverage | undefined = doc.coverage.categories[category];
+    const display = coverageDisplayStatus(category, entry, doc.coverage, counts[category]);
+    return { category, entry, display };
+  });
+}
+
+/** Whether nothing of what the source held stays behind. */
+export const comesWhole = (doc: ReviewDocument): boolean =>
+  displayCoverage(doc).every(({ display }) => display === 'complete' || display === 'zero');

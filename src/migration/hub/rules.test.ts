@@ -5,8 +5,9 @@ import type {
   MissingReason,
 } from '../../engine/migration/document';
 import { formatTransferSize, maskAccountId } from './cloudRules';
-import { coverageDisplayStatus } from './coverageDisplay';
+import { comesWhole, coverageDisplayStatus } from './coverageDisplay';
 import { missingBots } from './missingBots';
+import { agent, documentOf } from './testing/fakeSession';
 
 const none = { status: 'unavailable', imported_count: 0 } as const;
 const because = (category: MigrationCategory) => [{ category } as MissingReason];
@@ -24,6 +25,21 @@ it.each<
   ['zero', 'teams', { ...none, zero_in_source: true }, because('teams'), undefined],
 ])('says "%s" of %s', (display, category, entry, missing_reasons, count) => {
   expect(coverageDisplayStatus(category, entry, { missing_reasons }, count)).toBe(display);
+});
+
+it('calls an export whole only when nothing of it stays behind', () => {
+  const doc = documentOf([agent('Ada')]);
+  expect(comesWhole(doc)).toBe(true);
+  const zero = { ...none, zero_in_source: true };
+  for (const [routines, isWhole] of [
+    [zero, true],
+    [{ status: 'partial', imported_count: 3 } as const, false],
+    [none, false],
+  ] as const) {
+    const categories = { ...doc.coverage.categories, routines };
+    const coverage = { ...doc.coverage, categories, missing_reasons: because('routines') };
+    expect(comesWhole({ ...doc, coverage })).toBe(isWhole);
+  }
 });
 
 it('names a missing teammate once, with all of its places', () => {

@@ -26,11 +26,11 @@ function ReviewStep({ move }: { move: Move }) {
   if (!document || !snapshot) return null;
   return (
     <>
-      <RedactionBanner report={document.redaction_report} coverage={document.coverage} />
+      <RedactionBanner report={document.redaction_report} doc={document} />
       <h2>
         {t('mig.kv_review_title')} · {t('mig.agents_found', { value0: document.agents.length })}
       </h2>
-      <MigrationCoverageStrip coverage={document.coverage} doc={document} />
+      <MigrationCoverageStrip doc={document} />
       <div className="rows">
         <SwitchRow
           label={t('mig.kv_team_memory')}

@@ -75,7 +75,7 @@ export function MoveReport({ move, document }: MoveReportProps) {
       {left.length > 0 && running === null && (
         <p role="alert">{t('mig.kv_partial', { value0: applied.length, value1: left.length })}</p>
       )}
-      <RedactionBanner report={document.redaction_report} coverage={document.coverage} compact />
+      <RedactionBanner report={document.redaction_report} doc={document} compact />
       {applied.map(({ agent, bot, result }) => (
         <ShadowCutoverPanel
           key={bot.id}

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import {
+  type BackupPreview,
   type BackupProgram,
   previewBackup,
   restoreBackup,
@@ -12,6 +13,7 @@ import { FilePicker } from '../../shell/kit/FilePicker';
 import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { BackupComparison } from './BackupComparison';
 
 /** Long enough to read that it worked. */
 const readingMs = 1500;
@@ -34,12 +36,12 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
   const isBusy = running !== null;
   const [uploadId, setUploadId] = useState<string | null>(null);
   /** Null before the archive was checked. */
-  const [programs, setPrograms] = useState<BackupProgram[] | null>(null);
+  const [contents, setContents] = useState<BackupPreview | null>(null);
   const [typed, setTyped] = useState('');
   const word = confirmationWords[language];
   const take = (id: string | null) => {
     setUploadId(id);
-    setPrograms(null);
+    setContents(null);
     setTyped('');
   };
 
@@ -56,7 +58,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
   const preview = (id: string) =>
     run(
       'preview',
-      async () => setPrograms(await previewBackup(engine.api, id, password)),
+      async () => setContents(await previewBackup(engine.api, id, password)),
       t('Движок проверил архив. Восстановление не начиналось.'),
     );
   const success = t('Восстановление подтверждено и завершено движком.');
@@ -94,11 +96,12 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
         </Button>
       </div>
       {uploadId && <p>{t('Файл принят движком. Проверка ничего не восстанавливает.')}</p>}
-      {uploadId && programs && (
+      {uploadId && contents && (
         <div className="settings-card__warning">
           <strong>{t('Восстановление заменит текущее пространство')}</strong>
+          <BackupComparison preview={contents} />
           <p>{t('Ничего не произойдёт, пока вы не введёте слово и не нажмёте кнопку.')}</p>
-          {programs.length > 0 && <Programs programs={programs} />}
+          {contents.programs.length > 0 && <Programs programs={contents.programs} />}
           <TextField
             autoComplete="off"
             label={t('Введите {value0}', { value0: word })}

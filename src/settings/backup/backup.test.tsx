@@ -36,7 +36,10 @@ it('waits no longer for an archive that the engine has lost with its restart', a
 
 it('never offers the archive before in place of one that was refused', async () => {
   method('uploadBackup').mockResolvedValueOnce({ id: 'old' });
-  method('previewBackup').mockResolvedValue([]);
+  const here = { bots: 8, botNames: ['Ada'], threads: 3, messages: 12, files: 0, newestAt: null };
+  const savedAt = Date.UTC(2026, 0, 2, 12);
+  const contents = { ...here, bots: 1, messages: 1200, savedAt, programs: [], here };
+  method('previewBackup').mockResolvedValue(contents);
   open();
   const give = () =>
     act(async () =>
@@ -46,6 +49,10 @@ it('never offers the archive before in place of one that was refused', async () 
     );
   await give();
   await press('Preview');
+  expect(screen.getByText(/^Saved on Jan 2, 2026/)).toBeTruthy();
+  const rows = screen.getAllByRole('row').map((row) => row.textContent);
+  expect(rows).toContain('BotsAdaAda, +7');
+  expect(rows).toContain('Messages1,20012');
   expect(screen.getByRole('button', { name: 'Restore from archive' })).toBeTruthy();
   method('uploadBackup').mockRejectedValueOnce(new EngineError('', 400));
   await give();

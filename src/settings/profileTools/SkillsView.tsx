@@ -52,12 +52,16 @@ export function SkillsView() {
         }
       >
         <SettingsGroup>
-          {skills.map(({ botId, name, summary, canChange, updatedAt }) => (
+          {skills.map(({ botId, name, summary, canChange, isOff, updatedAt }) => (
             <article key={`${botId ?? 'shared'}:${name}`} className="profile-skill">
               <strong>{name}</strong>
-              <Pill tone={canChange ? 'success' : 'muted'}>
-                {canChange ? t('Можно изменять') : t('Только чтение')}
-              </Pill>
+              {isOff ? (
+                <Pill tone="muted">{t('Выкл.')}</Pill>
+              ) : (
+                <Pill tone={canChange ? 'success' : 'muted'}>
+                  {canChange ? t('Можно изменять') : t('Только чтение')}
+                </Pill>
+              )}
               <p>{summary || t('Сценарий зарегистрирован в Tolva.')}</p>
               <small>{describeOrigin(bots, botId, updatedAt, t('Общий сценарий'))}</small>
             </article>

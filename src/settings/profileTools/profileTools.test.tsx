@@ -71,12 +71,14 @@ it('tells whose each skill is, and whether it can be changed', async () => {
   const skillBurgers = [
     { name: 'plan', summary: 'Plans the week', canChange: true, botId: 'bot 1' },
     { name: 'plan', summary: '', canChange: false, botId: 'gone' },
+    { name: 'prices', summary: 'Price list.md', canChange: true, isOff: true, botId: 'bot 1' },
   ];
   show('skills', { skillBurgers });
   await act(async () => {});
   expect(screen.getAllByRole('article').map(({ textContent }) => textContent)).toEqual([
     'planEditablePlans the weekbot 1',
     'planRead-onlyScenario registered in Tolva.Shared scenario',
+    'pricesOffPrice list.mdbot 1',
   ]);
 });
 

@@ -7,6 +7,7 @@ import {
   Pin,
   Search,
   SlidersHorizontal,
+  Sparkles,
 } from 'lucide-react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import type { Bot } from '../../engine/records/types';
@@ -25,6 +26,7 @@ const typeLabels = {
   thread: 'Диалог',
   message: 'Сообщение',
   memory: 'Память',
+  skill: 'Навык',
   more: '',
 };
 const groupLabels = { files: 'Файл', commands: 'Команда', settings: 'Настройка' };
@@ -39,6 +41,7 @@ const icons = {
   thread: MessagesSquare,
   message: MessageCircle,
   memory: NotebookText,
+  skill: Sparkles,
   setting: SlidersHorizontal,
   more: ChevronDown,
 };

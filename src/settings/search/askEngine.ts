@@ -34,10 +34,14 @@ interface Question {
 
 /** What the engine is asked for under a filter, and which of its hits count. */
 const questions: Partial<Record<SearchFilter, Question>> = {
-  all: { scopes: ['all'], types: ['thread', 'message', 'memory'], excludeCron: false },
+  all: { scopes: ['all'], types: ['thread', 'message', 'memory', 'skill'], excludeCron: false },
   live: { scopes: ['threads'], types: ['thread'], excludeCron: true },
   'no-cron': { scopes: ['threads'], types: ['thread'], excludeCron: true },
-  messages: { scopes: ['messages', 'memory'], types: ['message', 'memory'], excludeCron: false },
+  messages: {
+    scopes: ['messages', 'memory'],
+    types: ['message', 'memory', 'skill'],
+    excludeCron: false,
+  },
 };
 
 export const needsEngine = ({ query, filter }: Look): boolean =>

@@ -39,7 +39,7 @@ export function joinResults(
   // What the page found and does not show still comes from the engine.
   const known = new Set([...ofType(local, 'thread'), ...near].map(searchResultKey));
   const further = engineHits.filter((hit) => !known.has(searchResultKey(hit)));
-  const far = isWhole ? [] : ofType(further, 'message', 'memory');
+  const far = isWhole ? [] : ofType(further, 'message', 'memory', 'skill');
   const shown = far.slice(0, shownAtFirst.far + presses * shownPerPress);
   const hidden = far.length - shown.length;
   return {

@@ -46,6 +46,7 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
       if (entry.type === 'more') return await showMore();
       if (await onSelect(entry)) {
         onClose();
+        if (entry.type === 'skill') return onOpenSetting('skills');
         const { botId, memoryPath } = entry;
         if (memoryPath) {
           soughtNote.set({ note: { botId, path: memoryPath } });

@@ -70,6 +70,11 @@ export function AccountSettings() {
           <ConnectionPill />
         </div>
         <SettingsFacts facts={facts} />
+        <small>
+          {t(
+            'Режим доступа — это ваши права в Tolva на этом устройстве. Спрашивают ли боты, прежде чем действовать, выбирается в чате.',
+          )}
+        </small>
         {!ownerName(signIn) && (
           <small>
             {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}

@@ -164,6 +164,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
             />
             {t('Только для этого точного адреса')}
           </label>
+          <small>{t('Например, на bank.com, но не на shop.bank.com.')}</small>
         </>
       )}
       {!record && <VaultBotAccess bots={workspaceBots} value={bots} onChange={setBots} />}

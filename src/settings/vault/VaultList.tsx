@@ -122,7 +122,16 @@ export function VaultList({
         compact
         icon={<KeyRound />}
         title={t('Ничего нет')}
-        description={t('Добавьте секрет через защищённую форму или измените поиск.')}
+        description={
+          <>
+            {listing.secrets.length + listing.logins.length === 0 && (
+              <>
+                <span>{t('В сейфе пока пусто.')}</span>{' '}
+              </>
+            )}
+            <span>{t('Добавьте секрет через защищённую форму или измените поиск.')}</span>
+          </>
+        }
       />
     );
   }

@@ -105,19 +105,11 @@ export interface SettingsStore
     SettingsLoaders,
     SettingsActions {}
 
-/** What a bot has answered unseen. */
-export interface BotNews {
-  count: number;
-  /** The newest of it in plain words, and where it was said. */
-  text: string;
-  threadId: string;
-}
-
 export interface WorkspaceValues {
   inbox: InboxItem[];
   inboxCount: number;
-  /** By bot; nothing for those without any. */
-  botNews: Record<string, BotNews>;
+  /** How many answers nobody has seen yet; nothing for threads without any. */
+  unreadByThread: Record<string, number>;
   inboxError: string | null;
   vault: VaultListing | null;
   vaultError: string | null;

@@ -15,7 +15,7 @@ const githubEveryMs = 2_000;
 const empty: WorkspaceValues = {
   inbox: [],
   inboxCount: 0,
-  botNews: {},
+  unreadByThread: {},
   inboxError: null,
   vault: null,
   vaultError: null,

@@ -17,13 +17,13 @@ export const russianChats: Record<string, string> = {
     '**{title}** теперь в архиве. Кнопка **Отменить** — в моём главном чате.',
   'This is my main chat: it keeps its name and its place. I can do that with every other one.':
     'Это мой главный чат: у него остаются имя и место. С любым другим я так могу.',
-  'I find no single chat like that. Its exact title helps me.':
-    'Не могу понять, какой это чат. Поможет его точное название.',
+  'I cannot tell which one you mean. There are: {names}.':
+    'Не могу понять, что вы имеете в виду. Есть такие: {names}.',
+  'I have nothing like that yet.': 'Ничего такого у меня пока нет.',
   'one chat less; **call this chat Taxes** gives it a name':
     'одним чатом меньше; **назови этот чат Налоги** даст ему имя',
   'Remove “{name}”': 'Удалить «{name}»',
   'remove any automation': 'удалять любые автоматизации',
   'Shall it go?': 'Убрать её?',
   'It is gone. **Undo** brings it back.': 'Больше её нет. **Отменить** вернёт её.',
-  'I have no automation with this name.': 'Автоматизации с таким названием у меня нет.',
 };

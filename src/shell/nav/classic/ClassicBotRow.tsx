@@ -1,11 +1,11 @@
 import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from '../sidebar/botFacts';
-import { openBot } from '../sidebar/openBot';
 import { PinButton } from '../sidebar/PinButton';
 import { StatusFace } from '../sidebar/StatusFace';
 import { botListSubtitle } from './botListSubtitle';
@@ -51,20 +51,19 @@ export const ClassicBotRow = memo(function ClassicBotRow({
   canPin,
   onTogglePin,
 }: ClassicBotRowProps) {
-  const workspace = useWorkspace();
-  const news = useStore(workspace.workspaceStore, (state) => state.botNews[known.id]);
-  const bot = useStore(workspace.engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  const { engine } = useWorkspace();
+  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   return (
     <Row
       className="bot-list__row"
       isSelected={isSelected}
       press={{
         className: 'bot-list__select',
-        onClick: () => openBot(workspace, bot),
+        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
       }}
       mark={<StatusFace bot={bot} size={36} />}
       title={<strong>{bot.name}</strong>}
-      note={news?.text || botListSubtitle(bot)}
+      note={botListSubtitle(bot)}
       facts={hasCounters && <WorkCounters bot={bot} />}
       hidesActions
       actions={

@@ -7,9 +7,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { isBotBusy } from '../../engineState/threads/bots';
 import { Row, RowTime } from '../../kit/Row';
 import { ToolButton } from '../../kit/ToolButton';
-import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
-import { useWorkspace } from '../../screens/useWorkspace';
 import { botLastActivity, botPreviewText } from '../sidebar/botFacts';
 import { StatusFace } from '../sidebar/StatusFace';
 import type { BotGestures } from './useBotGestures';
@@ -33,8 +31,6 @@ export const HomeBotRow = memo(function HomeBotRow({
   onMore,
 }: HomeBotRowProps) {
   const { t } = useI18n();
-  const { workspaceStore } = useWorkspace();
-  const news = useStore(workspaceStore, (state) => state.botNews[bot.id]);
   return (
     <Row
       className={isMain ? 'r18-botrow is-chief60' : 'r18-botrow'}
@@ -55,7 +51,7 @@ export const HomeBotRow = memo(function HomeBotRow({
         isBotBusy(bot) ? (
           <em className="r18-typing">{t('Думает…')}</em>
         ) : (
-          news?.text || botPreviewText(bot) || bot.description || t('Начните разговор')
+          botPreviewText(bot) || bot.description || t('Начните разговор')
         )
       }
       actions={

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { BotFace } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { isBotBusy } from '../../engineState/threads/bots';
+import { isBotBusy, mainThreadOf } from '../../engineState/threads/bots';
 import { BotTile } from '../sidebar/BotTile';
 import { UnreadCount } from '../sidebar/UnreadCount';
 import type { BotGestures } from './useBotGestures';
@@ -23,7 +23,7 @@ const HomePin = memo(function HomePin({ bot, size, isActive, hasStar, gestures }
       face={
         <>
           <BotFace bot={bot} size={size} />
-          <UnreadCount botId={bot.id} />
+          <UnreadCount threadId={mainThreadOf(bot)} />
           {isBotBusy(bot) && (
             <span className="r18-pin__live" role="img" aria-label={t('Работает')} />
           )}

@@ -13,7 +13,6 @@ import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { savePinnedBots, togglePin, usePinnedBots } from '../pins';
 import { withLatestMessages } from '../sidebar/botFacts';
-import { openBot } from '../sidebar/openBot';
 import { BotActionsSheet } from './BotActionsSheet';
 import { BotModelsSheet } from './BotModelsSheet';
 import { HomeBody } from './HomeBody';
@@ -36,8 +35,7 @@ function useSortedBots(engine: EngineState): Bot[] {
 
 /** Where bots are found, pinned and opened on a phone. */
 export function HomeSheet({ onClose }: { onClose: () => void }) {
-  const workspace = useWorkspace();
-  const { engine, navigation, ways: all } = workspace;
+  const { engine, navigation, ways: all } = useWorkspace();
   const { t } = useI18n();
   const isCompact = useMobileV4();
   const [query, setQuery] = useState('');
@@ -61,13 +59,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
     },
     [engine, onClose],
   );
-  const goTo = useCallback(
-    (bot: Bot) => {
-      openBot(workspace, bot);
-      onClose();
-    },
-    [workspace, onClose],
-  );
+  const goTo = useCallback((bot: Bot) => open(bot.id, mainThreadOf(bot)), [open]);
   const gestures = useBotGestures(goTo, setActionsId);
 
   useEffect(

@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { BotTile } from './BotTile';
 import { withLatestMessages } from './botFacts';
-import { openBot } from './openBot';
 import { StatusFace } from './StatusFace';
 
 interface PinnedBotProps {
@@ -16,8 +16,8 @@ interface PinnedBotProps {
 }
 
 const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: PinnedBotProps) {
-  const workspace = useWorkspace();
-  const bot = useStore(workspace.engine, (state) => withLatestMessages(known, state.threadsSeq70));
+  const { engine } = useWorkspace();
+  const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   return (
     <BotTile
       bot={bot}
@@ -27,7 +27,7 @@ const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: P
       data-r18-sb-pin={bot.id}
       title={bot.name}
       aria-keyshortcuts="Delete"
-      onClick={() => openBot(workspace, bot)}
+      onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
       onContextMenu={(event) => {
         event.preventDefault();
         onUnpin(bot.id);

@@ -12,7 +12,6 @@ import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts';
 import { MainBotStar } from './MainBotStar';
-import { openBot } from './openBot';
 import { PinButton } from './PinButton';
 import { StatusFace } from './StatusFace';
 
@@ -36,12 +35,9 @@ export const SidebarBotRow = memo(function SidebarBotRow({
   onTogglePin,
 }: SidebarBotRowProps) {
   const { t } = useI18n();
-  const workspace = useWorkspace();
-  const { engine, ways, workspaceStore } = workspace;
+  const { engine, ways } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
-  const news = useStore(workspaceStore, (state) => state.botNews[bot.id]);
-  const preview =
-    news?.text || botPreviewText(bot) || bot.description || t('Открыть основной диалог');
+  const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
   return (
     <Row
       className={isMain ? 'r18-sb__row is-chief60' : 'r18-sb__row'}
@@ -50,7 +46,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       isSelected={isSelected}
       press={{
         className: 'r18-sb__select',
-        onClick: () => openBot(workspace, bot),
+        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
         onDoubleClick: () => ways.onOpenBotSettings?.(bot.id),
         ...preloadThread(engine, bot.id, mainThreadOf(bot)),
       }}

@@ -1,19 +1,20 @@
 import { BotFace } from '../../../bots/avatar/BotFace';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../engineState/threads/bots';
 import { botStatus } from './botFacts';
 import { UnreadCount } from './UnreadCount';
 import './StatusFace.css';
 
-/** A bot's face with how much it has answered unseen, and a dot for what it does: it works, or it
- * waits for the user. */
+/** A bot's face with how much it has answered unseen in its main thread, to which the face leads, and
+ * a dot for what it does: it works, or it waits for the user. */
 export function StatusFace({ bot, size }: { bot: Bot; size: number }) {
   const { t } = useI18n();
   const status = botStatus(bot);
   return (
     <span className="status-face">
       <BotFace bot={bot} size={size} />
-      <UnreadCount botId={bot.id} />
+      <UnreadCount threadId={mainThreadOf(bot)} />
       {status && (
         <span
           className={`status-face__dot is-${status}`}

@@ -3,11 +3,11 @@ import { Count } from '../../kit/Count';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 
-/** How much a bot has answered unseen, over the corner of its face. */
-export function UnreadCount({ botId }: { botId: string }) {
+/** How many answers in a thread nobody has seen yet, over the corner of its bot's face. */
+export function UnreadCount({ threadId }: { threadId: string }) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
-  const count = useStore(workspaceStore, (state) => state.botNews[botId]?.count);
+  const count = useStore(workspaceStore, (state) => state.unreadByThread[threadId]);
   if (!count) return null;
   const label = t('непрочитанных: {value0}', { value0: count });
   return (

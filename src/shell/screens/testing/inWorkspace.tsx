@@ -10,7 +10,8 @@ import { findWays, type Ways } from '../ways';
 
 type Wanted = Partial<Omit<Workspace, 'ways'>> & { ways?: Partial<Ways> };
 
-const emptyStore = () => createStore({ inbox: [], inboxCount: 0, botNews: {}, inboxError: null });
+const emptyStore = () =>
+  createStore({ inbox: [], inboxCount: 0, unreadByThread: {}, inboxError: null });
 
 const settingsWithoutServers = () => ({
   ...createStore({ mcpServers: [] }),

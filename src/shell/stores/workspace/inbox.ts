@@ -7,7 +7,7 @@ import {
 } from '../../../engine/endpoints/inbox';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
-import { collectNews } from './botNews';
+import { countUnread } from './countUnread';
 
 export function createInboxVerbs(
   api: EngineClient,
@@ -16,7 +16,7 @@ export function createInboxVerbs(
   async function loadInbox(): Promise<void> {
     await store.load('inboxError', async () => {
       const [inbox, inboxCount] = await Promise.all([getInbox(api), getInboxCount(api)]);
-      return { inbox, inboxCount, botNews: collectNews(inbox, store.get().botNews) };
+      return { inbox, inboxCount, unreadByThread: countUnread(inbox) };
     });
   }
 

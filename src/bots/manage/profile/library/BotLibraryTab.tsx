@@ -40,6 +40,7 @@ export function BotLibraryTab() {
   const files = useFileActions();
 
   const rows = library ? findRows(library, kind, search) : [];
+  const isUnfiltered = search.trim() === '' && kind === 'all' && botId === '';
   const shown = rows.slice(0, areAllShown ? undefined : fewRows);
   const originOf = (item: LibraryItem) =>
     item.botName ??
@@ -91,7 +92,16 @@ export function BotLibraryTab() {
             compact
             icon={<LibraryBig />}
             title={t('Ничего не нашлось')}
-            description={t('Измените поиск или фильтр.')}
+            description={
+              <>
+                {isUnfiltered && (
+                  <>
+                    <span>{t('Здесь появятся страницы и файлы, которые сделают боты.')}</span>{' '}
+                  </>
+                )}
+                <span>{t('Измените поиск или фильтр.')}</span>
+              </>
+            }
           />
         )
       }

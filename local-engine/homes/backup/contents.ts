@@ -1,0 +1,35 @@
+import type { Database } from '../../base/database/database';
+
+/** What a workspace holds, as its user counts it. */
+export interface Contents {
+  bots: number;
+  botNames: string[];
+  threads: number;
+  messages: number;
+  files: number;
+  /** When something was last said. */
+  newestAt: number | null;
+}
+
+const MOST_NAMES = 50;
+
+export function countContents(db: Database, accountId: string): Contents {
+  const names = db.all<{ name: string }>(
+    "SELECT record ->> '$.name' AS name FROM bots WHERE accountId = ? ORDER BY place",
+    accountId,
+  );
+  const counts = db.first<Omit<Contents, 'bots' | 'botNames'>>(
+    `SELECT
+      (SELECT COUNT(*) FROM threads WHERE accountId = ?1) AS threads,
+      (SELECT COUNT(*) FROM threads JOIN messages ON threadId = threads.id
+        WHERE threads.accountId = ?1) AS messages,
+      (SELECT COUNT(*) FROM files WHERE accountId = ?1) AS files,
+      (SELECT MAX(lastAt) FROM threads WHERE accountId = ?1) AS newestAt`,
+    accountId,
+  );
+  return {
+    ...(counts as Omit<Contents, 'bots' | 'botNames'>),
+    bots: names.length,
+    botNames: names.slice(0, MOST_NAMES).map(({ name }) => name),
+  };
+}

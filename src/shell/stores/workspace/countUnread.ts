@@ -1,0 +1,11 @@
+import type { InboxItem } from '../../../engine/records/workspaceTypes';
+
+/** How many answers nobody has seen yet, by thread. */
+export function countUnread(inbox: InboxItem[]): Record<string, number> {
+  const counts: Record<string, number> = {};
+  for (const { kind, read, origin } of inbox) {
+    if (kind !== 'answer' || read || !origin) continue;
+    counts[origin.threadId] = (counts[origin.threadId] ?? 0) + 1;
+  }
+  return counts;
+}
