@@ -107,7 +107,7 @@ test('a chat that was put away is found by what was said there, and only to brin
   await say(await openChat('Letters'), 'What about my taxes?');
   await say(bot.threadId, 'Archive the chat about taxes');
   expect(await titles('archived')).toEqual(['Letters']);
-  expect(await say(bot.threadId, 'Archive the chat about taxes')).toMatch(/no single chat/);
+  expect(await say(bot.threadId, 'Archive the chat about taxes')).toMatch(/nothing like that/);
   expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/Letters\*\* is back/);
 });
 
