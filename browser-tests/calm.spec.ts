@@ -135,6 +135,38 @@ test.describe('at 1280 × 800', () => {
     await expect.poll(async () => Math.min(...(await widths()))).toBeGreaterThanOrEqual(380);
   });
 
+  test('the tabs of the chats and of the panel show whole words, in Russian too', async ({
+    page,
+    engine,
+  }) => {
+    await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+    await page.goto(engine.url);
+    for (const name of ['Mira', 'Otto', 'Tolva']) {
+      await page
+        .getByRole('button', { name: new RegExp(`^${name}`) })
+        .first()
+        .click();
+      await expect(page.getByRole('tab', { name: `${name} · Главный` })).toBeVisible();
+    }
+    await tell(page, 'tolva:open-activity-590');
+    await expect(page.locator('[data-act579-refresh]')).toBeVisible();
+    const isWhole = (element: Element) => element.scrollWidth <= element.clientWidth;
+    await expect.poll(() => page.locator('.side577-tabs').evaluate(isWhole)).toBe(true);
+    await page.setViewportSize({ width: 1100, height: 800 });
+    await expect(page.locator('.side577:not(.is-over)')).toBeVisible();
+    const names = page.locator('.chat-tab small');
+    await expect(names).toHaveText(['Mira', 'Otto', 'Tolva']);
+    // A word that lacks a part of a pixel is cut by a whole letter.
+    const missing = await names.evaluateAll((all) =>
+      all.map((one) => {
+        const text = document.createRange();
+        text.selectNodeContents(one);
+        return text.getBoundingClientRect().width - one.getBoundingClientRect().width;
+      }),
+    );
+    expect(Math.max(...missing)).toBeLessThan(0.01);
+  });
+
   test('what is asked for is seen, and closes alone', async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import catalogue from '../../../src/i18n/catalogue.json';
 import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { russian } from './samples/russian';
@@ -25,6 +26,10 @@ test('answers in the language in which the page is read, and knows its words in 
   expect((await say('помощь', 'ru'))?.text).toContain(
     '| **команда** | работа, переданная коллеге |',
   );
+  expect((await say('страница', 'ru'))?.html).toMatchObject({
+    title: 'Список вещей',
+    html: expect.stringContaining('Тёплые носки'),
+  });
   const question = await say('вопрос', 'ru');
   expect(question?.card).toMatchObject({
     title: 'Какой день спланировать?',
@@ -119,6 +124,18 @@ test('a device that reads in another language changes nothing on an open page', 
   await tolva.call('PATCH', `/api/bots/${mira?.id}`, { description: 'Knits' });
   const [, changed] = await readBots('ru');
   expect([changed?.description, changed?.descriptions]).toEqual(['Knits', undefined]);
+});
+
+test('a bot that was brought over is described in the language of its reader', async () => {
+  const texts = catalogue.filter(([key]) => /^mig\.\w+_main_desc$/.test(key ?? ''));
+  expect(texts.length).toBeGreaterThan(0);
+  for (const [, en, ru] of texts) {
+    for (const description of [en, ru]) {
+      const { body } = await tolva.call('POST', '/api/bots', { name: 'Brought', description });
+      const bot = (await readBots('en')).find(({ id }) => id === body.id);
+      expect(bot).toMatchObject({ description: en, descriptions: { en, ru } });
+    }
+  }
 });
 
 test('every translation has the places of its text', () => {

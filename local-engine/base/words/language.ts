@@ -50,7 +50,7 @@ export const phrase = (w: Workspace, text: string, values: TextValues = {}): str
   fill((languageOf(w) === 'ru' && russian[text]) || text, values);
 
 /** Only these hold words; others are names and kinds that the client knows. */
-const worded = /^(text|title|subtitle|label|description|placeholder|reason|site|options)$/;
+const worded = /^(text|html|title|subtitle|label|description|placeholder|reason|site|options)$/;
 
 function inWords<Value>(w: Workspace, value: Value, name = ''): Value {
   if (typeof value === 'string') return (worded.test(name) ? phrase(w, value) : value) as Value;

@@ -1,5 +1,6 @@
 import type { Language } from '../../base/words/language';
 import { russian } from '../../base/words/samples/russian';
+import { russianImports } from '../../base/words/samples/russianImports';
 import { guestTour, tour, tourWithModel } from '../../base/words/samples/texts';
 import type { BotSettings } from '../bots/bots';
 import { firstBots, firstConversation } from './texts';
@@ -10,17 +11,21 @@ const isFirst = (text: string | undefined, first: string): boolean =>
 const say = (language: Language, first: string): string =>
   (language === 'ru' && russian[first]) || first;
 
-/** The words about a bot; those with which an account opens follow the reader until they are changed. */
+const broughtTexts = Object.keys(russianImports);
+
+/** The words about a bot; those that nobody has written, because an account opens with them or an import
+ * brought them, follow the reader until they are changed. */
 export function sayBot(
   language: Language,
   { name, title, description }: BotSettings,
 ): Pick<BotSettings, 'title' | 'description'> {
   const first = firstBots.find((bot) => bot.name === name);
+  const brought = broughtTexts.find((text) => isFirst(description, text));
   const inWords = (text: string | undefined, given = '') =>
     given && isFirst(text, given) ? say(language, given) : text;
   return {
     title: inWords(title, first?.title),
-    description: inWords(description, first?.description),
+    description: inWords(description, brought ?? first?.description),
   };
 }
 

@@ -24,7 +24,7 @@ const rows: [codes: string[], text: string][] = [
   ],
   [
     notRegistered,
-    'Для этого браузера ещё не добавлен Passkey. Войдите по почте выше, затем добавьте Passkey в Настройках → Passkeys и 2FA.',
+    'Для этого браузера ещё не добавлен Passkey. Войдите по почте выше, затем добавьте Passkey в Настройках → Passkey и 2FA.',
   ],
   [
     ['passkey_origin_unsupported'],
@@ -37,7 +37,7 @@ const rows: [codes: string[], text: string][] = [
 ];
 
 const otherwise =
-  'Вход с Passkey не завершён. Войдите по почте выше; добавить Passkey можно в Настройках → Passkeys и 2FA.';
+  'Вход с Passkey не завершён. Войдите по почте выше; добавить Passkey можно в Настройках → Passkey и 2FA.';
 
 export const passkeySignInErrorText = (code: string): string =>
   rows.find(([codes]) => codes.includes(code.toLowerCase()))?.[1] ?? otherwise;

@@ -22,7 +22,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const statuses: Partial<Record<OfferPhase, string>> = {
     done: t('Готово — теперь можно входить через Face ID / Touch ID.'),
     cancelled: t(isMac() ? 'seq73.pk_mac_hint' : 'seq73.pk_other_hint'),
-    failed: t('Не удалось включить Passkey. Попробуйте позже в Настройках → Passkeys и 2FA.'),
+    failed: t('Не удалось включить Passkey. Попробуйте позже в Настройках → Passkey и 2FA.'),
   };
   const status = statuses[phase];
   return (

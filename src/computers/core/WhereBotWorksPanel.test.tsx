@@ -1,7 +1,10 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../engine/client/EngineClient';
+import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { WhereBotWorksPanel } from './WhereBotWorksPanel';
 
 afterEach(() => {
@@ -14,12 +17,20 @@ const server = (computerId: string, fields: object = {}) => ({
   ...fields,
 });
 
+/** The panel as its window shows it, beside the card of another computer's screen. */
+function renderPanel(): void {
+  const { state } = fakeEngine({ bots: [], session: null, cloudSession: null });
+  const api = answerCalls(new EngineClient(), { getDesktopAddress: async () => null });
+  const ignore = () => {};
+  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
+  const panel = <WhereBotWorksPanel botId="b" threadId="t" {...ways} />;
+  render(inWorkspace(panel, { engine: Object.assign(state, { api }) }));
+}
+
 it('saves the place, the chosen server among several, and how far the bot may go', async () => {
   const computers = [server('attic', { status: 'quarantined' }), server('cellar'), server('shed')];
   const sent = stubFetch({ body: { computers, offers: [] } });
-  const ignore = () => {};
-  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
-  render(inWorkspace(<WhereBotWorksPanel botId="b" threadId="t" {...ways} />));
+  renderPanel();
   await screen.findByText('My server · shed');
   const radio = (name: RegExp) => screen.getByRole('radio', { name });
   expect(radio(/^Auto/).getAttribute('aria-checked')).toBe('true');
@@ -57,9 +68,7 @@ it('finds the computer of a place that is chosen before the list has come', asyn
     isFirst = false;
     return never ? new Promise(() => {}) : answer(...call);
   });
-  const ignore = () => {};
-  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
-  render(inWorkspace(<WhereBotWorksPanel botId="b" threadId="t" {...ways} />));
+  renderPanel();
   fireEvent.click(screen.getByRole('radio', { name: /^Cloud computer/ }));
   await waitFor(() =>
     expect(sent.map(({ path }) => path)).toContain('/api/computers/cellar/binding'),
@@ -72,9 +81,7 @@ it('lets a bot work without asking once its user has confirmed that with a passk
       ? Response.json({ code: 'step_up_needed' }, { status: 403 })
       : Response.json({ computers: [] }),
   );
-  const ignore = () => {};
-  const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
-  render(inWorkspace(<WhereBotWorksPanel botId="b" threadId="t" {...ways} />));
+  renderPanel();
   fireEvent.click(screen.getByRole('radio', { name: /^Full access/ }));
   expect(await screen.findByRole('dialog', { name: 'Confirm with Passkey' })).toBeTruthy();
 });

@@ -106,7 +106,7 @@ export function WhereBotWorksPanel({
   const describe = ({ mode, title, hint, Icon }: (typeof modes)[number]) => {
     if (mode === 'cloud_computer' && hasOnlyServers) {
       const about = t('Файлы и команды на вашем сервере, по SSH');
-      return { title: t('Мой сервер'), hint: about, Icon: Server };
+      return { title: t('SSH-сервер'), hint: about, Icon: Server };
     }
     const browser = browserLabelForHost();
     return mode === 'cloud_browser' && browser.cloud === false

@@ -146,7 +146,7 @@ function SurfaceOption({
   const isServer = id === 'cloud' && places.hasOnlyServers;
   const { icon: Icon, about } = isServer ? ownServer : options[id];
   const isAsBot = id === 'auto' && !isForBot;
-  const ownTitle = isServer ? t('Мой сервер') : surfaceLabel(id);
+  const ownTitle = isServer ? t('SSH-сервер') : surfaceLabel(id);
   const title = isAsBot ? t('Как у бота') : ownTitle;
 
   const describe = () => {

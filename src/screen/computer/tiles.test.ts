@@ -56,6 +56,11 @@ it('offers a server that the bot does not use yet, and no computer that nobody c
     status: 'Online',
     action: 'select',
   });
+  const withoutAny = { ...known, cloud: null, servers: [] };
+  const [empty] = listTiles(bot, 't', { instances: [], surfaceStatus: null }, withoutAny).filter(
+    ({ preset }) => preset === 'cloud',
+  );
+  expect(empty?.title).toBe('SSH server');
 });
 
 it('says of a browser that cannot be used why, and of the bot’s own thread what holds it', () => {

@@ -132,8 +132,8 @@ export function listTiles(
     if (preset !== 'cloud') return translate(title);
     if (chosen === 'cloud') return placeOfBot(bot, surfaceStatus);
     const [server] = servers;
-    if (server) return servers.length === 1 ? server.title : translate('Мой сервер');
-    return translate(hasNoCloud && !known.cloud ? 'Мой сервер' : title);
+    if (server) return servers.length === 1 ? server.title : translate('SSH-сервер');
+    return translate(hasNoCloud && !known.cloud ? 'SSH-сервер' : title);
   }
 
   const canBe = (preset: Surface) =>

@@ -29,7 +29,7 @@ type Detail = {
 
 function detailOfTab(id: string): Detail | null {
   if (id === 'archive676') return { kind: 'panel', id, title: 'Боты в архиве' };
-  if (id === 'passkeys') return { kind: 'panel', id, title: 'Passkeys и 2FA' };
+  if (id === 'passkeys') return { kind: 'panel', id, title: 'Passkey и 2FA' };
   const title = settingsTabTitle(id);
   return title && id !== 'general' ? { kind: 'tab', id, title } : null;
 }

@@ -31,7 +31,7 @@ function BotPermissions() {
 const names: Record<SettingsPanelId, string> = {
   telegram: 'Мессенджеры',
   permissions: 'Права и одобрения',
-  passkeys: 'Passkeys и 2FA',
+  passkeys: 'Passkey и 2FA',
   legal: 'Правовые документы',
 };
 

@@ -167,7 +167,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
       {
         key: 'passkeys',
         testId: 'passkeys',
-        label: 'Passkeys и 2FA',
+        label: 'Passkey и 2FA',
         words: ['Passkeys', '2FA'],
         to: { panel: 'passkeys' },
         Icon: KeyRound,

@@ -74,7 +74,7 @@ const ownPlaces: readonly SettingsMenuGroup[] = [
       page('vault'),
       {
         id: 'passkeys',
-        title: 'Passkeys и 2FA',
+        title: 'Passkey и 2FA',
         subtitle: 'Подтверждение входа и важных действий',
         target: panel('passkeys'),
       },

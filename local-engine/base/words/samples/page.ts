@@ -1,17 +1,25 @@
-const things = ['Rain jacket', 'Warm socks', 'Swimming things', 'Charger', 'A good book', 'Tea'];
-const rows = things.map(
-  (thing) => `<li><label><input type="checkbox"><span>${thing}</span></label></li>`,
-);
+interface PackingWords {
+  language: string;
+  title: string;
+  heading: string;
+  things: string[];
+  toTake: string;
+  /** How many lie in the bag, `{packed}` of `{all}`. */
+  count: string;
+  packed: string;
+  tell: string;
+  told: string;
+}
 
 /**
  * A small app in one file. It can be read before it runs; then it keeps its ticks, and can tell the
  * chat what is packed.
  */
-export const packingPage = `<!doctype html>
-<html lang="en">
+const packingPageIn = (words: PackingWords) => `<!doctype html>
+<html lang="${words.language}">
 <head>
 <meta charset="utf-8">
-<title>Packing list</title>
+<title>${words.title}</title>
 <style>
   :root { color-scheme: light dark; --line: color-mix(in srgb, currentColor 15%, transparent); }
   body { margin: 0; padding: 20px; font: 15px/1.5 system-ui, sans-serif; }
@@ -30,13 +38,15 @@ export const packingPage = `<!doctype html>
 </style>
 </head>
 <body>
-<h1>A weekend by the sea</h1>
-<p id="count">${things.length} things to take along</p>
-<progress id="bar" max="1" value="0" aria-label="Packed"></progress>
+<h1>${words.heading}</h1>
+<p id="count">${words.toTake}</p>
+<progress id="bar" max="1" value="0" aria-label="${words.packed}"></progress>
 <ul id="list">
-${rows.join('\n')}
+${words.things
+  .map((thing) => `<li><label><input type="checkbox"><span>${thing}</span></label></li>`)
+  .join('\n')}
 </ul>
-<button id="done" type="button" hidden>Tell the chat</button>
+<button id="done" type="button" hidden>${words.tell}</button>
 <script>
   const chat = window.tolvaCanvas;
   const packed = new Set();
@@ -50,7 +60,8 @@ ${rows.join('\n')}
     };
   }
   function show() {
-    document.getElementById('count').textContent = packed.size + ' of ' + rows.length + ' packed';
+    document.getElementById('count').textContent = '${words.count}'
+      .replace('{packed}', packed.size).replace('{all}', rows.length);
     document.getElementById('bar').value = packed.size / rows.length;
     for (const row of rows) {
       row.querySelector('input').checked = packed.has(row.textContent);
@@ -58,7 +69,7 @@ ${rows.join('\n')}
   }
   document.getElementById('done').hidden = !chat;
   document.getElementById('done').onclick = () =>
-    chat.sendAction({ label: 'My packing list', value: { packed: [...packed] } });
+    chat.sendAction({ label: '${words.told}', value: { packed: [...packed] } });
   if (chat) chat.state.get('packed').then((saved) => {
     for (const thing of saved || []) packed.add(thing);
     show();
@@ -67,3 +78,27 @@ ${rows.join('\n')}
 </script>
 </body>
 </html>`;
+
+export const packingPage = packingPageIn({
+  language: 'en',
+  title: 'Packing list',
+  heading: 'A weekend by the sea',
+  things: ['Rain jacket', 'Warm socks', 'Swimming things', 'Charger', 'A good book', 'Tea'],
+  toTake: '6 things to take along',
+  count: '{packed} of {all} packed',
+  packed: 'Packed',
+  tell: 'Tell the chat',
+  told: 'My packing list',
+});
+
+export const russianPackingPage = packingPageIn({
+  language: 'ru',
+  title: 'Список вещей',
+  heading: 'Выходные у моря',
+  things: ['Дождевик', 'Тёплые носки', 'Купальные вещи', 'Зарядка', 'Хорошая книга', 'Чай'],
+  toTake: 'Взять с собой: 6',
+  count: 'Собрано {packed} из {all}',
+  packed: 'Собрано',
+  tell: 'Рассказать в чате',
+  told: 'Мой список вещей',
+});

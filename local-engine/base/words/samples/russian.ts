@@ -1,6 +1,8 @@
+import { packingPage, russianPackingPage } from './page';
 import { russianBrowser } from './russianBrowser';
 import { russianChats } from './russianChats';
 import { russianGuide } from './russianGuide';
+import { russianImports } from './russianImports';
 import { russianModels } from './russianModels';
 import { russianOverview } from './russianOverview';
 import { russianRooms } from './russianRooms';
@@ -26,6 +28,7 @@ const examples = `Попросите о чём-нибудь и посмотри�
 export const russian: Record<string, string> = {
   ...russianBrowser,
   ...russianChats,
+  ...russianImports,
   ...russianModels,
   ...russianOverview,
   ...russianStorage,
@@ -113,6 +116,8 @@ flowchart LR
   'Another program holds the data of Tolva locked.': 'Данные Tolva заняты другой программой.',
   'It was meant to, for practice.': 'Так и задумано, для тренировки.',
   'Something failed inside the engine.': 'Внутри движка произошла ошибка.',
+  [packingPage]: russianPackingPage,
+  'Packing list': 'Список вещей',
   'A packing list that you can tick off right here:':
     'Список вещей, который можно отмечать прямо здесь:',
   'A long read, as promised, written into “{title}”.':

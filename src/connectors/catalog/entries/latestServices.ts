@@ -55,7 +55,7 @@ export const latestServices: Entry[] = [
     ...aggregator,
     id: 'ifttt',
     name: 'IFTTT',
-    subtitle: '1000+ сервисов умного дома, IoT и lifestyle через ваш аккаунт IFTTT',
+    subtitle: '1000+ сервисов для умного дома, устройств и быта через ваш аккаунт IFTTT',
     icon: 'Plug',
     url: 'https://ifttt.com/mcp',
     notice:
