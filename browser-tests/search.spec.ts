@@ -184,3 +184,15 @@ test.describe('on a phone', () => {
     await expectMessage(page, otto, 'Всё началось с кумквата.');
   });
 });
+
+test('a file is found by its name, and shown', async ({ page, engine }) => {
+  await openPage(page, engine);
+  await page.locator('#tolva-composer').fill('file');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.chat-feed').getByText('garden-weekend.md').first()).toBeVisible();
+  await page.keyboard.press('Control+k');
+  await field(page).fill('garden-weekend');
+  const files = windowOf(page).getByRole('group', { name: 'Files' });
+  await files.getByRole('option', { name: /garden-weekend\.md/ }).click();
+  await expect(page.getByRole('complementary').getByText('Saturday')).toBeVisible();
+});

@@ -110,6 +110,27 @@ it('makes bots that know what the old assistant knew, and finds its chats again'
   expect(await threads('')).toBe(listed);
 });
 
+it('says in the new main chat where the old ones stand, and only once', async () => {
+  const document = await exportOf([
+    chat('w1', 'Whales', garden),
+    chat('w2', 'Winter tyres', garden, { updated_at: at(9) }),
+  ]);
+  const users = { ...document.source, source_account: 'somebody-new' };
+  const told = { ...document, migration_id: 'mig_words', source: users };
+  const { body } = await bring(told);
+  const { body: listed } = await engine.call<{ bots: { id: string; threadId: string }[] }>(
+    'GET',
+    '/api/bots',
+  );
+  const main = listed.bots.find(({ id }) => id === body.bots[0]?.id)?.threadId;
+  const words = async () => (await engine.messages(main)).map(({ text }) => text);
+  const [first, ...others] = await words();
+  expect(first).toMatch(/^Your chats from Claude are here: 2\. The newest is “Winter tyres”/);
+  expect(others).toEqual([]);
+  await bring(told);
+  expect(await words()).toEqual([first]);
+});
+
 it('takes in a chat with half an emoji, and knows it again', async () => {
   const said = [{ id: 'h1', text: 'Tea HALF' }];
   const whole = JSON.stringify(await exportOf([chat('c0', 'Tea HALF', said)], ''));

@@ -23,6 +23,7 @@ import {
   wakeBot,
 } from './importedAgents';
 import { inTurn } from './inTurn';
+import { introduceChats } from './introduceChats';
 import type { Received } from './receiveImport';
 import { writeStartingMemory } from './startingMemory';
 
@@ -61,6 +62,7 @@ async function bringHistory(
   const { archive, report } = await bringChats(w, owned.reverse());
   for (const botId of new Set(bots.values())) {
     archive.total_in_archive += countStored(w, botId);
+    introduceChats(w, { botId, maker });
     publishBot(w, botId);
   }
   return { archive, report };

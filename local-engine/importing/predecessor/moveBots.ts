@@ -9,6 +9,7 @@ import { bringChats } from '../bringChats';
 import { bringTeam } from '../bringTeam';
 import { type AgentKey, countStored, findImported, noteImported, wakeBot } from '../importedAgents';
 import { inTurn } from '../inTurn';
+import { introduceChats } from '../introduceChats';
 import { writeStartingMemory } from '../startingMemory';
 import { describeMoved, findMoved, type MovedBot, needMoved, saveMoved } from './movedBots';
 import { goneFromSource, type MovePlan } from './previewMove';
@@ -60,6 +61,7 @@ async function bringHistory(
     chats.map((chat) => ({ owner, agentId: bot.id, chat })),
   );
   archive.total_in_archive = countStored(w, botId);
+  introduceChats(w, owner);
   publishBot(w, botId);
   return {
     archive,

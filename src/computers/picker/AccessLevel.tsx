@@ -102,6 +102,13 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
         ))}
       </div>
       <p>{note ? t(note) : t('Сейчас: {value0}.', { value0: approvalModeLabel(mode) })}</p>
+      {mode === 'ask' && (
+        <p>
+          {t(
+            'Страницы в интернете бот открывает и читает без вопроса. Он спросит, прежде чем что-то там отправить, заказать или загрузить.',
+          )}
+        </p>
+      )}
       {(mode === 'auto' || mode === 'edits') && (
         <div className="surface-notice">
           <Pill>

@@ -9,7 +9,7 @@ interface RedactionBannerProps {
   report?: RedactionReport;
   /** Only where nothing of it stays behind does anybody read that all has come. */
   doc?: ReviewDocument;
-  /** One line, where the rest has been said before. */
+  /** One line, once all has come and the rest has been said before. */
   compact?: boolean;
 }
 
@@ -17,10 +17,10 @@ interface RedactionBannerProps {
 export function RedactionBanner({ report, doc, compact = false }: RedactionBannerProps) {
   const { t } = useI18n();
   const hidden = report?.total_redacted ?? 0;
-  const [some, none] =
-    doc && comesWhole(doc)
-      ? ['mig.redacted', 'mig.redacted_none']
-      : ['Скрыто секретных ключей: {value0}', 'Секретных ключей не найдено'];
+  const isWhole = doc !== undefined && comesWhole(doc);
+  const [some, none] = isWhole
+    ? ['mig.redacted', 'mig.redacted_none']
+    : ['Скрыто секретных ключей: {value0}', 'Секретных ключей не найдено'];
   const classes = [
     'seq82-redact',
     hidden > 0 && 'seq82-redact--hidden',
@@ -30,6 +30,9 @@ export function RedactionBanner({ report, doc, compact = false }: RedactionBanne
     <div className={classes.filter(Boolean).join(' ')} role="status" data-seq82-redaction={hidden}>
       <ShieldCheck aria-hidden="true" />
       <div>
+        {isWhole && !compact && (
+          <small>{t('Пока ничего не перенесено. После переноса будет так:')}</small>
+        )}
         {hidden > 0 ? t(some, { value0: hidden }) : t(none)}
         {hidden > 0 && !compact && <small>{t('mig.redacted_hint')}</small>}
       </div>

@@ -9,8 +9,9 @@ import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { SettingsStore } from '../../shell/stores/types';
 import { BrowserImport } from './BrowserImport';
 import { ImportConnectorsPanel } from './ConnectorsPanel';
+import { RedactionBanner } from './RedactionBanner';
 import { ImportTeamPanel } from './TeamPanel';
-import { agent } from './testing/fakeSession';
+import { agent, documentOf } from './testing/fakeSession';
 
 beforeEach(() => window.localStorage.clear());
 afterEach(() => {
@@ -20,6 +21,17 @@ afterEach(() => {
 
 const press = async (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
+
+it('speaks of what will come before it has come', () => {
+  const doc = documentOf([agent('Ada')]);
+  const said = 'No secret keys found · 100% brought over';
+  const { rerender } = render(inWorkspace(<RedactionBanner doc={doc} />, {}));
+  const banner = screen.getByRole('status');
+  expect(banner.textContent).toMatch(/^Nothing has been brought over yet\./);
+  expect(banner.textContent).toContain(said);
+  rerender(inWorkspace(<RedactionBanner doc={doc} compact />, {}));
+  expect(banner.textContent).toBe(said);
+});
 
 it('offers each app of the agents once, and the way to the one that is pressed', async () => {
   const connection = (name: string, mcp_url?: string) => ({

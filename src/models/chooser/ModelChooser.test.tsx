@@ -83,19 +83,24 @@ it('saves each choice at once and keeps the level where the next model has it', 
   expect(screen.getByText('This model has no effort levels')).toBeTruthy();
 });
 
-it('shows the models of another account without choosing one', async () => {
+it('shows the models of another account, and says that none is chosen yet', async () => {
   const { saved } = show({ instanceId: 'few', model: 'plain' });
   expect(screen.queryByRole('searchbox')).toBeNull();
+  expect(screen.queryByRole('status')).toBeNull();
   await press('Many');
   expect([saved, chosen()]).toEqual([[], ['Many']]);
+  expect(screen.getByRole('status').textContent).toBe('Nothing has changed yet. Choose a model.');
   const filter = screen.getByRole('searchbox', { name: 'Filter models' });
   fireEvent.change(filter, { target: { value: ' MODEL-3 ' } });
   expect(names('Model')).toEqual(['model-3']);
   fireEvent.change(filter, { target: { value: 'nothing' } });
   expect(screen.getByText('No models match')).toBeTruthy();
   await press('Few');
+  expect(screen.queryByRole('status')).toBeNull();
   await press('Many');
   expect(names('Model')).toHaveLength(9);
+  await press('model-3');
+  expect(screen.queryByRole('status')).toBeNull();
 });
 
 it('takes one choice at a time, and says when the engine refuses it', async () => {

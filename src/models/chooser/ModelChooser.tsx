@@ -67,6 +67,10 @@ function OwnModels({
   const operator = findOperator(operators, picked, current?.instanceId, starter);
   const account = operator?.instance;
   const chosen = current?.instanceId === account?.instanceId ? current : undefined;
+  const operatorInstance = account?.instanceId ?? starter.starterInstanceId;
+  const isHalfChosen =
+    current?.instanceId !== operatorInstance &&
+    instances.some(({ instanceId }) => instanceId === operatorInstance);
 
   const save = async (selection: ModelSelection, name: string) => {
     if (!(await choose(selection, name))) return;
@@ -99,7 +103,11 @@ function OwnModels({
         )}
       </Step>
       {operator && (
-        <Step number={2} title={t('Модель')}>
+        <Step
+          number={2}
+          title={t('Модель')}
+          missing={isHalfChosen && t('Пока ничего не изменилось. Выберите модель.')}
+        >
           {(labelledBy) =>
             account ? (
               <ModelList

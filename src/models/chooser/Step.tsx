@@ -8,11 +8,13 @@ interface StepProps {
   about?: string;
   /** What the same is called elsewhere. */
   alias?: string;
+  /** What is still to be done before the choice holds. */
+  missing?: string | false;
   children: (headingId: string) => ReactNode;
 }
 
 /** One of the questions that lead to a model. */
-export function Step({ number, title, about, alias, children }: StepProps) {
+export function Step({ number, title, about, alias, missing, children }: StepProps) {
   const id = useId();
   return (
     <section className="model-step">
@@ -24,6 +26,11 @@ export function Step({ number, title, about, alias, children }: StepProps) {
         </span>
         {alias && <span className="model-step__about"> · {alias}</span>}
       </h3>
+      {missing && (
+        <p className="model-step__note" role="status">
+          {missing}
+        </p>
+      )}
       {children(id)}
     </section>
   );

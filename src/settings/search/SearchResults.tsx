@@ -42,18 +42,27 @@ export function SearchResults({
   const { engine } = useWorkspace();
   const allBots = useStore(engine, (state) => state.bots);
   const { query, filter } = look;
-  const { bots, threads, content, settings, found } = sections;
+  const { bots, threads, content, found } = sections;
+  const rows = rowsOf(sections);
+  const isFile = ({ group590 }: SearchEntry) => group590 === 'files';
+  const files = sections.settings.filter(isFile);
+  const settings = sections.settings.filter((entry) => !isFile(entry));
 
-  const section = (name: keyof SearchSections, title: string, aside: string, more?: ReactNode) => {
-    const before = { bots: 0, threads: bots.length, content: bots.length + threads.length };
-    const start = name === 'settings' ? before.content + content.length : before[name];
+  const section = (
+    name: keyof SearchSections,
+    title: string,
+    aside: string,
+    entries: SearchEntry[],
+    more?: ReactNode,
+  ) => {
+    const start = entries[0] ? rows.indexOf(entries[0]) : 0;
     return (
       // biome-ignore lint/a11y/useSemanticElements: a list of options holds groups, no fieldsets
       <section data-search-section={name} role="group" aria-label={title}>
         <h3 role="presentation">
           {title} <span className="tolva-search-results__aside">{aside}</span>
         </h3>
-        {sections[name].map((entry, at) => (
+        {entries.map((entry, at) => (
           <SearchRow
             key={entry.id}
             entry={entry}
@@ -74,7 +83,7 @@ export function SearchResults({
   };
 
   const searchesContent = ['all', 'messages', 'waiting'].includes(filter);
-  const hasRows = rowsOf(sections).length > 0;
+  const hasRows = rows.length > 0;
   // Where nothing at all was found, one sentence says so.
   const isUnderWay = ['loading', 'error'].includes(engineHits.state);
   const hasContent =
@@ -91,21 +100,25 @@ export function SearchResults({
         aria-activedescendant={hasRows ? `tolva-search-option-${activeIndex}` : undefined}
         aria-label={t('Боты, затем диалоги, затем текст')}
       >
-        {bots.length > 0 && section('bots', t('Боты'), t('сразу · без ожидания индекса'))}
+        {bots.length > 0 && section('bots', t('Боты'), t('сразу · без ожидания индекса'), bots)}
         {threads.length > 0 &&
           section(
             'threads',
             t('Диалоги / названия'),
             t('Основные и закреплённые первыми · без автозадач'),
+            threads,
           )}
         {hasContent &&
           section(
             'content',
             contentTitle(look),
             contentAside(look, engineHits, found),
+            content,
             note(contentNote(look, engineHits, found, bots.length + threads.length > 0)),
           )}
-        {settings.length > 0 && section('settings', t('Настройки'), String(settings.length))}
+        {settings.length > 0 &&
+          section('settings', t('Настройки'), String(settings.length), settings)}
+        {files.length > 0 && section('settings', t('Файлы'), String(files.length), files)}
         {note(listNote(look, engineHits))}
       </div>
       <BotButtons bots={bots} onScope={onScope} />

@@ -15,6 +15,7 @@ export interface SearchEntry extends Omit<SearchResult, 'type' | 'source'> {
   /** Names of files are shown as they are. */
   rawTitle590?: string;
   rawSnippet590?: string;
+  filePath?: string;
   /** Its bot rests in the archive, from where it has to come back first. */
   isArchived?: boolean;
 }

@@ -5,7 +5,7 @@ import { defaultGreetingText } from '../../i18n/botText';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
 import type { SearchFilter } from './entries';
 import { localSearchResults } from './localResults';
-import { setBotFilesIndex } from './settingsIndex';
+import { botFilesIndex, setBotFilesIndex } from './settingsIndex';
 
 const card = (title: string, values: Partial<MessageCard> = {}): MessageCard => ({
   title,
@@ -108,6 +108,12 @@ it('lists settings and commands in their order, and the files of the selected bo
   expect(find('home anna trips')).toEqual([]);
   expect(find('ticket', 'settings')).toEqual(['file:f1']);
   expect(find('', 'settings')).toEqual(all);
+  const path = 'files/2631978d-e0e1-41e1-bd0e-dfe23f2ae462/Plan.md';
+  setBotFilesIndex('anna', [{ id: 'f2', name: 'Plan.md', path }]);
+  expect(botFilesIndex('anna')[0]).toMatchObject({
+    rawSnippet590: 'files/Plan.md',
+    filePath: path,
+  });
 });
 
 it('tells what a bot has done by itself from what waits for a yes', () => {

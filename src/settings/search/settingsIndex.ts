@@ -60,17 +60,32 @@ export interface BotFile {
   id: string;
   name: string;
   path: string;
+  /** The message with which it was sent. Others lie in a folder of the bot, and can only be seen there. */
+  messageId?: string;
+  threadId?: string;
 }
 
 const mostFiles = 200;
 let files: { botId: string; entries: SearchEntry[] } = { botId: '', entries: [] };
 
+/** What was sent in a chat lies in a folder whose name is a number that says nothing. */
+const isId = (segment: string) => /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(segment);
+const readablePath = (path: string): string =>
+  path
+    .split('/')
+    .filter((segment) => !isId(segment))
+    .slice(-3)
+    .join('/');
+
 /** Remembers the files of one bot: the selected one. */
 export function setBotFilesIndex(botId: string, list: BotFile[]): void {
   const entries = list.slice(0, mostFiles).map(
-    ({ id, name, path }): SearchEntry => ({
+    ({ id, name, path, messageId, threadId }): SearchEntry => ({
       ...emptyEntry,
       id: `file:${id}`,
+      messageId,
+      threadId,
+      filePath: path,
       type: 'setting',
       title: 'Файлы',
       snippet: 'Файлы',
@@ -78,7 +93,7 @@ export function setBotFilesIndex(botId: string, list: BotFile[]): void {
       command590: 'tolva:open-files-panel-590',
       group590: 'files',
       rawTitle590: name,
-      rawSnippet590: path.split('/').slice(-3).join('/'),
+      rawSnippet590: readablePath(path),
     }),
   );
   files = { botId, entries };

@@ -10,10 +10,12 @@ const nameFiles = ({
   files,
   folderFiles,
 }: Pick<LibraryListing, 'files' | 'folderFiles'>): BotFile[] =>
-  [...files, ...folderFiles].map(({ id, name, path = '' }) => ({
+  [...files, ...folderFiles].map(({ id, name, path = '', messageId, threadId }) => ({
     id,
     name: name || path.split('/').at(-1) || path,
     path,
+    messageId,
+    threadId,
   }));
 
 /** The files of the selected bot, as soon as the engine has told them. */

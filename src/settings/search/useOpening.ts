@@ -1,11 +1,23 @@
 import { useState } from 'react';
+import { openChatFileLink } from '../../chat/media/files/openChatFileLink';
 import { inviteToWrite } from '../../composer';
+import type { RequestCore } from '../../engine/client/core';
 import { engineErrorText } from '../../engine/errorTexts';
 import { type PageEventName, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isR18UiOn } from '../../shell/device/useR18Ui';
+import { showToast } from '../../shell/kit/ToastHost';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { soughtNote } from '../../shell/stores/soughtNote';
 import type { SearchEntry } from './entries';
+
+/** Beside the list of all files, which stays where this one cannot be shown. */
+function showFile(client: RequestCore, entry: SearchEntry): void {
+  const { threadId, messageId, filePath: path, rawTitle590: name } = entry;
+  if (!threadId || !messageId || !path || !name) return;
+  const context = { client, threadId, messageId, attachments: [] };
+  openChatFileLink(context, { name, path }).catch((error) => showToast(engineErrorText(error)));
+}
 
 export interface OpeningProps {
   onClose: () => void;
@@ -17,6 +29,7 @@ export interface OpeningProps {
 /** Opens one row at a time: a command and a setting at once, a place once the engine has found it. */
 export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
   const { t } = useI18n();
+  const { engine } = useWorkspace();
   const [openingId, setOpeningId] = useState<string | null>(null);
   const [openError, setOpenError] = useState('');
   /** A chat from the archive that was pressed: it comes back once it is pressed again. */
@@ -33,7 +46,11 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
     const { command590, place } = entry;
     if (command590 || place) {
       onClose();
-      setTimeout(place?.open ?? (() => tell(command590 as PageEventName)));
+      setTimeout(() => {
+        if (place) return place.open();
+        tell(command590 as PageEventName);
+        showFile(engine.api, entry);
+      });
       return;
     }
     if (entry.type === 'setting') return onOpenSetting(entry.settingTab ?? 'general');

@@ -36,6 +36,7 @@ export const laterScreens = {
   CreateAssistantModal: () => import('../../bots/manage/create/CreateAssistantModal'),
   NewBotSheet: () => import('../../bots/manage/create/NewBotSheet'),
   GlobalSearch: () => import('../../settings/search/GlobalSearch'),
+  FoundInMessages: () => import('../../settings/search/FoundInMessages'),
   AppsMcpModal: () => import('../../connectors/apps/AppsMcpModal'),
   ConnectAppsSheet: () => import('../../connectors/apps/sheet/ConnectAppsSheet'),
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),

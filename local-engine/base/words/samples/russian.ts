@@ -480,6 +480,8 @@ flowchart LR
   'I find no such line in my notes, so I left them alone.':
     'Такой строки в моих заметках нет, поэтому я ничего не менял.',
   'Daily logs': 'Дневные журналы',
+  'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my threads, and the search finds every word in them. You can also ask me about them.':
+    'Здесь ваши чаты из {maker}: {count}. Самый новый — «{title}». Они стоят в списке моих диалогов, и поиск найдёт в них любое слово. Можно спросить о них и меня.',
   'Work together: {names}.': 'Работают вместе: {names}.',
   'Answers first: {name}.': 'Первым отвечает {name}.',
   '{from} hands work to {to}.': '{from} передаёт работу боту {to}.',

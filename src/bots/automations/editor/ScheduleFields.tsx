@@ -99,6 +99,11 @@ export function ScheduleFields(props: FieldsProps) {
       </Choices>
       {(kind === 'daily' || kind === 'weekly') && <TimeField {...props} />}
       {kind === 'weekly' && <WeekdayButtons {...props} />}
+      {kind === 'weekly' && (
+        <p className="field__hint">
+          {t('Запусков в неделю: {value0}', { value0: form.weekdays.length })}
+        </p>
+      )}
       {kind === 'weekly' && form.weekdays.length > 1 && (
         <Button
           variant="ghost"

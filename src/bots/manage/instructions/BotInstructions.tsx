@@ -35,6 +35,7 @@ export function BotInstructions({ bot }: { bot: Bot }) {
       loading={state.isLoading && t('Загружаем…')}
     >
       <form onSubmit={submit}>
+        <h3>{t('Инструкции')}</h3>
         {/* The main bot is called the same in every workspace. */}
         {!bot.isDefault && (
           <>

@@ -111,6 +111,7 @@ export function HomeBody(props: HomeBodyProps) {
   const archived = useStore(engine, (state) => state.archivedBots);
   const isBrowsing = query.trim() === '';
   const foundInArchive = isBrowsing ? [] : findBots(archived, query);
+  const hasBots = shown.length + foundInArchive.length > 0;
   const entry = { as: 'background', props: { variant: 'home', onBeforeOpen: onClose } } as const;
   return (
     <div className="r18-sheet__scroll r18-home__scroll">
@@ -143,8 +144,7 @@ export function HomeBody(props: HomeBodyProps) {
         data-r18-list=""
         aria-label={t('mv4.all_bots')}
       >
-        {/* What was found, or not, are bots; the messages are searched from below. */}
-        {!isBrowsing && <h3 className="r18-group__title">{t('Боты')}</h3>}
+        {!isBrowsing && hasBots && <h3 className="r18-group__title">{t('Боты')}</h3>}
         {shown.map((bot) => (
           <Fragment key={bot.id}>
             <HomeBotRow
@@ -161,11 +161,14 @@ export function HomeBody(props: HomeBodyProps) {
         {foundInArchive.length > 0 && (
           <Screen name="ArchivedBotsList" props={{ variant: 'home', found: foundInArchive }} />
         )}
-        {shown.length + foundInArchive.length === 0 && (
-          <p className="r18-home__empty" role="status">
-            {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
-          </p>
-        )}
+        {!hasBots &&
+          (isBrowsing ? (
+            <p className="r18-home__empty" role="status">
+              {t('Ботов пока нет')}
+            </p>
+          ) : (
+            <Screen name="FoundInMessages" props={{ query, onClose }} />
+          ))}
         {isBrowsing && <NewBotRow onCreate={props.onCreate} faceSize={44} />}
         {!isBrowsing && props.onSearchText && (
           <Row
