@@ -4,6 +4,7 @@ import { endlessTexts } from '../scripts/bench/endlessTexts.mjs';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 import { allowSlowApps } from './liveApps';
+import { placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -143,6 +144,36 @@ test('a rich answer settles, and its table is sorted and taken along', async ({ 
   await answer.locator('.md-table-seq59').getByRole('button', { name: 'Open in Canvas' }).click();
   const canvas = page.locator('.canvas-seq70').frameLocator('iframe');
   await expect(canvas.locator('tbody td:first-child')).toHaveText(byRent.toReversed());
+});
+
+test('a wide table on a phone keeps its names in sight, and its buttons in place', async ({
+  page,
+  engine,
+}) => {
+  await page.setViewportSize({ width: 360, height: 800 });
+  await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+  const days = ['Понедельник', 'Вторник', 'Среда', 'Четверг'];
+  const rows = days.map(
+    (day) => `| ${day} | 84 | 210 | 1 706,90 € | к полудню **всё** распродано |`,
+  );
+  const text = `| День | Хлеб | Булочки | Выручка | Заметка |\n|---|---:|---:|---:|---|\n${rows.join('\n')}`;
+  await say(engine, { text });
+  await page.goto(engine.url);
+  const table = page.locator('.md-table-seq59').last();
+  const name = table.getByRole('cell', { name: 'Вторник' });
+  const canvas = table.getByRole('button', { name: 'Открыть в Canvas' });
+  const before = await placesOf(name, canvas);
+  expect(before[0].height).toBeLessThan(70);
+
+  await table.getByRole('button', { name: 'Заметка' }).click();
+  await table.getByRole('button', { name: 'Скопировать таблицу' }).click();
+  await expect(table.locator('[data-table-copy-seq59]')).not.toHaveText('Скопировать таблицу');
+  expect(await table.getByRole('region').evaluate((part) => part.scrollLeft)).toBeGreaterThan(50);
+  expect(await placesOf(name, canvas)).toEqual(before);
+
+  await canvas.click();
+  const large = page.locator('.canvas-seq70').frameLocator('iframe');
+  await expect(large.getByText('к полудню всё распродано')).toHaveCount(4);
 });
 
 test.describe('a hostile answer', () => {

@@ -84,6 +84,57 @@ test('what is entered into a page is there in its large view, and the other way 
   await canvas.getByRole('button', { name: 'Close' }).click();
   await expect(app.getByText('Each pays 50')).toBeVisible();
   await expect(app.getByLabel('Tea')).not.toBeChecked();
+
+  await page.getByRole('button', { name: 'Open on the right' }).click();
+  const still = page.locator('.show-html-471').last().frameLocator('iframe');
+  await expect(still.getByLabel('Bill')).toHaveValue('100');
+  await expect(still.getByText('Each pays 50')).toBeVisible();
+  await expect(still.getByLabel('Secret')).toHaveValue('');
+});
+
+test('what is entered into a page outlives the page around it', async ({ page, engine }) => {
+  const { card, app } = await runCard(
+    page,
+    engine,
+    `<form onsubmit="event.preventDefault(); list.append(wish.value); wish.value = ''">
+      <input id="bill" aria-label="Bill" value="10"><input id="wish" aria-label="Wish"><button>Add</button>
+      <input id="secret" aria-label="Secret" type="password"></form>
+      <button onclick="secret.type = 'text'">Show</button><p id="list"></p>`,
+  );
+  await app.getByLabel('Bill').fill('84');
+  await app.getByLabel('Wish').fill('Tea');
+  await app.getByRole('button', { name: 'Add' }).click();
+  await app.getByRole('button', { name: 'Show' }).click();
+  await app.getByLabel('Secret').fill('mine');
+  const stored = () => page.evaluate(() => localStorage.getItem('tolva.canvas.entries'));
+  await expect.poll(stored).toContain('84');
+  await expect.poll(stored).not.toContain('Tea');
+  expect(await stored()).not.toContain('mine');
+
+  await page.reload();
+  const still = card.frameLocator('iframe');
+  await expect(still.getByLabel('Bill')).toHaveValue('84');
+  await expect(still.getByLabel('Wish')).toHaveValue('');
+  await page.getByRole('button', { name: 'Open on the right' }).click();
+  const side = page.locator('.show-html-471').last();
+  await expect(side.frameLocator('iframe').getByLabel('Bill')).toHaveValue('84');
+  await card.getByRole('button', { name: 'Run' }).first().click();
+  await expect(app.getByLabel('Bill')).toHaveValue('84');
+});
+
+test('on a phone a page goes from beside the chat to its large view', async ({ page, engine }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  const { app } = await runCard(page, engine, '<input aria-label="Bill"><script>1</script>');
+  await app.getByLabel('Bill').fill('84');
+  await page.getByRole('button', { name: 'Open on the right' }).click();
+  const panel = page.locator('.side577');
+  await expect(panel.frameLocator('iframe').getByLabel('Bill')).toHaveValue('84');
+  await panel.getByRole('button', { name: 'Open in Canvas' }).click();
+  await expect(panel).toHaveCount(0);
+  const canvas = page.getByRole('dialog', { name: 'Canvas' });
+  const large = canvas.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  await expect(large.getByLabel('Bill')).toHaveValue('84');
+  await large.getByLabel('Bill').fill('85');
 });
 
 test.describe('a hostile app', () => {

@@ -68,6 +68,9 @@ test('a page with a PIN opens for others until it is revoked', async ({
   await page.locator('.canvas-seq70').getByRole('button', { name: 'Share' }).click();
   const dialog = page.getByRole('dialog', { name: 'Share' });
   await expect(dialog.getByRole('radio', { name: '7 days' })).toBeFocused();
+  await expect(
+    dialog.getByText('The link opens the page without what you have entered.'),
+  ).toBeVisible();
   await dialog.getByRole('radio', { name: '24 hours' }).check();
   await dialog.getByLabel(/^PIN/).fill('Os lo7');
   await dialog.getByRole('button', { name: 'Create link' }).click();

@@ -60,6 +60,7 @@ const keys = {
     'tolva.canvas.shares.seq78.',
     'tolva.canvas.state.seq78.',
     'tolva.canvas.apps',
+    'tolva.canvas.entries',
     'tolva.canvas.app-keys',
     'tolva.canvas.heal.seq77',
     'tolva.canvas.pin.seq77',

@@ -4,9 +4,11 @@ import { selectorOf } from './describeElement';
 
 const fields = 'input, textarea, select';
 type Field = HTMLInputElement;
-/** What is secret, or no entry. */
-const untold = /^(password|file|hidden|submit|button|image|reset)$/;
+/** What is no entry. */
+const untold = /^(file|hidden|submit|button|image|reset)$/;
+const secretUse = /password|one-time-code|cc-/;
 const isTick = ({ type }: Field): boolean => type === 'checkbox' || type === 'radio';
+const readField = (field: Field) => (isTick(field) ? field.checked : field.value);
 
 /**
  * Tells what the user enters into the fields of the app, and enters what they have entered into
@@ -16,14 +18,46 @@ export function shareEntries(send: Send, isReady: () => Promise<unknown>) {
   const entries: Entries = {};
   const isLoaded = new Promise((resolve) => window.addEventListener('load', resolve));
 
+  // A page may show a password in letters, in a field that is none any more.
+  const passwords = new WeakSet<Element>();
+  const notePasswords = () => {
+    for (const field of document.querySelectorAll('[type=password]')) passwords.add(field);
+  };
+  void isLoaded.then(notePasswords);
+  const isSecret = (field: Field): boolean =>
+    passwords.has(field) || secretUse.test(field.autocomplete);
+
+  const tell = () => send({ type: 'tolva-canvas:entries', entries });
   const note = ({ target, isTrusted }: Event) => {
     const field = target as Field;
     if (!isTrusted || !field.matches?.(fields) || untold.test(field.type)) return;
-    entries[selectorOf(field)] = isTick(field) ? field.checked : field.value;
-    send({ type: 'tolva-canvas:entries', entries });
+    notePasswords();
+    if (isSecret(field)) return;
+    const selector = selectorOf(field);
+    // They are entered again in this order, and of several choices the last one counts.
+    delete entries[selector];
+    entries[selector] = readField(field);
+    tell();
   };
   window.addEventListener('input', note, true);
   window.addEventListener('change', note, true);
+
+  /** What the app itself has emptied or reset, after a press of the user, must not come back. */
+  const noteChanges = ({ isTrusted }: Event) => {
+    if (!isTrusted) return;
+    setTimeout(() => {
+      let hasChanged = false;
+      for (const [selector, value] of Object.entries(entries)) {
+        const field = document.querySelector<Field>(selector);
+        if (!field?.matches(fields) || readField(field) === value) continue;
+        entries[selector] = readField(field);
+        hasChanged = true;
+      }
+      if (hasChanged) tell();
+    });
+  };
+  window.addEventListener('click', noteChanges, true);
+  window.addEventListener('keyup', noteChanges, true);
 
   return async (wanted: Entries): Promise<void> => {
     await isLoaded;

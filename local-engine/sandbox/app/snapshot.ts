@@ -16,7 +16,7 @@ export function takeSnapshot(): string {
     twin.replaceWith(picture);
   }
   for (const [field, twin] of pairs<HTMLInputElement>('input')) {
-    twin.setAttribute('value', field.value);
+    if (field.type !== 'password') twin.setAttribute('value', field.value);
     twin.toggleAttribute('checked', field.checked);
   }
   for (const [field, twin] of pairs<HTMLTextAreaElement>('textarea'))

@@ -25,6 +25,15 @@ it('keeps the head that a page brings', () => {
   expect(page.querySelectorAll('style')).toHaveLength(1);
 });
 
+it('shows the words of a table without their marks', () => {
+  const code =
+    '| Name | **Sum** |\n| --- | ---: |\n| [Tea](https://a.b/c_d) `x_y` | **1**<br>~~2~~ $z$ |\n| | <b> #3 |';
+  const cells = [...read(buildCanvasSrcdoc('table', code)).querySelectorAll('th, td')];
+  expect(cells.map((cell) => cell.textContent)).toEqual([
+    ...['Name', 'Sum', 'Tea x_y', '1\n2 z', '', '<b> #3'],
+  ]);
+});
+
 it('shows the first table, and a diagram as it was drawn', () => {
   expect(read(buildCanvasSrcdoc('table', 'a|b\n--|--\n1|2')).querySelectorAll('td')).toHaveLength(
     2,

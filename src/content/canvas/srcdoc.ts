@@ -1,5 +1,6 @@
 import { baseStyle } from '../../engine/sandbox/baseStyle';
-import { type ArtifactKind, parseMarkdownTables, tableToHtml } from './artifacts';
+import type { ArtifactKind } from './artifacts';
+import { drawTable } from './drawTable';
 
 const policy = [
   "default-src 'none'",
@@ -19,7 +20,7 @@ const style = `html,body{margin:0}
 body{padding:16px;font:14px/1.5 system-ui,-apple-system,"Segoe UI",sans-serif;color:#111;background:#fff}
 svg{max-width:100%;height:auto}
 table{width:100%;border-collapse:collapse}
-th,td{border:1px solid #d0d5dd;padding:6px 10px;text-align:left;vertical-align:top}
+th,td{border:1px solid #d0d5dd;padding:6px 10px;text-align:left;vertical-align:top;white-space:pre-line}
 th{background:#f2f4f7;font-weight:600}
 tbody tr:nth-child(even) td{background:#fafbfc}`;
 
@@ -44,6 +45,5 @@ export function buildCanvasSrcdoc(kind: ArtifactKind, code: string, diagram = ''
   if (kind === 'html') return htmlPage(code);
   if (kind === 'svg') return page(code);
   if (kind === 'mermaid') return page(diagram);
-  const table = parseMarkdownTables(code)[0]?.table;
-  return page(table ? tableToHtml(table) : '');
+  return page(drawTable(code));
 }

@@ -28,6 +28,18 @@ const cellsAtOnce = 1500;
 /** A column of sentences would become as narrow as its longest word where there is little room. */
 const longText = 40;
 const leastTextWidth = 190;
+/** With more columns a table is wider than a phone anyway, and then short texts need no third line. */
+const mostNarrowColumns = 3;
+/** In letters: a longer name would leave a phone no room for what it names. */
+const longestName = 16;
+
+function leastWidth(longest: number, columns: number): number | string | undefined {
+  if (longest > longText) return leastTextWidth;
+  // Half of the text, what the longest word may add, and the room at its sides.
+  return columns > mostNarrowColumns && longest > longestName / 2
+    ? `${Math.ceil(longest / 2) + 5}ch`
+    : undefined;
+}
 
 const noCell: TableCell = { content: null, text: '' };
 const textsOf = (cells: TableCell[]) => cells.map(({ text }) => text);
@@ -46,17 +58,19 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
 
   // A row may be written with fewer cells than the table has columns, or with more.
   const fullRows = rows.map((row) => head.map((_, column) => row[column] ?? noCell));
-  const styles = head.map((_, column) => ({
-    textAlign: align[column] ?? undefined,
+  const longest = head.map((_, column) =>
+    fullRows.reduce((most, row) => Math.max(most, row[column]?.text.length ?? 0), 0),
+  );
+  const styles = longest.map((letters, column) => {
     // An amount is read in one piece.
-    whiteSpace:
-      align[column] === 'right' && fullRows.every((row) => (row[column]?.text.length ?? 0) <= 16)
-        ? ('nowrap' as const)
-        : undefined,
-    minWidth: fullRows.some((row) => (row[column]?.text.length ?? 0) > longText)
-      ? leastTextWidth
-      : undefined,
-  }));
+    const isAmount = align[column] === 'right' && letters <= 16;
+    return {
+      textAlign: align[column] ?? undefined,
+      whiteSpace: isAmount ? ('nowrap' as const) : undefined,
+      minWidth: isAmount ? undefined : leastWidth(letters, head.length),
+    };
+  });
+  const isNamed = (longest[0] ?? 0) <= longestName;
   const order =
     sorting.ifLoaded()?.sortRowOrder(fullRows.map(textsOf), sort.col, sort.dir) ??
     fullRows.map((_, row) => row);
@@ -85,7 +99,10 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: a wide table scrolls, which the keyboard must reach
         tabIndex={0}
       >
-        <table data-sorted-seq62={sort.dir ? `${sort.col}:${sort.dir}` : 'none'}>
+        <table
+          className={isNamed ? 'has-names' : undefined}
+          data-sorted-seq62={sort.dir ? `${sort.col}:${sort.dir}` : 'none'}
+        >
           <thead>
             <tr>
               {head.map(({ content }, column) => {

@@ -7,10 +7,10 @@ import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { fitsCard } from './fitsCard';
 import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
-import { htmlTextExtract, sanitizeHtmlSnapshot } from './htmlSnapshot';
+import { htmlTextExtract } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
-import { usePageTheme } from './theme';
 import type { SandboxMode } from './types';
+import { useStillCopy } from './useStillCopy';
 import './htmlCard.css';
 
 interface HtmlCardProps {
@@ -29,13 +29,10 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
   const isRunning = runsFrom !== null;
   const [mode, setMode] = useState<SandboxMode>('connecting');
   const [isDrawn, setDrawn] = useState(false);
-  const theme = usePageTheme();
   const { html } = payload;
   const isTooLarge = useMemo(() => !fitsCard(html), [html]);
-  const copy = useMemo(
-    () => (isTooLarge ? { srcDoc: '', links: [] } : sanitizeHtmlSnapshot(html, theme)),
-    [html, isTooLarge, theme],
-  );
+  const isStill = !isDrawn || mode === 'fallback';
+  const copy = useStillCopy(html, isStill);
   const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
   const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
   const height = htmlCardHeight(payload);

@@ -1,17 +1,35 @@
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import type { Entries } from '../../engine/sandbox/entries';
-import { createStore } from '../../engine/store';
+import { storedValue } from '../../engine/storedValue';
+
+/** In letters, for all pages together. */
+export const MOST_ENTRIES = 262_144;
 
 /**
- * What was entered into each page, by its artifact. The card in the chat and the large view are two
- * frames of one page, and neither may seem to have lost what was entered into the other.
+ * What was entered into each page, by its artifact and as JSON, the page used last at the end. The card
+ * in the chat and the large view are two frames of one page, and neither may seem to have lost what was
+ * entered into the other, also when the client was closed in between.
  */
-const known = createStore({ pages: new Map<string, Entries>(), teller: '' });
-whenPersonLeaves(() => known.set({ pages: new Map(), teller: '' }));
+export const pageEntries = storedValue<Record<string, string>>({
+  key: 'tolva.canvas.entries',
+  initial: {},
+  read: (text) => asRecord(JSON.parse(text)) as Record<string, string>,
+  write: JSON.stringify,
+});
+// It hears of a new person also while no page is shown.
+pageEntries.subscribe(() => {});
 
-/** `teller` names the frame, which needs not hear of its own entries. */
-export function keepEntries(artifactId: string, entries: Entries, teller: string): void {
-  known.set(({ pages }) => ({ pages: new Map(pages).set(artifactId, entries), teller }));
+/** The frame that has reported last. It needs not hear of its own entries. */
+let teller = '';
+
+export function keepEntries(artifactId: string, entries: Entries, frame: string): void {
+  const { [artifactId]: _, ...others } = pageEntries.read();
+  const pages = Object.entries(others);
+  const text = JSON.stringify(entries);
+  let letters = pages.reduce((sum, [, one]) => sum + one.length, text.length);
+  while (letters > MOST_ENTRIES && pages.length > 0) letters -= pages.shift()?.[1].length ?? 0;
+  teller = frame;
+  pageEntries.set(Object.fromEntries([...pages, [artifactId, text]]));
 }
 
 /** Tells a frame what is known already and what other frames report, until the returned function is called. */
@@ -20,14 +38,13 @@ export function followEntries(
   listener: string,
   show: (entries: Entries) => void,
 ): () => void {
-  let shown: Entries | undefined;
+  let shown: string | undefined;
   const update = () => {
-    const { pages, teller } = known.get();
-    const entries = pages.get(artifactId);
-    if (entries === shown) return;
-    shown = entries;
-    if (entries && teller !== listener) show(entries);
+    const text = pageEntries.get()[artifactId];
+    if (text === shown) return;
+    shown = text;
+    if (text && teller !== listener) show(JSON.parse(text));
   };
   update();
-  return known.subscribe(update);
+  return pageEntries.subscribe(update);
 }

@@ -10,6 +10,7 @@ import { type AppTouch, watchInteraction } from './interaction';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
 import { followEntries, keepEntries } from './pageEntries';
+import { keepLook } from './pageLooks';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';
 import type { SandboxView } from './sandboxView';
@@ -21,6 +22,9 @@ import type { FallbackReason, SandboxFrameProps } from './types';
 export type Generation = 'v2' | 'v3';
 
 const reportsToChat = ['tolva-canvas:action', 'tolva-canvas:context', 'tolva-canvas:error'];
+
+/** What an app makes of an entry shows a moment later, and somebody who types needs no copy of each letter. */
+const LOOK_MS = 150;
 
 /** In bytes. */
 const LARGEST_APP = 2_000_000;
@@ -58,6 +62,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
   let frame: HTMLIFrameElement | null = null;
   let interaction: ReturnType<typeof watchInteraction> | null = null;
   let readyTimer = 0;
+  let lookTimer = 0;
   let endEntries = () => {};
 
   const post = (message: Record<string, unknown>) =>
@@ -115,6 +120,17 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
     );
   }
 
+  const snapshot = (): Promise<string> =>
+    view.get().caps.includes('snapshot')
+      ? exports.request('snapshot')
+      : Promise.reject(new Error('snapshot-unsupported'));
+
+  function noteLook(): void {
+    window.clearTimeout(lookTimer);
+    const look = () => snapshot().then((html) => keepLook(artifactId(), html));
+    lookTimer = window.setTimeout(() => look().catch(() => {}), LOOK_MS);
+  }
+
   function hearMessage(message: SandboxMessage, data: object): void {
     if (read().isPreview && reportsToChat.includes(message.type)) return;
     switch (message.type) {
@@ -134,6 +150,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
         break;
       case 'tolva-canvas:entries':
         keepEntries(artifactId(), message.entries, nonce);
+        noteLook();
         break;
       case 'tolva-canvas:context':
         reports.offerContext(message.context);
@@ -168,10 +185,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
       postIfAble('pick-mode', { type: 'tolva-canvas:pick-mode', active }),
     hydrate: (data: unknown) => postIfAble('hydrate', { type: 'tolva-canvas:hydrate', data }),
     exportPng: () => exports.request('png'),
-    snapshot: () =>
-      view.get().caps.includes('snapshot')
-        ? exports.request('snapshot')
-        : Promise.reject(new Error('snapshot-unsupported')),
+    snapshot,
 
     /** Listens to the frame until the returned function is called. */
     connect(block: HTMLElement, element: HTMLIFrameElement): () => void {
@@ -190,6 +204,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
         window.removeEventListener('message', hearFrame);
         window.removeEventListener('offline', goOffline);
         window.clearTimeout(readyTimer);
+        window.clearTimeout(lookTimer);
       };
     },
   };

@@ -5,6 +5,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
+import { hasLiveScript } from '../canvas/hasLiveScript';
 import { autofillOffField, autofillOffForm } from '../forms/autofillFields';
 import { byteLength } from '../sandbox/measures';
 import { scanPersonalData } from './personalData';
@@ -130,6 +131,11 @@ export function ShareForm({ session, page, onLeave }: ShareFormProps) {
       {html === null && (
         <p className="canvas-seq78__hint">
           {t('Ссылку можно будет создать, когда диаграмма нарисуется.')}
+        </p>
+      )}
+      {html !== null && hasLiveScript(html) && (
+        <p className="canvas-seq78__hint">
+          {t('По ссылке страница откроется без того, что вы в неё ввели.')}
         </p>
       )}
       <ShareAudience session={session} onLeave={onLeave} />

@@ -10,6 +10,7 @@ import {
   X,
 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { hear } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
@@ -85,6 +86,11 @@ function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => vo
   const isDocked = place !== 'above';
   useGivingWay(place === 'instead');
   useEscape(sidePanel.closeSidePanel);
+  // A page that is opened large from here would lie below.
+  useEffect(
+    () => (isDocked ? undefined : hear('tolva:canvas-open-seq70', sidePanel.giveWay)),
+    [isDocked],
+  );
   useBack(isDocked || isLeaving ? null : sidePanel.closeSidePanel);
   const open = tabs.find(({ id }) => id === current);
   const placeClass = { beside: '', instead: ' is-instead', above: ' is-over' }[place];

@@ -4,6 +4,7 @@ import { writeClipboardText } from '../../../content/clipboard';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { ChangingWord } from '../../../shell/kit/ChangingWord';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Row } from '../../../shell/kit/Row';
 import { useLayer } from '../../../shell/kit/useLayer';
@@ -103,7 +104,9 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
                 onClick={() => copy(bookmark)}
               >
                 <Copy aria-hidden="true" />
-                {copiedId === bookmark.id ? t('Скопировано') : t('Копировать')}
+                <ChangingWord words={[t('Копировать'), t('Скопировано')]}>
+                  {copiedId === bookmark.id ? t('Скопировано') : t('Копировать')}
+                </ChangingWord>
               </Button>
               <Button
                 variant="ghost"

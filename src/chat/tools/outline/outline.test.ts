@@ -16,6 +16,10 @@ it.each([
   ['What is in this?\n\n⟦📎 offer.txt⟧', 'What is in this? offer.txt'],
   ['```js\nconst a = 1;\n```', ''],
   ['![a cat](cat.png)', ''],
+  [
+    'Two days:\n\n| Day | Rolls |\n| --- | ---: |\n| Monday | 84 |',
+    'Two days: Day · Rolls Monday · 84',
+  ],
   [`${'word '.repeat(10)}—  ${'y'.repeat(30)}`, `${'word '.repeat(10).trim()}…`],
 ])('makes one line of "%s"', (text, line) => {
   expect(plainSnippet(text)).toBe(line);

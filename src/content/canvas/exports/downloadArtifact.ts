@@ -1,13 +1,11 @@
 import { downloadText } from '../../code/downloadText';
-import { artifactFileName, parseMarkdownTables, tableToHtml } from '../artifacts';
+import { artifactFileName } from '../artifacts';
+import { drawTable } from '../drawTable';
 import type { PanelFacts } from '../panel/panelFacts';
 import { saveOffline } from './saveOffline';
 
-function tablePage(code: string): string {
-  const table = parseMarkdownTables(code)[0]?.table;
-  const body = table ? tableToHtml(table) : '';
-  return `<!doctype html><html><head><meta charset="utf-8"><title>Tolva</title></head><body>${body}</body></html>`;
-}
+const tablePage = (code: string): string =>
+  `<!doctype html><html><head><meta charset="utf-8"><title>Tolva</title></head><body>${drawTable(code)}</body></html>`;
 
 /** Saves the artifact itself, each kind in its own format. */
 export async function downloadArtifact(facts: PanelFacts): Promise<void> {

@@ -1,5 +1,6 @@
 import { Check, Copy, Download } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { ChangingWord } from '../../../shell/kit/ChangingWord';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { isBigTable, type MarkdownTable, tableToMarkdown } from '../../canvas/artifacts';
 import { OpenInCanvasButton } from '../../canvas/OpenInCanvasButton';
@@ -46,7 +47,9 @@ export function TableActions({ table }: { table: () => MarkdownTable }) {
         onClick={async () => showOutcome((await copyTable(table())) ? 'done' : 'fail')}
       >
         {status === 'done' ? <Check size={14} /> : <Copy size={14} />}
-        {t(copyNames[status])}
+        <ChangingWord words={Object.values(copyNames).map((name) => t(name))}>
+          {t(copyNames[status])}
+        </ChangingWord>
       </button>
       <button
         type="button"

@@ -1,3 +1,4 @@
+import { plainWords } from '../../../engine/plainWords';
 import type { Message } from '../../../engine/records/types';
 import { redactSecrets } from '../../../engine/redactSecrets';
 import { defaultGreetingText } from '../../../i18n/botText';
@@ -38,7 +39,7 @@ export function previewShare(
   const lines: PreviewLine[] = messages.slice(-SHOWN_MESSAGES).map((message) => ({
     id: message.id,
     message,
-    text: (redacted.get(message.id)?.text ?? wordsOf(message)).trim().slice(0, SHOWN_LETTERS),
+    text: plainWords(redacted.get(message.id)?.text ?? wordsOf(message)).slice(0, SHOWN_LETTERS),
     isIncluded: messages.indexOf(message) >= first,
   }));
   return {
