@@ -1,6 +1,6 @@
 import type { Workspace } from '../context';
 import { homeOf } from '../homes/rooms';
-import type { SoughtRoom } from '../homes/threads/search';
+import type { SoughtRoom } from '../homes/search/query';
 import { MessageTeller } from './describeMessages';
 import { listRooms } from './people';
 

@@ -1,7 +1,9 @@
 import { Hono } from 'hono';
 import { Input } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { describeIndex, search as runSearch, searchScopes } from '../homes/threads/search';
+import { describeIndex } from '../homes/search/describeIndex';
+import { searchScopes } from '../homes/search/query';
+import { search as runSearch } from '../homes/search/search';
 import { listSoughtRooms } from '../rooms/soughtRooms';
 
 export const search = new Hono<ApiEnv>()

@@ -2,10 +2,10 @@ import { textIn } from '../../base/http/input';
 import { newId } from '../../base/ids';
 import { phrase } from '../../base/words/language';
 import { findBot } from '../../homes/bots/bots';
+import { search } from '../../homes/search/search';
 import { applyChange } from '../../homes/threads/changes';
 import { logDecision } from '../../homes/threads/decisions';
 import { addMessage } from '../../homes/threads/messages';
-import { search } from '../../homes/threads/search';
 import {
   findThread,
   listThreads,

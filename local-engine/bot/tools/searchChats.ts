@@ -1,8 +1,9 @@
 import { readReferences } from '../../../src/i18n/characterReferences';
 import { type Fields, textIn } from '../../base/http/input';
 import { momentOf } from '../../base/words/timeZone';
+import type { SearchQuery } from '../../homes/search/query';
+import { search } from '../../homes/search/search';
 import { withoutTags } from '../../homes/threads/attachments';
-import { type SearchQuery, search } from '../../homes/threads/search';
 import { isAtGuest } from '../../sharing/loan';
 import type { Turn } from '../turn/turn';
 import { chatMark } from './readChat';
