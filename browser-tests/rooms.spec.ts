@@ -210,7 +210,13 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
   await say(bea, '@mira table');
   const answer = said(bea, 'bakery');
   await answer.getByRole('button', { name: 'Save to project memory' }).click();
+  await expect(bea.getByText('Saved · everybody in the room sees it')).toBeVisible();
   await expect(answer.getByRole('button', { name: 'In project memory' })).toBeVisible();
+  await answer.getByRole('button', { name: 'Save to bookmarks' }).click();
+  await expect(bea.getByText('Saved to bookmarks · only you see it')).toBeVisible();
+  const hers = said(page, 'bakery');
+  await expect(hers.getByRole('button', { name: 'In project memory' })).toBeVisible();
+  await expect(hers.getByRole('button', { name: 'Save to bookmarks' })).toBeVisible();
 
   const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
   for (let line = 1; line <= 130; line += 1) {
@@ -248,6 +254,44 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
+
+  test('a group that was not made leaves one in the list, and the menu tells of words in a room', async ({
+    page,
+    browser,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    const menu = page.getByRole('button', { name: 'Bots and threads' });
+    const list = page.getByRole('dialog', { name: 'Bots' });
+    const form = page.getByRole('dialog', { name: 'New Project Group' });
+    await menu.tap();
+    await list.getByRole('tab', { name: 'Team' }).tap();
+    await form.getByRole('button', { name: 'Close' }).tap();
+    await expect(form).toBeHidden();
+    await list.getByRole('tab', { name: 'Team' }).tap();
+    await form.getByLabel('Room name').fill('Summer fair');
+    await form.getByLabel('Your name').fill('Mira Stone');
+    await form.getByRole('button', { name: 'Create group' }).tap();
+    await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
+    await expect(list).toBeHidden();
+
+    const link = await makeLink(page);
+    const guest = await (await browser.newContext()).newPage();
+    await guest.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
+    await expect(
+      guest.getByText('Mira Stone invites you to the room “Summer fair”.'),
+    ).toBeVisible();
+    await guest.context().close();
+    const bea = await join(browser, engine, link, 'bea@example.org');
+    await page.getByRole('button', { name: 'Back', exact: true }).tap();
+    await list.getByRole('tab', { name: 'Just me' }).tap();
+    await list.locator('[data-r18-bot-row]').filter({ hasText: 'Mira' }).tap();
+    await say(bea, 'Who brings the cake?');
+    // The next look at the rooms would come within half a minute.
+    await page.reload();
+    await expect(menu.getByLabel('New messages')).toBeVisible();
+    await bea.context().close();
+  });
 
   test('the inbox leads back into the room from which one came', async ({ page, engine }) => {
     const room = { title: 'Summer fair', trustTier: 'team_office', kind: 'project_group' };
@@ -311,7 +355,8 @@ test('three people lose their lines, and everybody reads everything once, in one
 
 test('whoever is put out hears nothing more', async ({ page, browser, engine }) => {
   await makeGroup(page, engine);
-  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  const link = await makeLink(page);
+  const bea = await join(browser, engine, link, 'bea@example.org');
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
   const putOut = async () => {
     await page.getByRole('button', { name: 'More · Bea' }).click();
@@ -335,5 +380,10 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await bea.reload();
   await expect(bea.locator('#tolva-composer')).toBeVisible();
   await expect(bea.getByText(/Summer fair|Among ourselves/)).toHaveCount(0);
+
+  await page.getByRole('tab', { name: 'Access & Caps' }).click();
+  await expect(page.getByText('No longer lets in Bea. They need a new link.')).toBeVisible();
+  await bea.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
+  await expect(bea.getByText('Ask its owner for a new invite.')).toBeVisible();
   await bea.context().close();
 });

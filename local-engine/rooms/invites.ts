@@ -3,8 +3,9 @@ import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { findRoom, type Room, tellRoom } from '../homes/rooms';
+import { knownNameOf } from '../people/names';
 import { SharingRefusal } from '../sharing/refusals';
-import { addMember, isIn, type Place } from './people';
+import { addMember, isIn, nameOfPerson, type Place } from './people';
 
 const DAY = 24 * 3600_000;
 const lifetimes = { '24h': DAY, '7d': 7 * DAY, '30d': 30 * DAY };
@@ -50,14 +51,14 @@ export function createInvite(
 }
 
 /** The newest first. Whoever has come by a letter stands among the people. */
-export const listInvites = ({ db }: Workspace, { id }: Room, origin: string) =>
-  db
+export const listInvites = (w: Workspace, { id }: Room, origin: string) =>
+  w.db
     .all<RoomInvite>(
       `SELECT * FROM roomInvites WHERE roomId = ? AND (email IS NULL OR uses = 0)
         ORDER BY rowid DESC`,
       id,
     )
-    .map((invite) => describe(invite, origin));
+    .map((invite) => ({ ...describe(invite, origin), shutFor: listShutOut(w, invite.id) }));
 
 export function revokeInvite({ home, room }: Place, id: string): void {
   const sql = 'UPDATE roomInvites SET revokedAt = IFNULL(revokedAt, ?) WHERE id = ? AND roomId = ?';
@@ -84,6 +85,12 @@ export function openInvite(engine: Pick<Engine, 'db' | 'clock'>, token: string):
   return invite;
 }
 
+/** What its reader learns before they sign in. */
+export function describeInvitation(engine: Engine, token: string) {
+  const { settings, ownerId } = findRoom(engine, openInvite(engine, token).roomId);
+  return { title: settings.title, host: knownNameOf(engine, ownerId) ?? null };
+}
+
 /** None of the links that a room has now lets this person in again. */
 export function shutLinksFor({ db }: Pick<Engine, 'db'>, { id }: Room, person: string): void {
   db.run(
@@ -103,6 +110,17 @@ export const openLinksFor = ({ db }: Pick<Engine, 'db'>, { id }: Room, person: s
     id,
   ) > 0;
 
+/** Who was put out of the room, is still out, and cannot come back by this link. */
+const listShutOut = (engine: Engine, inviteId: string): string[] =>
+  engine.db
+    .all<{ person: string }>(
+      `SELECT DISTINCT person FROM roomRemovals JOIN roomInvites AS last ON last.id = lastInvite
+        JOIN roomInvites AS own ON own.roomId = last.roomId AND own.rowid <= last.rowid
+        WHERE own.id = ? AND person NOT IN (SELECT person FROM members WHERE home = own.roomId)`,
+      inviteId,
+    )
+    .map(({ person }) => nameOfPerson(engine, person));
+
 const isShutFor = ({ db, person }: Workspace, inviteId: string): boolean =>
   db.first(
     `SELECT 1 FROM roomRemovals JOIN roomInvites AS last ON last.id = lastInvite
@@ -118,8 +136,8 @@ export function joinRoom(w: Workspace, token: string): Room {
     const { id, roomId } = findInvite(w, token);
     const room = findRoom(w, roomId);
     if (isIn(w, room, w.person)) return room;
+    if (isShutFor(w, id)) throw new SharingRefusal('ERR_ACCESS_REMOVED');
     openInvite(w, token);
-    if (isShutFor(w, id)) throw new SharingRefusal('ERR_INVITE_REVOKED');
     addMember(w, room, w.person);
     w.db.run('UPDATE roomInvites SET uses = uses + 1 WHERE id = ?', id);
     return room;

@@ -46,12 +46,20 @@ test('whoever is put out needs a newer link to come back, and whoever leaves doe
   const [ada, bob] = guests as [Seat, Seat];
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   await bob.call('POST', `/participants/${bob.id}/revoke`);
-  const come = async ({ person }: Seat, link: string) =>
-    (await person.call('POST', '/api/bots/activate-code', { code: link, claim_id: link })).status;
-  expect(await come(ada, code)).toBe(410);
-  expect(await come(bob, code)).toBe(200);
+  const come = ({ person }: Seat, link: string) =>
+    person.call('POST', '/api/bots/activate-code', { code: link, claim_id: link });
+  expect(await come(ada, code)).toMatchObject({
+    status: 410,
+    body: { code: 'ERR_ACCESS_REMOVED' },
+  });
+  expect(await come(bob, code)).toMatchObject({ status: 200 });
   const { body: newer } = await owner.call('POST', '/invites', {});
-  expect(await come(ada, new URL(String(newer.url)).pathname)).toBe(200);
+  const shutFor = async () =>
+    ((await owner.read()).invites as { shutFor: string[] }[]).map((invite) => invite.shutFor);
+  expect(await shutFor()).toEqual([[], ['Ada Lovelace']]);
+  const path = new URL(String(newer.url)).pathname;
+  expect(await come(ada, path)).toMatchObject({ status: 200 });
+  expect(await shutFor()).toEqual([[], []]);
 
   // The admin has slipped, and takes it back.
   await owner.call('POST', `/participants/${ada.id}/revoke`);
@@ -62,6 +70,18 @@ test('whoever is put out needs a newer link to come back, and whoever leaves doe
   const stranger = new Guest(tolva, 'eve@example.test');
   const unknown = { kind: 'person', id: stranger.accountId };
   expect((await owner.call('POST', '/participants', unknown)).status).toBe(404);
+});
+
+test('a link tells before the sign-in who invites where, as long as it lets people in', async () => {
+  const { owner, code } = await openRoom(tolva, []);
+  const look = async (link: string) =>
+    (await tolva.call('GET', `/api/cloud-auth/invite?code=${link}`)).body;
+  expect(await look(code)).toEqual({ ok: true, room: { title: 'Launch', host: null } });
+  await tolva.call('PUT', '/api/auth/name', { name: 'Mira' });
+  expect(await look(code)).toMatchObject({ room: { host: 'Mira' } });
+  const [invite] = (await owner.read()).invites as { id: string }[];
+  await owner.call('POST', `/invites/${invite?.id}/revoke`);
+  for (const link of [code, code.slice(0, -1)]) expect(await look(link)).not.toHaveProperty('room');
 });
 
 test('a letter lets one person in, who is no member before', async () => {

@@ -46,7 +46,7 @@ function whoAnswers({ home, room }: Place, { text, mentions }: Saying): RoomBot[
 }
 
 const NO_BOT =
-  'There is no bot in this room to answer that. Add one at the top, under “People & Bots”.';
+  'There is no bot in this room to answer that. Add one with the button at the top right.';
 /** So many messages later it is worth saying again. */
 const SAID_AGAIN = 20;
 

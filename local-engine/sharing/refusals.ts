@@ -7,6 +7,10 @@ export const sharingTexts = {
   ERR_INVITE_EXHAUSTED: [410, 'All seats of this invitation are taken.'],
   ERR_INVITE_EXPIRED: [410, 'This invitation has expired.'],
   ERR_INVITE_REVOKED: [410, 'The owner has withdrawn this invitation.'],
+  ERR_ACCESS_REMOVED: [
+    410,
+    'Your access to this room was removed. Ask its owner for a new invitation.',
+  ],
   ERR_INVITE_PAUSED: [409, 'The owner has paused this invitation.'],
   ERR_OWN_INVITE: [409, 'This bot is your own: it stands in your list already.'],
   ERR_NOT_YOUR_BOT: [409, 'Only the owner of this bot can lend it.'],

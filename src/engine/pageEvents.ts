@@ -58,6 +58,8 @@ export interface PageEvents {
     /** The part of the room that opens. */
     tab?: string;
     botId?: string;
+    /** The list of bots on a phone made way for it, and comes back when it is closed. */
+    isFromHome?: boolean;
     threadId?: string;
   };
   'tolva:tma73-open-inbox': undefined;

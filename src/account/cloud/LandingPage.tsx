@@ -16,7 +16,7 @@ import { CloudSignInCard } from './CloudSignInCard';
 import { askEmailSignIn } from './cloudAuth';
 import { SignInInviteBanner } from './SignInInviteBanner';
 import { useDarkPage } from './useDarkPage';
-import { useInviteRefusal } from './useInviteRefusal';
+import { useInvitation } from './useInvitation';
 import './LandingPage.css';
 
 interface LandingPageProps {
@@ -28,7 +28,7 @@ interface LandingPageProps {
 export function LandingPage({ onConnected }: LandingPageProps) {
   const { t } = useI18n();
   const invite = usePendingInvite();
-  const refusal = useInviteRefusal(invite);
+  const { refusal, room } = useInvitation(invite);
   const [view, setView] = useState<'signin' | 'connect'>('signin');
   const [openSignal, setOpenSignal] = useState(0);
   const offer = useRef<HTMLDivElement>(null);
@@ -66,7 +66,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
         <IosInstallHint />
         {view === 'signin' ? (
           <>
-            <SignInInviteBanner refusal={refusal} />
+            <SignInInviteBanner refusal={refusal} room={room} />
             <CloudSignInCard
               invite={refusal ? null : invite}
               isInLog={emailSignIn?.isInLog ?? false}

@@ -1,8 +1,14 @@
+import type { InvitedRoom } from '../../engine/endpoints/sharing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { pendingInviteLabel, usePendingInvite } from '../../shell/device/pendingInvites';
 
-/** Says to what somebody was invited who still has to sign in, or why they no longer are. */
-export function SignInInviteBanner({ refusal }: { refusal: string | null }) {
+interface SignInInviteBannerProps {
+  refusal: string | null;
+  room: InvitedRoom | null;
+}
+
+/** Says by whom and to what somebody was invited who still has to sign in, or why they no longer are. */
+export function SignInInviteBanner({ refusal, room }: SignInInviteBannerProps) {
   const { t } = useI18n();
   const invite = usePendingInvite();
   if (!invite) return null;
@@ -14,10 +20,16 @@ export function SignInInviteBanner({ refusal }: { refusal: string | null }) {
     );
   }
   const isRoom = invite.kind === 'room';
+  const whereTo = () => {
+    if (!room) return t('r20e.ctx_saved', { value0: pendingInviteLabel(invite) });
+    const { host, title } = room;
+    if (!host) return t('Комната: «{value0}».', { value0: title });
+    return t('{value0} приглашает вас в комнату «{value1}».', { value0: host, value1: title });
+  };
   return (
     <div className="landing574__invite" role="status">
       <strong>{t(isRoom ? 'r20e.ctx_room_title' : 'r20e.ctx_bot_title')}</strong>
-      <p>{t('r20e.ctx_saved', { value0: pendingInviteLabel(invite) })}</p>
+      <p>{whereTo()}</p>
       <p>{t(isRoom ? 'r20e.ctx_next_room' : 'Войдите по почте — бот откроется сразу.')}</p>
     </div>
   );

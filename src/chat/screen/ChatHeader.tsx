@@ -9,6 +9,7 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { loadScreen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { roomNews } from '../../shell/stores/roomNews';
 import { useChat } from '../ChatParts';
 import { BotPill } from './BotPill';
 import { makeRoomForName } from './makeRoomForName';
@@ -30,12 +31,13 @@ const MobileChatHead = lazyNamed(() => import('../threads/MobileChatHead'), 'Mob
 function DrawerButton() {
   const { t } = useI18n();
   const { workspaceStore } = useChat();
-  const hasNews = useStore(workspaceStore, (state) => state.inboxCount > 0);
+  const hasInbox = useStore(workspaceStore, (state) => state.inboxCount > 0);
+  const hasNews = useStore(roomNews, ({ isUnread }) => isUnread) || hasInbox;
   return (
     <IconButton
       className="chat-mobile-tools chat-mobile-menu566"
       data-mobile-menu566
-      data-seq61-menu-dot={hasNews || undefined}
+      data-seq61-menu-dot={hasInbox || undefined}
       label={t('Боты и диалоги')}
       onClick={() => tell('tolva:open-mobile-drawer566')}
     >
@@ -44,7 +46,7 @@ function DrawerButton() {
         <span
           className="chat-menu-dot"
           role="img"
-          aria-label={t('Меню · есть новое во Входящих')}
+          aria-label={t(hasInbox ? 'Меню · есть новое во Входящих' : 'r20a.unread_dot')}
         />
       )}
     </IconButton>

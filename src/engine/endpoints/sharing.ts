@@ -1,5 +1,5 @@
 import { type AccessRequest, normalizeAccessRequest } from '../records/accessRequest';
-import { asNumber, collect, isRecord, nonEmptyText } from '../records/coerce';
+import { asNumber, asRecord, collect, isRecord, nonEmptyText } from '../records/coerce';
 import { type DemoSession, normalizeDemoSession } from '../records/demoSession';
 import { type Invitation, normalizeInvitation } from '../records/invitation';
 import { type Invite, normalizeInvite } from '../records/invite';
@@ -21,10 +21,20 @@ const part = encodeURIComponent;
 /** A new key for each call: who asks twice for money or time means it twice. */
 const once = () => ({ idempotency_key: randomId() });
 
+/** Where the link of a room leads, and who invites there if they have given a name. */
+export interface InvitedRoom {
+  title: string;
+  host: string | null;
+}
+
 /** Rejects with the reason when an invitation lets nobody in any more. It can be asked before the sign-in,
  * which then counts as invited. */
-export const checkInvite = (code: string) =>
-  sharingFetch(`/api/cloud-auth/invite?code=${part(code)}`);
+export async function checkInvite(code: string): Promise<InvitedRoom | null> {
+  const { room } = await sharingFetch(`/api/cloud-auth/invite?code=${part(code)}`);
+  const { title, host } = asRecord(room);
+  const shown = nonEmptyText(title);
+  return shown === null ? null : { title: shown, host: nonEmptyText(host) };
+}
 
 type AccessAction = 'pause' | 'resume' | 'revoke';
 

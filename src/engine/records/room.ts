@@ -146,6 +146,7 @@ export function normalizeRoomInvite(value: unknown): RoomInvite | null {
     expiresAt: parseNumber(record.expiresAt),
     revokedAt: parseNumber(record.revokedAt),
     email: filled(record.email),
+    shutFor: collect(record.shutFor, filled),
   };
 }
 

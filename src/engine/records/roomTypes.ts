@@ -51,6 +51,8 @@ export interface RoomInvite {
   revokedAt: number | null;
   /** To whom it was sent, if it is for one person. */
   email: string | null;
+  /** Names of people who were put out, and whom it does not let in again. */
+  shutFor: string[];
 }
 
 /** What a bot proposes to keep in the memory of the project. */

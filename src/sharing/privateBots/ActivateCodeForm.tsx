@@ -73,6 +73,8 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
         error instanceof CodeActivationError ? error : new CodeActivationError('server');
       // An attempt whose outcome nobody knows is repeated under its own id.
       if (kind !== 'network' && kind !== 'server') claim.current = null;
+      // The field waits for the new link.
+      if (kind === 'removed') setInput('');
       const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
       setFailure({ kind, ...until });
     } finally {
@@ -122,7 +124,7 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
           autoCorrect="off"
           spellCheck={false}
           enterKeyHint="go"
-          aria-invalid={failure?.kind === 'empty' || failure?.kind === 'invalid'}
+          aria-invalid={['empty', 'invalid', 'removed'].includes(failure?.kind ?? '')}
           data-r20c-code-input=""
           data-r18-autofocus=""
           onChange={(event) => {

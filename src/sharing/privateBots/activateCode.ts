@@ -15,7 +15,7 @@ export interface CodeActivation {
   redirectPath: string | null;
 }
 
-export type ActivationFailure = 'network' | 'rate' | 'invalid' | 'signin' | 'server';
+export type ActivationFailure = 'network' | 'rate' | 'invalid' | 'removed' | 'signin' | 'server';
 
 export class CodeActivationError extends Error {
   constructor(
@@ -33,7 +33,8 @@ const states: Record<string, CodeActivation['status']> = {
   pending_confirm: 'pending_confirm',
 };
 
-function failureOf(status: number): ActivationFailure {
+function failureOf(status: number, code: unknown): ActivationFailure {
+  if (code === 'ERR_ACCESS_REMOVED') return 'removed';
   if (status === 0 || status === 408) return 'network';
   if (status === 401) return 'signin';
   return [400, 404, 410].includes(status) ? 'invalid' : 'server';
@@ -55,7 +56,7 @@ export async function activateAccessCode(claim: Claim): Promise<CodeActivation> 
   const answer = asRecord(body);
   const state = states[asSentText(answer.status)];
   if (!ok || answer.ok === false || !state) {
-    throw new CodeActivationError(ok ? 'server' : failureOf(status));
+    throw new CodeActivationError(ok ? 'server' : failureOf(status, answer.code));
   }
   return {
     status: state,

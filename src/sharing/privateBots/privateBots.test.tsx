@@ -77,12 +77,16 @@ async function press(name: string) {
 }
 
 it('opens a private bot by its code, and an attempt of unknown outcome counts once', async () => {
-  const { selectThread } = await openDialog();
+  const { selectThread, field } = await openDialog();
   activation = [500, {}];
   await press('Activate');
   activation = [404, {}];
   await press('Try again');
   expect(screen.getByRole('alert').textContent).toBe('Code not found or expired.');
+  activation = [410, { code: 'ERR_ACCESS_REMOVED' }];
+  await press('Activate');
+  expect(screen.getByRole('alert').textContent).toContain('Ask its owner for a new invite');
+  fireEvent.change(field, { target: { value: 'token-2' } });
   activation = [200, { status: 'active', bot_id: 'b' }];
   await press('Activate');
   expect(keys[1]).toBe(keys[0]);

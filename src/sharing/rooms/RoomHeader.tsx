@@ -25,6 +25,8 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
   const here = roomHereText(whoIsViewing(room.people));
   /** To everybody else it is no server of theirs. */
   const isOwn = room.runtime === 'byo_vps' && meIn(room.people)?.role === 'owner';
+  /** Only admins bring people in. */
+  const addLabel = t(room.isAdmin ? 'r20a.people_bots' : 'Добавить бота');
   const brief = () =>
     run(async () => {
       const acceptedBy = await RoomsApi.briefConcierge(room.id);
@@ -65,15 +67,9 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
           <span>{t('r20a.share')}</span>
         </Button>
       )}
-      <Button
-        size="sm"
-        variant="ghost"
-        title={t('r20a.people_bots')}
-        data-r20a-add=""
-        onClick={onAdd}
-      >
+      <Button size="sm" variant="ghost" title={addLabel} data-r20a-add="" onClick={onAdd}>
         <UserPlus aria-hidden="true" />
-        <span>{t('r20a.people_bots')}</span>
+        <span>{addLabel}</span>
       </Button>
       {room.concierge && (
         <Button

@@ -10,6 +10,7 @@ import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodesInLog } from '../CodesInLog';
+import { useOwnName } from './dialogs/useOwnName';
 import { PayerStep } from './PayerStep';
 import {
   canTakeOver,
@@ -67,6 +68,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
   const [query, setQuery] = useState('');
   const [bot, setBot] = useState<DirectoryEntry | null>(null);
   const [unsentLink, setUnsentLink] = useState<string | null>(null);
+  const ownName = useOwnName();
   const { isBusy, run } = useRoomAction();
   const found = useDirectory(query);
   const field = useRef<HTMLInputElement>(null);
@@ -92,6 +94,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
 
   const invite = (entry: DirectoryEntry) =>
     run(async () => {
+      await ownName.save();
       const link = await RoomsApi.inviteByEmail(room.id, entry);
       setQuery('');
       if (link) return setUnsentLink(link);
@@ -161,7 +164,12 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
           </p>
         )}
       </div>
-      {candidates.some(({ email }) => email) && <CodesInLog />}
+      {candidates.some(({ email }) => email) && (
+        <>
+          {ownName.field}
+          <CodesInLog />
+        </>
+      )}
     </div>
   );
 }

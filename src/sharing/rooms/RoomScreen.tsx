@@ -145,7 +145,11 @@ function OpenRoom({ room, onLeave }: OpenRoomProps) {
         {isPlanned(tab) && <RoomSoonTab kind={tab} />}
       </div>
       {isAdding && (
-        <ModalLayer title={t('r20a.add_title')} onClose={() => setIsAdding(false)} testId="add">
+        <ModalLayer
+          title={t(room.isAdmin ? 'r20a.add_title' : 'Добавить бота')}
+          onClose={() => setIsAdding(false)}
+          testId="add"
+        >
           <RoomPeoplePicker room={room} onDone={() => setIsAdding(false)} />
         </ModalLayer>
       )}

@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { hear, tell } from '../../engine/pageEvents';
 import { asRecord, asSentText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { personName } from '../../shell/stores/person';
+import { roomNews } from '../../shell/stores/roomNews';
 import { NewGroupDialog } from './dialogs/NewGroupDialog';
 import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
-import { loadRooms, roomsStore, useRooms } from './roomsStore';
+import { hasUnreadRooms, loadRooms, roomsStore, useRooms } from './roomsStore';
 
 /** How often the counts of rooms that are not open are looked at. */
 const RELOAD_MS = 30_000;
@@ -15,6 +16,7 @@ const RELOAD_MS = 30_000;
 interface ViewRequest {
   view: string;
   roomId: string;
+  isFromHome: boolean;
 }
 
 function followRooms(): () => void {
@@ -53,6 +55,12 @@ export function RoomsHost() {
     if (waiting) void loadRooms();
   }, [waiting]);
 
+  const isUnread = useRooms(hasUnreadRooms);
+  useEffect(() => {
+    roomNews.set({ isUnread });
+    return () => roomNews.set({ isUnread: false });
+  }, [isUnread]);
+
   useEffect(() => {
     const { dataset } = document.documentElement;
     dataset.r20aScope = scope;
@@ -69,9 +77,14 @@ export function RoomsHost() {
   useEffect(
     () =>
       hear('tolva:r20a', (detail) => {
-        const { view, roomId } = asRecord(detail);
+        const { view, roomId, isFromHome } = asRecord(detail);
         // The room itself adds people.
-        if (view !== 'add') setRequest({ view: asSentText(view), roomId: asSentText(roomId) });
+        if (view === 'add') return;
+        setRequest({
+          view: asSentText(view),
+          roomId: asSentText(roomId),
+          isFromHome: isFromHome === true,
+        });
       }),
     [],
   );
@@ -79,7 +92,13 @@ export function RoomsHost() {
   if (!isAvailable) return null;
   const close = () => setRequest(null);
   if (request?.view === 'share-chat') return <ShareChatToRoomDialog onClose={close} />;
-  if (request?.view === 'new-group') return <NewGroupDialog onClose={close} />;
+  if (request?.view === 'new-group') {
+    const goBack = () => {
+      close();
+      if (request.isFromHome) tell('tolva:open-bots-home-r18');
+    };
+    return <NewGroupDialog onClose={goBack} onMade={close} />;
+  }
   if (request?.view === 'share-room') {
     return <RoomInviteDialog roomId={request.roomId} onClose={close} />;
   }

@@ -1,17 +1,19 @@
 import { Plus } from 'lucide-react';
+import type { RoomBot } from '../../engine/records/roomTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { RoomsScope } from '../../shell/device/shownRoom';
 import { Count } from '../../shell/kit/Count';
 import { Row } from '../../shell/kit/Row';
 import { walkTabs } from '../../shell/kit/walkTabs';
+import { readDraft, writeDraft } from './chat/roomDrafts';
 import { RoomBotFace, RoomFace } from './RoomFace';
 import { roomKindIcon } from './roomKinds';
 import { meIn, roomBotPayerText } from './roomRules';
 import {
   hasSharedRooms,
   hasUnreadRooms,
+  openNewGroup,
   openRoom,
-  openRoomsView,
   roomsStore,
   setRoomsScope,
   useRooms,
@@ -39,6 +41,19 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
   const here = people.filter(({ online, isMe }) => online && !isMe).slice(0, MOST_SHOWN);
   const bots = unique(groups.flatMap((room) => room.bots)).slice(0, MOST_SHOWN);
   const myName = meIn(people)?.name;
+  const open = (roomId: string) => {
+    onBeforeOpen?.();
+    openRoom(roomId);
+  };
+  /** Goes where the bot can be asked, with its name written already. */
+  const ask = ({ id, handle }: RoomBot) => {
+    const places = groups.filter((room) => room.bots.some((bot) => bot.id === id));
+    const place = places.find((room) => room.id === openRoomId) ?? places[0];
+    if (!place) return;
+    const draft = readDraft(place.id);
+    if (!draft.includes(handle)) writeDraft(place.id, `${handle} ${draft}`);
+    open(place.id);
+  };
   return (
     <div className="r20a-team__body">
       {here.length > 0 && (
@@ -55,10 +70,6 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
         <h3>{t('r20a.groups')}</h3>
         {groups.map(({ id, title, kind, unreadCount }) => {
           const Icon = roomKindIcon(kind);
-          const open = () => {
-            onBeforeOpen?.();
-            openRoom(id);
-          };
           return (
             <Row
               key={id}
@@ -67,7 +78,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
               mark={<Icon aria-hidden="true" />}
               title={title}
               isSelected={id === openRoomId}
-              press={{ onClick: open }}
+              press={{ onClick: () => open(id) }}
               end={
                 unreadCount > 0 && (
                   <Count value={unreadCount} role="img" aria-label={t('r20a.unread_dot')} />
@@ -87,6 +98,10 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
               mark={<RoomBotFace name={bot.name} size={24} />}
               title={bot.handle}
               note={roomBotPayerText(bot, myName)}
+              press={{
+                title: t('Спросить {value0}', { value0: bot.handle }),
+                onClick: () => ask(bot),
+              }}
             />
           ))}
         </section>
@@ -106,7 +121,7 @@ export function TeamSwitcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
 
   const create = () => {
     onBeforeOpen?.();
-    openRoomsView('new-group');
+    openNewGroup(variant === 'home');
   };
   const tab = (name: RoomsScope, label: string) => (
     <button

@@ -86,10 +86,14 @@ export function patchRoom(roomId: string, patch: (room: Room) => Partial<Room>):
   if (room) upsertRoom({ ...room, ...patch(room) });
 }
 
-type RoomsView = 'share-room' | 'new-group' | 'add';
+type RoomsView = 'share-room' | 'add';
 
 export const openRoomsView = (view: RoomsView, roomId?: string): void =>
   tell('tolva:r20a', { view, roomId });
+
+/** Whoever comes from the list of bots on a phone is back there when they make no group. */
+export const openNewGroup = (isFromHome: boolean): void =>
+  tell('tolva:r20a', { view: 'new-group', isFromHome });
 
 let loading: Promise<void> | null = null;
 /** Counts the accounts that the page has seen: an answer for an earlier one is dropped. */

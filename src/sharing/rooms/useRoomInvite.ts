@@ -27,7 +27,7 @@ export function useRoomInvite() {
       (activation) => activation.roomId,
       (failure: CodeActivationError) => {
         // A link that is over lets nobody in at the next start either.
-        if (failure.kind === 'invalid') clearPendingInvite('room');
+        if (failure.kind === 'invalid' || failure.kind === 'removed') clearPendingInvite('room');
         return null;
       },
     );

@@ -135,6 +135,7 @@ export const laterScreens = {
   StarterOperatorPanel: () => import('../../models/starter/StarterOperatorPanel'),
   DictationControl: () => import('../../composer/speech/DictationControl'),
   LiveCallControl: () => import('../../composer/voice/LiveCallControl'),
+  KeepForMe: () => import('../../chat/tools/bookmarks/KeepForMe'),
   BridgeHeaderChip: () => import('../../computers/bridge/BridgeHeaderChip'),
 
   // Before and instead of the workspace.

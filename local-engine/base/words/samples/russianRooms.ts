@@ -13,8 +13,8 @@ export const russianRooms: Record<string, string> = {
   'Nothing will be changed by it.': 'От этого ничего не изменится.',
   'Thank you. With a real task I would begin now; this one is only for practice.':
     'Спасибо. С настоящей задачей я бы сейчас начал, а эта только для практики.',
-  'There is no bot in this room to answer that. Add one at the top, under “People & Bots”.':
-    'В этой комнате нет бота, который ответил бы. Добавьте его вверху, в «Люди и боты».',
+  'There is no bot in this room to answer that. Add one with the button at the top right.':
+    'В этой комнате нет бота, который ответил бы. Добавьте его кнопкой вверху справа.',
   'The budget of this room is used up, so I stop here. Its owner can raise it.':
     'Бюджет этой комнаты израсходован, поэтому я останавливаюсь. Владелец может его увеличить.',
   'Whoever pays for me has reached a limit of their own, so I stop here for now.':

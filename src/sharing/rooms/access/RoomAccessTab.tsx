@@ -43,7 +43,14 @@ function RoomCap({ room }: { room: Room }) {
               {t('ОК')}
             </Button>
             {/* The slider stands at the usual limit also where none holds. */}
-            {capUsd !== budget.capUsd && <small>{t('не сохранено')}</small>}
+            {budget.capUsd === null && (
+              <small>
+                {t('Сейчас лимита нет. «ОК» поставит {value0}.', { value0: formatRoomUsd(capUsd) })}
+              </small>
+            )}
+            {budget.capUsd !== null && capUsd !== budget.capUsd && (
+              <small>{t('не сохранено')}</small>
+            )}
           </div>
         </>
       )}

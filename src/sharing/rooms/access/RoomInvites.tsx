@@ -11,6 +11,7 @@ import { CodesInLog } from '../../CodesInLog';
 import { ShareActions } from '../../ShareActions';
 import { LifetimeChoice } from '../dialogs/LifetimeChoice';
 import { withoutProtocol } from '../dialogs/RoomShareResult';
+import { useOwnName } from '../dialogs/useOwnName';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 
@@ -23,9 +24,11 @@ const nameOf = ({ email, url }: RoomInvite): string => email ?? withoutProtocol(
 export function RoomInvites({ room }: { room: Room }) {
   const { t } = useI18n();
   const [ttl, setTtl] = useState<RoomInviteTtl>('7d');
+  const ownName = useOwnName();
   const { isBusy, run } = useRoomAction();
   const create = () =>
     run(async () => {
+      await ownName.save();
       const invite = await RoomsApi.createInvite(room.id, ttl);
       if (!invite) return showToast(t('r20a.invite_once'));
       patchRoom(room.id, ({ invites }) => ({ invites: [invite, ...invites] }));
@@ -43,9 +46,13 @@ export function RoomInvites({ room }: { room: Room }) {
     if (expiresAt === null) return t(`r20a.ttl_${lifetime}`);
     return t('r20a.link_expires', { when: formatTime(expiresAt, moment) });
   };
+  const whomItShuts = ({ shutFor }: RoomInvite) =>
+    shutFor.length > 0 &&
+    t('Больше не впустит: {value0}. Для них нужна новая ссылка.', { value0: shutFor.join(', ') });
   return (
     <section>
       <h2>{t('r20a.links')}</h2>
+      {ownName.field}
       <div className="r20a-access__new">
         <LifetimeChoice value={ttl} onChange={setTtl} />
         <Button size="sm" disabled={isBusy} data-r20a-new-link="" onClick={create}>
@@ -61,6 +68,8 @@ export function RoomInvites({ room }: { room: Room }) {
               data-r20a-invite={invite.id}
               title={nameOf(invite)}
               note={stateOf(invite)}
+              facts={!invite.revokedAt && whomItShuts(invite)}
+              isLong
               actions={
                 !invite.revokedAt && (
                   <MoreMenu

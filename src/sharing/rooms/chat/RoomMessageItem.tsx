@@ -1,8 +1,9 @@
-import { BookmarkCheck, BookmarkPlus } from 'lucide-react';
+import { Brain } from 'lucide-react';
 import { memo, useRef } from 'react';
 import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { Screen } from '../../../shell/screens/Screen';
 import { RoomBotFace, RoomFace } from '../RoomFace';
 import { meIn, roomBotPayerText, roomTimeLabel } from '../roomRules';
 import { RoomApprovalCard } from './RoomApprovalCard';
@@ -48,7 +49,6 @@ export const RoomMessageItem = memo(function RoomMessageItem({
   const asksOwner =
     message.decision && (message.turnState === 'awaiting_owner' || message.decided !== undefined);
   const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');
-  const MemoryIcon = savedToMemory ? BookmarkCheck : BookmarkPlus;
   return (
     <article
       ref={item}
@@ -85,18 +85,21 @@ export const RoomMessageItem = memo(function RoomMessageItem({
             <small>{t('Боты здесь на паузе и ответят, когда её снимут.')}</small>
           )}
           {authorKind !== 'system' && message.text && message.turnState !== 'working' && (
-            <button
-              type="button"
-              className="r20a-msg__memory"
-              aria-pressed={savedToMemory}
-              aria-label={memoryLabel}
-              title={memoryLabel}
-              data-r20a-memory=""
-              onClick={() => onSave(message)}
-            >
-              <MemoryIcon aria-hidden="true" />
-              <span>{memoryLabel}</span>
-            </button>
+            <>
+              <button
+                type="button"
+                className="r20a-msg__memory"
+                aria-pressed={savedToMemory}
+                aria-label={memoryLabel}
+                title={`${memoryLabel} · ${t('это видят все в комнате')}`}
+                data-r20a-memory=""
+                onClick={() => onSave(message)}
+              >
+                <Brain aria-hidden="true" />
+                <span>{memoryLabel}</span>
+              </button>
+              <Screen name="KeepForMe" as="background" props={{ roomId: room.id, message }} />
+            </>
           )}
         </footer>
       </div>

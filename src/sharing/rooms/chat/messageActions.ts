@@ -10,40 +10,25 @@ const change = (roomId: string, id: string, patch: Partial<RoomMessage>) =>
     messages: messages.map((message) => (message.id === id ? { ...message, ...patch } : message)),
   }));
 
-/** Whoever saves something looks for it among the saved answers of all chats. */
-async function keepOnShelf(roomId: string, message: RoomMessage, isKept: boolean): Promise<void> {
-  const { isBookmarked, readBookmarks, toggleBookmark, writeBookmarks } = await import(
-    '../../../chat/tools/bookmarks/bookmarks'
-  );
-  const { id, at, text, authorName: botName } = message;
-  const list = readBookmarks();
-  if (isBookmarked(list, id) === isKept) return;
-  const place = { botId: '', threadId: roomId, roomId };
-  const bookmark = { id, ...place, botName, text, at, savedAt: Date.now() };
-  writeBookmarks(toggleBookmark(list, bookmark));
-}
-
 async function forget(roomId: string, message: RoomMessage, memoryId: string): Promise<void> {
   try {
     await RoomsApi.revokeMemory(roomId, memoryId);
     change(roomId, message.id, { savedToMemory: false, memoryId: null });
-    void keepOnShelf(roomId, message, false);
     showToast(translate('r20a.undone'));
   } catch {
     showRoomError();
   }
 }
 
-/** Keeps a message in the memory of the project, or takes it out again. */
+/** Keeps a message in the memory of the project, for everybody there, or takes it out again. */
 export async function toggleMemory(roomId: string, message: RoomMessage): Promise<void> {
   const { id, savedToMemory, memoryId } = message;
   if (savedToMemory && memoryId) return forget(roomId, message, memoryId);
   try {
     const saved = await RoomsApi.saveMemory(roomId, id);
     change(roomId, id, { savedToMemory: true, memoryId: saved });
-    void keepOnShelf(roomId, message, true);
     showToast(
-      translate('r20a.saved_undo'),
+      `${translate('r20a.saved_undo')} · ${translate('это видят все в комнате')}`,
       saved ? () => forget(roomId, message, saved) : undefined,
     );
   } catch {

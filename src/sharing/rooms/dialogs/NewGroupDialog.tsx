@@ -11,24 +11,32 @@ import { openRoom, upsertRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { CapSlider } from './CapSlider';
 import { RoomPresetPicker } from './RoomPresetPicker';
+import { useOwnName } from './useOwnName';
 import './dialogs.css';
 
-export function NewGroupDialog({ onClose }: { onClose: () => void }) {
+interface NewGroupDialogProps {
+  onClose: () => void;
+  onMade: () => void;
+}
+
+export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
   const { t } = useI18n();
   const [name, setName] = useState('');
   const [preset, setPreset] = useState<RoomPreset>('team');
   const [capUsd, setCapUsd] = useState(USUAL_ROOM_BUDGET_USD);
+  const ownName = useOwnName();
   const { isBusy, run } = useRoomAction();
   const hasCap = preset !== 'family';
 
   const create = () =>
     run(async () => {
+      await ownName.save();
       const title = name.trim() || t('r20a.ng_name_ph');
       const room = await RoomsApi.create({ title, preset, capUsd: hasCap ? capUsd : null });
       if (!room) return;
       upsertRoom(room);
       showToast(t('r20a.ng_created'));
-      onClose();
+      onMade();
       openRoom(room.id);
     });
   return (
@@ -50,6 +58,9 @@ export function NewGroupDialog({ onClose }: { onClose: () => void }) {
           void create();
         }}
       >
+        <p className="r20a-note">
+          {t('Здесь люди и боты говорят вместе. Пригласить их можно сразу после создания.')}
+        </p>
         <TextField
           label={t('r20a.room_name')}
           placeholder={t('r20a.ng_name_ph')}
@@ -58,6 +69,7 @@ export function NewGroupDialog({ onClose }: { onClose: () => void }) {
           data-r20a-autofocus=""
           onChange={(event) => setName(event.target.value)}
         />
+        {ownName.field}
         <RoomPresetPicker value={preset} onChange={setPreset} />
         {hasCap && <CapSlider value={capUsd} onChange={setCapUsd} />}
       </form>

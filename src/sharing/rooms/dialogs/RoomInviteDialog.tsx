@@ -11,6 +11,7 @@ import { patchRoom, useRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { LifetimeChoice } from './LifetimeChoice';
 import { RoomShareResult } from './RoomShareResult';
+import { useOwnName } from './useOwnName';
 import './dialogs.css';
 
 interface RoomInviteDialogProps {
@@ -26,6 +27,7 @@ export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
   const [ttl, setTtl] = useState<RoomInviteTtl>(isClient ? '30d' : '7d');
   const [isSecretGone, setIsSecretGone] = useState(false);
   const [result, setResult] = useState<{ url: string; copied: boolean } | null>(null);
+  const ownName = useOwnName();
   const { isBusy, run } = useRoomAction();
   const title = [t('r20a.share'), room?.title].filter(Boolean).join(' · ');
 
@@ -38,6 +40,7 @@ export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
   }
   const create = () =>
     run(async () => {
+      await ownName.save();
       const invite = await RoomsApi.createInvite(roomId, ttl);
       setIsSecretGone(!invite);
       if (!invite) return;
@@ -57,6 +60,7 @@ export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
       }
     >
       <div className="r20a-form">
+        {ownName.field}
         <LifetimeChoice value={ttl} onChange={setTtl} />
         <p className="r20a-note">{t('r20a.link_expires', { when: end })}</p>
         {isSecretGone && <p role="status">{t('r20a.invite_once')}</p>}

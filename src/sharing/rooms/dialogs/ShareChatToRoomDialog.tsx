@@ -17,6 +17,7 @@ import { useRoomAction } from '../useRoomAction';
 import { RoomPresetPicker } from './RoomPresetPicker';
 import { RoomShareResult } from './RoomShareResult';
 import { SharePreview } from './SharePreview';
+import { useOwnName } from './useOwnName';
 import './dialogs.css';
 
 const DAY_MS = 86_400_000;
@@ -39,6 +40,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
     roomId: string | null;
     copied: boolean;
   } | null>(null);
+  const ownName = useOwnName();
   const { isBusy, run } = useRoomAction();
   const title = name.trim() || 'Project';
 
@@ -51,6 +53,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
   }
   const share = () =>
     run(async () => {
+      await ownName.save();
       const { roomId, inviteUrl: url } = await RoomsApi.shareChat({
         threadId,
         startMessageId: startId,
@@ -94,6 +97,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
             data-r20a-autofocus=""
             onChange={(event) => setName(event.target.value)}
           />
+          {ownName.field}
           <RoomPresetPicker value={preset} onChange={setPreset} />
           {bot && !bot.shared && (
             <p className="r20a-note">

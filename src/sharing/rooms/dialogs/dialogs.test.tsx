@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../../engine/client/testing/stubFetch';
 import type { Message } from '../../../engine/records/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import { fakeEngine } from '../../../shell/stores/testing/fakes';
+import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
 import { RoomPeoplePicker } from '../RoomPeoplePicker';
 import { findRoom, forgetRooms, roomsStore, upsertRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
@@ -25,7 +25,7 @@ it.each([
   ['Client / contractor', 50, 'client_scoped', 'client_portal'],
 ])('makes a group for %s', async (preset, cap, trustTier, kind) => {
   const sent = stubFetch({ body: { room: { id: 'new' } } });
-  render(inWorkspace(<NewGroupDialog onClose={noop} />));
+  render(inWorkspace(<NewGroupDialog onClose={noop} onMade={noop} />));
   fireEvent.click(screen.getByRole('radio', { name: new RegExp(`^${preset}`) }));
   expect(screen.queryByRole('slider') !== null).toBe(cap !== null);
   fireEvent.click(screen.getByRole('button', { name: 'Create group' }));
@@ -35,6 +35,26 @@ it.each([
     body: { title: 'Q1 Launch', trustTier, kind, roomBudgetCapUsd: cap },
   });
   expect(sent[0]?.headers.get('idempotency-key')).toMatch(/^r20a-/);
+});
+
+it('asks whoever has no name what to call them, before others read of them', async () => {
+  const sent = stubFetch({ body: { room: { id: 'new' } } });
+  const { state: engine, set } = fakeEngine({ session: { kind: 'loopback' } as never });
+  const { api } = fakeClient();
+  const give = vi.spyOn(api, 'request');
+  const checkSession = async () => set({ session: { kind: 'loopback', name: 'Mira' } as never });
+  Object.assign(engine, { api, checkSession });
+  render(inWorkspace(<NewGroupDialog onClose={noop} onMade={noop} />, { engine }));
+  fireEvent.change(screen.getByLabelText('Your name'), { target: { value: ' Mira ' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Create group' }));
+  await waitFor(() => expect(roomsStore.get().openRoomId).toBe('new'));
+  const named = { body: JSON.stringify({ name: 'Mira' }) };
+  expect(give).toHaveBeenCalledWith('/api/auth/name', expect.objectContaining(named));
+  expect(sent[0]?.path).toBe('/api/rooms');
+
+  cleanup();
+  render(inWorkspace(<RoomInviteDialog roomId="new" onClose={noop} />, { engine }));
+  expect(screen.queryByLabelText('Your name')).toBeNull();
 });
 
 const say = (id: string, text: string) =>

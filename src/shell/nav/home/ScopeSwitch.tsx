@@ -3,7 +3,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import {
   hasSharedRooms,
   hasUnreadRooms,
-  openRoomsView,
+  openNewGroup,
   roomsStore,
   setRoomsScope,
   useRooms,
@@ -21,7 +21,7 @@ export function ScopeSwitch({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
     if (!isAvailable) return;
     if (hasSharedRooms(roomsStore.get())) return setRoomsScope('team');
     onBeforeOpen?.();
-    openRoomsView('new-group');
+    openNewGroup(true);
   };
   return (
     <div className="mv4-seg" role="tablist" aria-label={t('mv4.scope')} data-mv4-scope="">
