@@ -48,7 +48,9 @@ test('a second person comes in by e-mail over the public page, by keyboard alone
   const code = page.getByLabel('Sign-in code');
   await expect(code).toBeFocused();
   // No mail server is set, and the page says where the code is instead.
-  await expect(page.getByRole('status').filter({ hasText: "engine's log" })).toBeVisible();
+  await expect(
+    page.getByRole('status').filter({ hasText: "on the screen of this Tolva's owner" }),
+  ).toBeVisible();
   await expectAccessible(page, '.landing574');
   await page.keyboard.type(await engine.readMailedCode());
   await page.keyboard.press('Enter');

@@ -277,40 +277,46 @@ test.describe('with an account', () => {
     return post;
   }
 
-  test('a code lets another device in, and signing out asks for what is not sent', async ({
-    page,
-    browser,
-    request,
-    engine,
-  }) => {
-    const post = await signInElsewhere(request, engine);
-    await page.goto((await post('auth/pairing', { scopes: ['client'] })).url);
-    await expect(field(page)).toBeEnabled();
-    const openWindow = async () => {
-      await page.getByRole('button', { name: 'More', exact: true }).first().click();
-      await page.getByRole('menuitem', { name: 'Sign-in and devices' }).click();
-    };
-    await openWindow();
-    await page.getByRole('button', { name: 'Show a code' }).click();
-    const code = await page.locator('.session-window__code').innerText();
+  test.describe('that others reach', () => {
+    test.use({ engineEnv: { TOLVA_SIGN_IN: '1', TOLVA_HOSTS: 'tolva.example.org' } });
 
-    const other = await (await browser.newContext()).newPage();
-    await other.goto(`${engine.url}/pair`);
-    await other.getByLabel('Pairing code').fill(code);
-    await other.getByLabel('Pairing code').press('Enter');
-    await expect(field(other)).toBeEnabled();
-    await other.context().close();
-    await page.keyboard.press('Escape');
+    test('a code lets another device in, and signing out asks for what is not sent', async ({
+      page,
+      browser,
+      request,
+      engine,
+    }) => {
+      const post = await signInElsewhere(request, engine);
+      const { code: first } = await post('auth/pairing', { scopes: ['client'] });
+      await page.goto(`${engine.url}/pair#code=${first}`);
+      await expect(field(page)).toBeEnabled();
+      const openWindow = async () => {
+        await page.getByRole('button', { name: 'More', exact: true }).first().click();
+        await page.getByRole('menuitem', { name: 'Sign-in and devices' }).click();
+      };
+      await openWindow();
+      await page.getByRole('button', { name: 'Show a code' }).click();
+      await expect(page.getByText('Open https://tolva.example.org there')).toBeVisible();
+      const code = await page.locator('.session-window__code').innerText();
 
-    await engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 503, times: 99 });
-    await field(page).fill('Not yet');
-    await field(page).press('Enter');
-    await expect(page.locator('.message--queued')).toBeVisible();
-    await openWindow();
-    const dialog = page.getByRole('dialog', { name: 'Sign-in and devices' });
-    await expect(dialog).toContainText('Not sent yet: 1.');
-    await dialog.getByRole('button', { name: 'Log out' }).click();
-    await expect(page.getByLabel('Pairing code')).toBeVisible();
+      const other = await (await browser.newContext()).newPage();
+      await other.goto(`${engine.url}/pair`);
+      await other.getByLabel('Pairing code').fill(code);
+      await other.getByLabel('Pairing code').press('Enter');
+      await expect(field(other)).toBeEnabled();
+      await other.context().close();
+      await page.keyboard.press('Escape');
+
+      await engine.control({ do: 'answer', path: '/api/bots/*/messages', status: 503, times: 99 });
+      await field(page).fill('Not yet');
+      await field(page).press('Enter');
+      await expect(page.locator('.message--queued')).toBeVisible();
+      await openWindow();
+      const dialog = page.getByRole('dialog', { name: 'Sign-in and devices' });
+      await expect(dialog).toContainText('Not sent yet: 1.');
+      await dialog.getByRole('button', { name: 'Log out' }).click();
+      await expect(page.getByLabel('Pairing code')).toBeVisible();
+    });
   });
 
   test('a link signs in at once, and a session that is ended elsewhere leads back', async ({

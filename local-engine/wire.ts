@@ -205,6 +205,8 @@ export type Frame =
   | { kind: 'routine.run'; run: Record<string, unknown> }
   /** One has come, was trusted or is gone. */
   | { kind: 'devices' }
+  /** Somebody waits for a code that the owner passes on, or no longer does. */
+  | { kind: 'codesToPassOn' }
   /** A place with models was connected, changed or removed, or answers differently. */
   | { kind: 'instances' }
   | { kind: 'runtime'; event: RuntimeRecord }

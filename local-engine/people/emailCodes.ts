@@ -1,24 +1,50 @@
 import { randomInt } from 'node:crypto';
 import { Refusal } from '../base/http/refusal';
+import { newId } from '../base/ids';
 import type { Engine } from '../context';
+import { LOOPBACK_ACCOUNT } from './sessions';
 
 interface PendingCode {
+  id: string;
   email: string;
   code: string;
   expiresAt: number;
   triesLeft: number;
+  /** Who waits for it at a sign-in, while the owner of the engine has to pass it on. */
+  asker: string | undefined;
 }
 
 const LIFETIME = 10 * 60_000;
 const pending = new Map<string, PendingCode>();
 
-/** Mails a code that opens what `key` stands for, and says until when. */
-export async function giveCode(engine: Engine, key: string, email: string): Promise<number> {
+const tellOwner = ({ events }: Pick<Engine, 'events'>): void =>
+  events.publish(LOOPBACK_ACCOUNT, { kind: 'codesToPassOn' });
+
+/** Mails a code that opens what `key` stands for, and says until when. `asker` is who may sign in with
+ * it: without a mail server the owner passes it on. */
+export async function giveCode(
+  engine: Engine,
+  key: string,
+  email: string,
+  asker?: string,
+): Promise<number> {
   const now = engine.clock.now();
   for (const [old, { expiresAt }] of pending) if (expiresAt < now) pending.delete(old);
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const expiresAt = now + LIFETIME;
-  pending.set(key, { email, code, expiresAt, triesLeft: 5 });
+  const isPassedOn = asker !== undefined && !engine.postbox.sendsMail;
+  if (isPassedOn) {
+    // Whoever asks again waits for the newest.
+    for (const old of pending.values()) {
+      if (old.email === email && old.asker === asker) old.asker = undefined;
+    }
+  }
+  const waiting = { id: newId(), email, code, expiresAt, triesLeft: 5 };
+  pending.set(key, { ...waiting, asker: isPassedOn ? asker : undefined });
+  if (isPassedOn) {
+    tellOwner(engine);
+    setTimeout(() => tellOwner(engine), LIFETIME + 1000).unref();
+  }
   await engine.postbox.send({
     to: email,
     subject: `${code} is your code`,
@@ -26,6 +52,15 @@ export async function giveCode(engine: Engine, key: string, email: string): Prom
   });
   return expiresAt;
 }
+
+/** What no letter carries to whoever signs in. For the owner's eyes alone. */
+export const listCodesToPassOn = ({ clock }: Pick<Engine, 'clock'>) =>
+  [...pending.values()]
+    .filter(
+      ({ asker, expiresAt, triesLeft }) =>
+        asker !== undefined && expiresAt >= clock.now() && triesLeft > 0,
+    )
+    .map(({ id, email, code }) => ({ id, email, code }));
 
 /** Accepts a code once. What is typed in a browser that the account knows counts for that browser
  * alone, so that strangers keep nobody out. */
@@ -36,10 +71,11 @@ export function takeCode(engine: Engine, key: string, code: string, browser = ''
   }
   const typedBy = `${waiting.email} ${browser}`;
   engine.tries.needLeft('address', typedBy);
-  if (waiting.code !== code) {
-    waiting.triesLeft -= 1;
-    engine.tries.note('address', typedBy);
-    throw new Refusal(401, 'email_code_wrong', 'This code is not valid.');
-  }
-  pending.delete(key);
+  const isRight = waiting.code === code;
+  if (isRight) pending.delete(key);
+  else waiting.triesLeft -= 1;
+  if (waiting.asker !== undefined && (isRight || waiting.triesLeft === 0)) tellOwner(engine);
+  if (isRight) return;
+  engine.tries.note('address', typedBy);
+  throw new Refusal(401, 'email_code_wrong', 'This code is not valid.');
 }

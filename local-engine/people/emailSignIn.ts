@@ -23,7 +23,7 @@ export async function sendSignInCode(engine: Engine, comer: Comer): Promise<void
   const asker = browser ?? sender;
   engine.tries.from(asker, () => needWelcome(engine, email, isInvited));
   engine.tries.letterFrom(asker);
-  await giveCode(engine, keyOf(comer), email);
+  await giveCode(engine, keyOf(comer), email, asker);
 }
 
 export function signInByCode(engine: Engine, comer: Comer, code: string, agent: string) {

@@ -75,15 +75,17 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const email = readEmail(input);
       const inviteCode = input.optionalText('inviteCode', { max: 70 });
       const asker = findBrowserOf(w, c, email) ?? senderOf(c);
-      w.tries.from(asker, () => {
+      const mayEnter = w.tries.from(asker, () => {
+        if (isWelcome(w, email, comesInvited(w, c))) return true;
         // Whose access was taken back learns it only after the code, as nobody else shall know.
-        if (isWelcome(w, email, comesInvited(w, c)) || hasAccount(w, email)) return;
+        if (hasAccount(w, email)) return false;
         if (inviteCode) needInvitation(w, inviteCode);
         else throw new Refusal(403, 'invite_code_required', 'This address needs an invitation.');
+        return true;
       });
       w.tries.letterFrom(asker);
       const challengeId = newId();
-      await giveCode(w, `${challengeId} ${email}`, email);
+      await giveCode(w, `${challengeId} ${email}`, email, mayEnter ? asker : undefined);
       return c.json({ ok: true, challengeId, sentBy: sentBy(w) });
     }),
   )

@@ -6,6 +6,8 @@ import { type Input, readInput } from '../base/http/input';
 import { Refusal } from '../base/http/refusal';
 import { agentOf, senderOf } from '../base/http/sender';
 import { type ApiEnv, workspaceOf } from '../context';
+import { ownsComputer } from '../people/access';
+import { listCodesToPassOn } from '../people/emailCodes';
 import { sendSignInCode, signInByCode } from '../people/emailSignIn';
 import { identify, readToken } from '../people/identify';
 import { findBrowser, findBrowserOf, isRemembered, rememberBrowser } from '../people/knownBrowsers';
@@ -25,7 +27,7 @@ import {
   sessionCookie,
 } from '../people/sessions';
 import { giveStreamTicket } from '../people/streamTickets';
-import { listDevices, putOut, replaceSession, trustDevice } from '../people/trust';
+import { isTrusted, listDevices, putOut, replaceSession, trustDevice } from '../people/trust';
 import { comesInvited } from '../rooms/visitor';
 import { deviceOrigin } from './originElsewhere';
 
@@ -169,6 +171,12 @@ export const devices = new Hono<ApiEnv>()
   .get('/auth/sessions', (c) => {
     const { workspace: w, caller } = c.var;
     return c.json({ sessions: listDevices(w, caller), current: caller.sessionId });
+  })
+  // Whoever reads the engine's log finds them there too. For everybody else there are none.
+  .get('/auth/codes-to-pass-on', (c) => {
+    const { workspace: w, caller } = c.var;
+    const isOwner = ownsComputer(w) && isTrusted(w, caller);
+    return c.json({ codes: isOwner ? listCodesToPassOn(w) : [] });
   })
   .get('/tolva-devices', (c) => {
     const { workspace: w, caller } = c.var;

@@ -3,17 +3,21 @@ import { useStore } from '../shell/kit/useStore';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { SharingNotice } from './SharingNotice';
 
-/** Guests sign in by a code, and while no letters are sent only the owner can find it. */
+/** Guests sign in by a code, and while no letters are sent only the owner of the engine sees it. */
 export function CodesInLog() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const isInLog = useStore(engine, ({ session }) => session && 'codesInLog' in session);
-  if (!isInLog) return null;
+  const session = useStore(engine, (state) => state.session);
+  if (!session || !('codesInLog' in session)) return null;
   return (
     <SharingNotice testId="codes-in-log">
-      {t(
-        'Этот Tolva пока не отправляет писем. Код, с которым войдёт гость, появится в журнале движка (в терминале на его компьютере): передайте его сами.',
-      )}
+      {session.kind === 'loopback'
+        ? t(
+            'Этот Tolva пока не отправляет писем. Когда гость будет входить, его код появится здесь, на вашем экране: передайте его сами.',
+          )
+        : t(
+            'Этот Tolva пока не отправляет писем. Когда гость будет входить, его код появится на экране у владельца этого Tolva, и он его передаст.',
+          )}
     </SharingNotice>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { phoneApp } from '../../engine/phoneApp';
 import { useI18n } from '../../i18n/I18nProvider';
+import { isMobileDevice } from '../../shell/device/installer';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
@@ -37,6 +38,8 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   useDarkPage();
   const { answer: emailSignIn, isLoading } = useAnswer('', askEmailSignIn);
   const showSignIn = () => setView('signin');
+  // The phone app has no passkeys, so there another phone may help.
+  const isLetInByPhone = phoneApp() !== undefined || !isMobileDevice();
   useBack(view === 'connect' ? showSignIn : null);
 
   useEffect(() => {
@@ -73,7 +76,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
               onConnected={onConnected}
               onNoInvite={hasInstallers() ? showOffer : undefined}
             />
-            <CloudQrSignIn onConnected={onConnected} />
+            {isLetInByPhone && <CloudQrSignIn onConnected={onConnected} />}
             {hasInstallers() && (
               <>
                 <p className="landing574__or">{t('или')}</p>

@@ -44,11 +44,11 @@ const names = (sent: { path: string }[]) =>
 it('promises no letter where none is sent, neither before nor after the address', async () => {
   stubFetch({ body: { challengeId: 'chal-1', sentBy: 'log' } });
   show(true);
-  expect(document.body.textContent).toContain("finds the 6-digit code in the engine's log");
+  expect(document.body.textContent).toContain('owner sees the 6-digit code on their screen');
   await type('Email', 'ada@example.org');
   await press('Continue');
   await field('Sign-in code');
-  expect(document.body.textContent).toContain("stands in the engine's log");
+  expect(document.body.textContent).toContain("is on the screen of this Tolva's owner");
   expect(document.body.textContent).not.toMatch(/we'll send|we sent|code from email/i);
 });
 

@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { type ComponentProps, useState } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -20,6 +21,11 @@ const ready: CompanionState = {
   devices: [{ id: 'phone', name: 'Pixel', routes: 'local' }],
 };
 
+function Panel(props: Omit<ComponentProps<typeof DesktopReachPanel>, 'reach'>) {
+  const [state, setState] = useState<CompanionState | null>(null);
+  return <DesktopReachPanel reach={{ state, setState }} {...props} />;
+}
+
 async function show(bridge: Partial<CompanionBridge> = {}) {
   let count = 0;
   const create = vi.fn(async () => {
@@ -32,9 +38,7 @@ async function show(bridge: Partial<CompanionBridge> = {}) {
   const state = () => ready;
   const companion = { state, pairing: vi.fn(), revoke: vi.fn(state), keepAwake: state, ...bridge };
   const { state: engine } = fakeEngine({ devices: [] });
-  const panel = (
-    <DesktopReachPanel bridge={companion} notify={notify} pairingApi={{ create, cancel }} />
-  );
+  const panel = <Panel bridge={companion} notify={notify} pairingApi={{ create, cancel }} />;
   const { unmount } = render(inWorkspace(panel, { engine }));
   await act(async () => {});
   const press = (name: string) =>

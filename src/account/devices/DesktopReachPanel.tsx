@@ -15,12 +15,13 @@ import { PhonePairing } from './PhonePairing';
 import { PlainHttpNote } from './PlainHttpNote';
 import { ReachToggle } from './ReachToggle';
 import { TailnetAddress } from './TailnetAddress';
-import { useCompanionState } from './useCompanionState';
+import { type Reach, useCompanionState } from './useCompanionState';
 import { type PairingApi, usePhoneCode } from './usePhoneCode';
 import './devices.css';
 
 interface DesktopReachPanelProps {
   bridge?: CompanionBridge | null;
+  reach: Reach;
   notify: (text: string) => void;
   pairingApi: PairingApi;
 }
@@ -32,17 +33,18 @@ export function DesktopReachPanel({ bridge = companionBridge(), ...rest }: Deskt
 
 function ReachPanel({
   bridge,
+  reach,
   notify,
   pairingApi,
 }: DesktopReachPanelProps & { bridge: CompanionBridge }) {
   const { t } = useI18n();
   const action = useAction();
   const { running, error, setError } = action;
-  const { state: loaded, act, load } = useCompanionState(bridge, action, notify);
+  const { act, load } = useCompanionState(bridge, reach, action, notify);
   const phoneCode = usePhoneCode(pairingApi, action, notify);
   const panel = useKeepFocus<HTMLElement>(running !== null);
-  const isBusy = running !== null || loaded === null;
-  const state = loaded ?? {};
+  const isBusy = running !== null || reach.state === null;
+  const state = reach.state ?? {};
   const { wifi, tailscale } = state.routes ?? {};
   const isTailscaleOn = isCompanionRouteOn(tailscale);
   const setTailscale = (on: boolean) =>

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
@@ -8,6 +8,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PasskeyStepUpModal } from '../passkeys/PasskeyStepUpModal';
+import type { CompanionState } from './companion';
 import { DesktopReachPanel } from './DesktopReachPanel';
 import { DevicesTabs } from './DevicesTabs';
 import { defaultDevicesTab } from './deviceRules';
@@ -45,6 +46,12 @@ export function DevicesSettings() {
   const defaultTab = defaultDevicesTab({ phone, cloud: isCloud, desktopApp: isDesktopApp });
 
   const companion = useEngineCompanion(isDesktopApp);
+  const [state, setState] = useState<CompanionState | null>(null);
+  const check = async (tryAddresses: () => Promise<CompanionState>) => {
+    const next = await tryAddresses();
+    setState(next);
+    return next;
+  };
   const pairingApi = useMemo(
     () => ({
       create: () =>
@@ -56,9 +63,16 @@ export function DevicesSettings() {
   const hostSetup = (
     <>
       {(companion || isDesktopApp) && (
-        <DesktopReachPanel bridge={companion} notify={engine.setNotice} pairingApi={pairingApi} />
+        <DesktopReachPanel
+          bridge={companion}
+          reach={{ state, setState }}
+          notify={engine.setNotice}
+          pairingApi={pairingApi}
+        />
       )}
-      <PairingCodeCard checkAddresses={companion?.refreshTailscale} />
+      <PairingCodeCard
+        reach={companion && { state, check: () => check(companion.refreshTailscale) }}
+      />
     </>
   );
   return (

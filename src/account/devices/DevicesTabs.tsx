@@ -3,7 +3,7 @@ import { type ReactNode, useId, useState } from 'react';
 import { engineLocation } from '../../engine/client/addresses';
 import { isLoopbackHost } from '../../engine/client/loopback';
 import { useI18n } from '../../i18n/I18nProvider';
-import { detectPlatform } from '../../shell/device/installer';
+import { detectPlatform, isMobileDevice } from '../../shell/device/installer';
 import { walkTabs } from '../../shell/kit/walkTabs';
 import './devices.css';
 
@@ -118,15 +118,16 @@ function TargetHead({ target }: Pick<DevicesTabsProps, 'target'>) {
       </header>
     );
   }
-  const here = detectPlatform().startsWith('mac') ? t('Этот Mac') : t('Этот компьютер');
+  const computer = detectPlatform().startsWith('mac') ? t('Этот Mac') : t('Этот компьютер');
+  const here = isMobileDevice() ? t('Это устройство') : computer;
   // Elsewhere the device at hand is not the one that Tolva runs on.
-  const { hostname } = engineLocation();
+  const { hostname, origin } = engineLocation();
   return (
     <header className="devices-r17__head" data-devices-target-r17="mac">
       <Monitor aria-hidden="true" />
       <div>
         <span className="eyebrow">{t('Подключаем к')}</span>
-        <h3>{isLoopbackHost(hostname) ? here : hostname}</h3>
+        <h3>{isLoopbackHost(hostname) ? here : origin.replace(/^https?:\/\//, '')}</h3>
       </div>
     </header>
   );

@@ -96,9 +96,14 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
           : t('Только чат и подтверждения.')}
       </p>
       <p>
-        {t(
-          'На другом устройстве откройте Tolva и выберите подключение по коду. Никому не передавайте код.',
-        )}
+        {link
+          ? t(
+              'Без камеры: откройте на другом устройстве {value0} и введите код. Никому его не передавайте.',
+              { value0: new URL(link).origin },
+            )
+          : t(
+              'На другом устройстве откройте Tolva и выберите подключение по коду. Никому не передавайте код.',
+            )}
       </p>
       <div className="settings-card__actions">
         {link && (

@@ -1,8 +1,8 @@
 import { useEffect, useId, useState } from 'react';
-import { onCloudHost } from '../../engine/client/addresses';
+import { engineLocation, onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
-import type { PairingCode } from '../../engine/records/workspaceTypes';
+import type { PairingCode, PairingOptions } from '../../engine/records/workspaceTypes';
 import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -13,10 +13,11 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { CompanionState } from './companion';
 import { type Offer, OpenOffer } from './OpenOffer';
-import { offeredLink } from './offeredLink';
+import { NO_WAY_HERE, offerCode } from './offeredLink';
 import {
   findWorkingMode,
   linkByMode,
+  modeOfPage,
   PAIRING_MODES,
   type PairingMode,
   whyUnreachable,
@@ -24,47 +25,46 @@ import {
 import './devices.css';
 
 interface PairingCodeCardProps {
-  /** At the engine's own computer: tries the addresses by which a phone could come. */
-  checkAddresses?: () => Promise<CompanionState>;
+  /** At the engine's own computer: by which ways a phone could come, and a look that tries them. */
+  reach?: { state: CompanionState | null; check: () => Promise<CompanionState> } | undefined;
 }
 
 /** Gives a one-time code to a new device, with its QR picture. */
-export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
+export function PairingCodeCard({ reach }: PairingCodeCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { running, run, error, setError } = useAction();
   const [offer, setOffer] = useState<Offer | null>(null);
   const [isAdmin, setAdmin] = useState(false);
-  const [mode, setMode] = useState<PairingMode | null>(null);
+  /** Somebody wanted a code while no phone could have used it. */
+  const [isTooEarly, setTooEarly] = useState(false);
+  const [chosen, setChosen] = useState<PairingMode | null>(null);
   // A device gives away no more than it has.
   const mayGiveAll = useStore(engine, hasFullAccess);
   const isCloud = onCloudHost();
+  const open = reach ? reach.state && findWorkingMode(reach.state) : modeOfPage(engineLocation());
+  const mode = chosen ?? open ?? 'tailscale';
+  const isShut = reach?.state && !linkByMode(mode, reach.state, 'code');
 
-  const issue = (): Promise<PairingCode> =>
-    createPairing(engine.api, {
-      label: t('Tolva · Новое устройство'),
-      ttlMs: PAIRING_CODE_TTL_MS,
-      scopes: isAdmin ? ['admin', 'client'] : ['client'],
-    });
   const create = () =>
     run('create', async () => {
+      const options: PairingOptions = {
+        label: t('Tolva · Новое устройство'),
+        ttlMs: PAIRING_CODE_TTL_MS,
+        scopes: isAdmin ? ['admin', 'client'] : ['client'],
+      };
       const keep = (code: PairingCode, link: string | null) => {
         const knownIds = engine.get().devices.map(({ id }) => id);
         setOffer({ code, link, isAdmin, knownIds });
       };
-      if (!checkAddresses) {
-        const code = await issue();
-        return keep(code, offeredLink(code));
+      if (!reach) {
+        const offered = await offerCode(engine.api, options);
+        return offered ? keep(offered.code, offered.link) : setError(t(NO_WAY_HERE));
       }
-      const state = await checkAddresses();
-      const wanted = mode ?? 'tailscale';
-      // Who has chosen a way hears why it is shut; anybody else gets the one that is open.
-      const working =
-        mode && !linkByMode(mode, state, 'code') ? null : findWorkingMode(wanted, state);
-      if (!working) return setError(t(whyUnreachable(wanted, state)));
-      setMode(working);
-      const code = await issue();
-      keep(code, linkByMode(working, state, code.code));
+      const state = await reach.check();
+      if (!linkByMode(mode, state, 'code')) return setTooEarly(true);
+      const code = await createPairing(engine.api, options);
+      keep(code, linkByMode(mode, state, code.code));
     });
   const revoke = () =>
     run('revoke', async () => {
@@ -98,7 +98,7 @@ export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
         </p>
       ) : (
         <ol>
-          <li>{t('Нажмите «Создать код» на этом компьютере.')}</li>
+          <li>{t('Нажмите «Создать код подключения».')}</li>
           <li>{t('Наведите камеру телефона на QR — Tolva откроется уже подключённым.')}</li>
         </ol>
       )}
@@ -106,7 +106,7 @@ export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
         <OpenOffer offer={offer} isBusy={running !== null} onRevoke={revoke} onProblem={setError} />
       ) : (
         <>
-          {!isCloud && <ModeChoice mode={mode ?? 'tailscale'} onChoose={setMode} />}
+          {!isCloud && <ModeChoice mode={mode} onChoose={setChosen} />}
           {mayGiveAll && (
             <label className="devices__admin">
               <input
@@ -128,7 +128,7 @@ export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
           <div>
             <Button
               // At the engine's computer the panel above has the first action of the page.
-              variant={checkAddresses ? 'secondary' : 'primary'}
+              variant={reach ? 'secondary' : 'primary'}
               disabled={running !== null}
               onClick={create}
             >
@@ -137,6 +137,9 @@ export function PairingCodeCard({ checkAddresses }: PairingCodeCardProps) {
             </Button>
           </div>
         </>
+      )}
+      {isTooEarly && isShut && !offer && (
+        <p role="alert">{t(whyUnreachable(mode, reach.state ?? {}))}</p>
       )}
       {error && <p role="alert">{error}</p>}
     </section>

@@ -1,4 +1,5 @@
 import { translate } from '../../i18n/translate';
+import { isForOthers } from './offeredLink';
 
 export interface CompanionDevice {
   id: string;
@@ -75,8 +76,8 @@ export const phonePairingLink = (state: CompanionState, code: string): string | 
 export const homePairingLink = (state: CompanionState, code: string): string | null =>
   linkTo(state.routes?.wifi?.origin ?? null, code);
 
-export const ownPairingLink = (state: CompanionState, code: string): string | null =>
-  linkTo(state.ownOrigin ?? null, code);
+export const ownPairingLink = ({ ownOrigin }: CompanionState, code: string): string | null =>
+  linkTo(ownOrigin && isForOthers(ownOrigin) ? ownOrigin : null, code);
 
 const problemTexts: Record<string, string> = {
   'not-installed': 'Tailscale не установлен на этом компьютере.',

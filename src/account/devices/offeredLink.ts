@@ -1,6 +1,17 @@
 import { onCloudHost, pairingUrl } from '../../engine/client/addresses';
+import type { RequestCore } from '../../engine/client/core';
 import { isLoopbackHost } from '../../engine/client/loopback';
-import type { PairingCode } from '../../engine/records/workspaceTypes';
+import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
+import type { PairingCode, PairingOptions } from '../../engine/records/workspaceTypes';
+
+export const NO_WAY_HERE =
+  'Другие устройства пока не находят этот Tolva. Сначала откройте им путь на его компьютере: Настройки → Устройства → Телефон.';
+
+/** Whether an address leads other devices here. Browsers take names below localhost for themselves. */
+export function isForOthers(address: string): boolean {
+  const { hostname = 'localhost' } = URL.canParse(address) ? new URL(address) : {};
+  return !isLoopbackHost(hostname) && !hostname.endsWith('.localhost');
+}
 
 /** The link of a code as the engine gives it. One that leads to this computer alone helps no phone. */
 export function offeredLink(
@@ -8,5 +19,14 @@ export function offeredLink(
   isCloud = onCloudHost(),
 ): string | null {
   if (isCloud) return pairingUrl(code, url);
-  return url && URL.canParse(url) && !isLoopbackHost(new URL(url).hostname) ? url : null;
+  return url && isForOthers(url) ? url : null;
+}
+
+/** A code and its link. Null, and no code stays open, where no other device would find its way. */
+export async function offerCode(client: RequestCore, options: PairingOptions) {
+  const code = await createPairing(client, options);
+  const link = offeredLink(code);
+  if (link || !code.url) return { code, link };
+  await cancelPairing(client, code.id);
+  return null;
 }

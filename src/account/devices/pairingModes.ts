@@ -27,10 +27,15 @@ export function linkByMode(mode: PairingMode, state: CompanionState, code: strin
   return links[mode](state, code);
 }
 
-/** The first way that leads here, beginning with the wanted one. */
-export const findWorkingMode = (wanted: PairingMode, state: CompanionState): PairingMode | null =>
-  ([wanted, 'tailscale', 'wifi', 'https'] as const).find((one) => linkByMode(one, state, 'code')) ??
-  null;
+/** The best way that leads here. */
+export const findWorkingMode = (state: CompanionState): PairingMode | null =>
+  (['tailscale', 'wifi', 'https'] as const).find((one) => linkByMode(one, state, 'code')) ?? null;
+
+/** The way by which a page has come, which another device can take as well. */
+export function modeOfPage({ protocol, hostname }: Pick<Location, 'protocol' | 'hostname'>) {
+  if (hostname.endsWith('.ts.net')) return 'tailscale';
+  return protocol === 'https:' ? 'https' : 'wifi';
+}
 
 /** Why no phone could open the code. */
 export function whyUnreachable(mode: PairingMode, state: CompanionState): string {

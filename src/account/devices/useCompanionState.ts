@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import type { Action } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -7,15 +7,21 @@ import type { CompanionBridge, CompanionState } from './companion';
 const LOOK_EVERY_MS = 5000;
 
 const isAlways = (_: CompanionState) => true;
+/** What is known of it, which others on the page need too. Null until it is known. */
+export interface Reach {
+  state: CompanionState | null;
+  setState: (state: CompanionState) => void;
+}
+
 type Operation = () => CompanionState | Promise<CompanionState> | undefined;
 
-/** How this computer is reached, looked at anew while somebody sees it. Null until it is known. */
+/** How this computer is reached, looked at anew while somebody sees it. */
 export function useCompanionState(
   bridge: CompanionBridge,
+  { state, setState }: Reach,
   { running, run, setError }: Action,
   notify: (text: string) => void,
 ) {
-  const [state, setState] = useState<CompanionState | null>(null);
   const isOpen = useRef(true);
 
   const act = (name: string, operation: Operation, success?: string, isDone = isAlways) =>
@@ -46,5 +52,5 @@ export function useCompanionState(
       clearInterval(timer);
     };
   }, []);
-  return { state, act, load };
+  return { act, load };
 }

@@ -10,7 +10,7 @@ export function ManualCodeNote({ onUseEmail }: { onUseEmail: (() => void) | unde
   return (
     <section className="pairing-screen__note" data-pair-manual-r12="">
       <strong>{t('Введите код подключения')}</strong>
-      <p>{t('На компьютере: Tolva → Настройки → Устройства → «Создать код».')}</p>
+      <p>{t('На компьютере: Tolva → Настройки → Устройства → «Создать код подключения».')}</p>
       {onUseEmail ? (
         <Button size="sm" onClick={onUseEmail}>
           {email}

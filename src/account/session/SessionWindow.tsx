@@ -1,11 +1,10 @@
 import { useState } from 'react';
-import { createPairing } from '../../engine/endpoints/devices';
-import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { NO_WAY_HERE, offerCode } from '../devices/offeredLink';
 import { ScanButton } from '../qr/ScanButton';
 import { useUnsentCount } from './useUnsentCount';
 import './SessionWindow.css';
@@ -13,17 +12,27 @@ import './SessionWindow.css';
 function OtherDevice() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { running, run, error } = useAction();
-  const [offer, setOffer] = useState<PairingCode | null>(null);
+  const { running, run, error, setError } = useAction();
+  const [offer, setOffer] = useState<Awaited<ReturnType<typeof offerCode>>>(null);
   const ask = () =>
-    run('code', async () => setOffer(await createPairing(engine.api, { scopes: ['client'] })));
+    run('code', async () => {
+      const next = await offerCode(engine.api, { scopes: ['client'] });
+      setOffer(next);
+      if (!next) setError(t(NO_WAY_HERE));
+    });
   return (
     <section className="session-window__part">
       <h3>{t('Другое устройство')}</h3>
       {offer ? (
         <>
-          <p>{t('Откройте там Tolva и введите этот код. Он действует три минуты.')}</p>
-          <output className="session-window__code">{offer.code}</output>
+          <p>
+            {offer.link
+              ? t('Откройте там {value0} и введите этот код. Он действует три минуты.', {
+                  value0: new URL(offer.link).origin,
+                })
+              : t('Откройте там Tolva и введите этот код. Он действует три минуты.')}
+          </p>
+          <output className="session-window__code">{offer.code.code}</output>
         </>
       ) : (
         <p>{t('Одноразовый код откроет это пространство на другом устройстве.')}</p>

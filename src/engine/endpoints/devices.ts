@@ -3,8 +3,12 @@ import { onCloudHost } from '../client/addresses';
 import { type RequestCore, type StepUpGrant, stepUpHeaders } from '../client/core';
 import { EngineError } from '../errors';
 import { PAIRING_CODE_TTL_MS } from '../pairingCode';
-import { normalizeDevices, normalizePairingCode } from '../records/workspaceDevices';
-import type { Device, PairingCode, PairingOptions } from '../records/workspaceTypes';
+import {
+  normalizeCodesToPassOn,
+  normalizeDevices,
+  normalizePairingCode,
+} from '../records/workspaceDevices';
+import type { CodeToPassOn, Device, PairingCode, PairingOptions } from '../records/workspaceTypes';
 
 const devicePath = (deviceId: string) => `/api/tolva-devices/${encodeURIComponent(deviceId)}`;
 
@@ -42,6 +46,10 @@ export async function getDevices(client: RequestCore): Promise<Device[]> {
   const known = new Set(sessions.map(({ id }) => id));
   return [...sessions, ...devices.filter(({ id }) => !known.has(id))];
 }
+
+/** Those who wait for a code from the owner of the engine. For everybody else there is nobody. */
+export const getCodesToPassOn = (client: RequestCore): Promise<CodeToPassOn[]> =>
+  client.request('/api/auth/codes-to-pass-on', {}, normalizeCodesToPassOn);
 
 export function createPairing(
   client: RequestCore,

@@ -1,6 +1,6 @@
 import { asLabel, asList, asNumber, asRecord, asTrue, collect, nonEmptyText } from './coerce';
 import { optionalId, optionalLabel } from './workspaceFields';
-import type { Device, PairingCode } from './workspaceTypes';
+import type { CodeToPassOn, Device, PairingCode } from './workspaceTypes';
 
 const newnessFields = ['isNewDevice', 'isNew', 'new', 'requiresTrust'];
 
@@ -50,3 +50,10 @@ export function normalizePairingCode(answer: unknown): PairingCode {
     tolvaConnectUrl: nonEmptyText(body.tolvaConnectUrl),
   };
 }
+
+export const normalizeCodesToPassOn = (answer: unknown): CodeToPassOn[] =>
+  collect(asRecord(answer).codes, (value) => {
+    const entry = asRecord(value);
+    const [id, email, code] = [entry.id, entry.email, entry.code].map(nonEmptyText);
+    return id && email && code ? { id, email, code } : null;
+  });

@@ -22,6 +22,13 @@ export interface Device {
   trustedAt?: number | null;
 }
 
+/** By which somebody signs in whom no letter reaches. */
+export interface CodeToPassOn {
+  id: string;
+  email: string;
+  code: string;
+}
+
 export interface PairingOptions {
   scopes?: string[];
   label?: string;

@@ -51,6 +51,7 @@ export const emptyCore: EngineCore = {
   runs: [],
   instances: [],
   devices: [],
+  codesToPassOn: [],
   connections: [],
   surfaceStatus: null,
   sectionErrors: {},

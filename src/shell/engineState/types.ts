@@ -18,7 +18,12 @@ import type {
   StreamPhase,
   Thread,
 } from '../../engine/records/types';
-import type { ConnectedService, Device, SearchResult } from '../../engine/records/workspaceTypes';
+import type {
+  CodeToPassOn,
+  ConnectedService,
+  Device,
+  SearchResult,
+} from '../../engine/records/workspaceTypes';
 import type { Store } from '../../engine/store';
 
 export type AuthPhase = 'loading' | 'pairing' | 'cloud_cabinet' | 'connected' | 'offline';
@@ -120,6 +125,7 @@ export interface EngineCore {
   runs: RoutineRun[];
   instances: ProviderInstance[];
   devices: Device[];
+  codesToPassOn: CodeToPassOn[];
   connections: ConnectedService[];
   surfaceStatus: SurfaceStatus | null;
   sectionErrors: Record<string, string>;

@@ -25,6 +25,7 @@ export function Hosts() {
   // On a phone the settings and the inbox take the chat's place.
   const isChatShown = useStore(navigation, (state) => state.pane === 'chat');
   const invite = usePendingInvite();
+  const sendsNoMail = useStore(engine, ({ session }) => session && 'codesInLog' in session);
   const enabled = phase === 'connected';
   return (
     <>
@@ -50,6 +51,7 @@ export function Hosts() {
         {...background}
         props={{ enabled }}
       />
+      {sendsNoMail && <Screen name="CodesToPassOn" {...background} />}
       <Screen
         name="PasskeyOffer"
         {...background}

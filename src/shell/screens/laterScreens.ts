@@ -122,6 +122,7 @@ export const laterScreens = {
   UnifiedBridgeCard: () => import('../../computers/bridge/UnifiedBridgeCard'),
 
   // Small parts of the chat.
+  CodesToPassOn: () => import('../../account/passOn/CodesToPassOn'),
   NewDeviceCardSlot: () => import('../../account/devices/NewDeviceCard'),
   OfflineUpgradeBanner: () => import('../../settings/updates/upgrades/OfflineUpgradeBanner'),
   SharedLimitMeter: () => import('../../sharing/guest/SharedLimitMeter'),

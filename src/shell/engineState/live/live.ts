@@ -161,7 +161,7 @@ export function createLiveFeed(context: InnerContext) {
         takeEvent(frame.event);
         break;
       case 'other':
-        if (frame.kind === 'devices' || frame.kind === 'instances') {
+        if (['devices', 'instances', 'codesToPassOn'].includes(frame.kind)) {
           void context.actions.loadSection(frame.kind);
         }
         break;

@@ -1,5 +1,5 @@
 import { getConnections } from '../../../engine/endpoints/connections';
-import { getDevices } from '../../../engine/endpoints/devices';
+import { getCodesToPassOn, getDevices } from '../../../engine/endpoints/devices';
 import { getInstances } from '../../../engine/endpoints/providers';
 import { getRoutines } from '../../../engine/endpoints/routines';
 import { engineErrorText } from '../../../engine/errorTexts';
@@ -30,6 +30,7 @@ export function createSectionActions(
     ['routines', () => getRoutines(api)],
     ['instances', async () => ({ instances: await getInstances(api) })],
     ['devices', async () => ({ devices: await getDevices(api) })],
+    ['codesToPassOn', async () => ({ codesToPassOn: await getCodesToPassOn(api) })],
     ['connections', async () => ({ connections: await getConnections(api) })],
   ]);
 

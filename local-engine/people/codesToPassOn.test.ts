@@ -1,0 +1,108 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../context';
+import { TestEngine } from '../testEngine';
+import { accountOfEmail } from './accounts';
+import { invite, revokeInvitation } from './invitations';
+import { LOOPBACK_ACCOUNT, openSession } from './sessions';
+import { TestVisitor } from './testVisitor';
+
+let tolva: TestEngine;
+afterEach(async () => {
+  vi.useRealTimers();
+  await tolva.remove();
+});
+
+const [ada, bea] = ['ada@example.test', 'bea@example.test'];
+const owner = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+
+async function readCodes(headers?: Record<string, string>) {
+  const { body } = await tolva.call<{ codes: { email: string; code: string }[] }>(
+    'GET',
+    '/api/auth/codes-to-pass-on',
+    undefined,
+    headers,
+  );
+  return body.codes.map(({ email, code }) => [email, code]);
+}
+
+const signIn = (accountId: string, scopes: string[], isTrusted: boolean) => {
+  const wanted = { accountId, scopes, isTrusted, agent: '' };
+  return { authorization: `Bearer ${openSession(tolva.engine, wanted).token}` };
+};
+
+const ways = {
+  'the sign-in': async (visitor: TestVisitor, email: string) => {
+    await visitor.post('auth/email/start', { email });
+    return (code: string) => visitor.post('auth/email/verify', { email, code });
+  },
+  'the public page': async (visitor: TestVisitor, email: string) => {
+    const { challengeId } = (await visitor.post('cloud-auth/email/start', { email })).body;
+    return (code: string) => visitor.post('cloud-auth/email/verify', { challengeId, email, code });
+  },
+};
+
+test.each(Object.entries(ways))('the owner reads a code of %s until it is used', async (_, ask) => {
+  tolva = await TestEngine.start();
+  const stream = await tolva.stream();
+  const news = () => stream.next(({ kind }) => kind === 'codesToPassOn');
+  const visitor = new TestVisitor(tolva);
+  await ask(visitor, bea);
+  await news();
+  const say = await ask(visitor, bea);
+  const frame = await news();
+  const code = tolva.readMailedCode();
+  expect(JSON.stringify(frame)).not.toContain(code);
+  expect(await readCodes()).toEqual([[bea, code]]);
+
+  const admin = ['admin', 'client'];
+  expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, true))).toEqual([[bea, code]]);
+  expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, false))).toEqual([]);
+  expect(await readCodes(signIn(LOOPBACK_ACCOUNT, ['client'], true))).toEqual([]);
+  const guest = accountOfEmail(tolva.engine, ada);
+  expect(await readCodes(signIn(guest, admin, true))).toEqual([]);
+
+  expect((await say(code)).status).toBe(200);
+  await news();
+  expect(await readCodes()).toEqual([]);
+});
+
+test('the owner reads no code that opens nothing', async () => {
+  tolva = await TestEngine.start({ isOpen: false });
+  const start = ways['the public page'];
+  const visitor = new TestVisitor(tolva);
+  expect((await visitor.post('cloud-auth/email/start', { email: ada })).status).toBe(403);
+  expect(await readCodes()).toEqual([]);
+
+  invite(owner(), ada);
+  const say = await start(visitor, ada);
+  expect(await readCodes()).toHaveLength(1);
+  for (let guess = 0; guess < 5; guess += 1) expect((await say('none')).status).toBe(401);
+  expect(await readCodes()).toEqual([]);
+
+  await start(visitor, ada);
+  expect(await readCodes()).toHaveLength(1);
+  tolva.engine.clock.advance(11 * 60_000);
+  expect(await readCodes()).toEqual([]);
+
+  await visitor.signIn(ada);
+  revokeInvitation(owner(), ada);
+  await start(new TestVisitor(tolva), ada);
+  expect(await readCodes()).toEqual([]);
+});
+
+test('a code that a letter carries is for its reader alone', async () => {
+  tolva = await TestEngine.start();
+  vi.spyOn(tolva.engine.postbox, 'sendsMail', 'get').mockReturnValue(true);
+  await new TestVisitor(tolva).post('auth/email/start', { email: bea });
+  expect(await readCodes()).toEqual([]);
+});
+
+test('the owner hears when a code has run out', async () => {
+  tolva = await TestEngine.start();
+  const publish = vi.spyOn(tolva.engine.events, 'publish');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await ways['the sign-in'](new TestVisitor(tolva), bea);
+  publish.mockClear();
+  vi.advanceTimersByTime(10 * 60_000 + 1000);
+  expect(publish).toHaveBeenCalledWith(LOOPBACK_ACCOUNT, { kind: 'codesToPassOn' });
+});

@@ -1,0 +1,21 @@
+import { cleanup, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { LandingPage } from './LandingPage';
+
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+it.each([
+  ['a computer', 'X11; Linux x86_64', 1],
+  ['a phone', 'Linux; Android 16', 0],
+])('offers the sign-in from a phone on %s', async (_, system, count) => {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(`Mozilla/5.0 (${system}) Chrome/145.0`);
+  stubFetch({ body: { isOffered: true, sentBy: 'mail' } });
+  render(inWorkspace(<LandingPage onConnected={async () => true} />));
+  expect(await screen.findByLabelText('Email')).toBeTruthy();
+  expect(screen.queryAllByRole('button', { name: 'Sign in from phone (QR)' })).toHaveLength(count);
+});
