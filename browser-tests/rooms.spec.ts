@@ -368,8 +368,7 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   };
   await putOut();
   await page.getByRole('button', { name: 'Undo' }).click();
-  await leave();
-  await bea.locator('[data-r20a-group]').click();
+  // She is back by herself, whether she has seen the closed door or not.
   await expect(field(bea)).toBeVisible();
 
   await putOut();

@@ -93,14 +93,11 @@ test('what is entered into a page is there in its large view, and the other way 
 });
 
 test('what is entered into a page outlives the page around it', async ({ page, engine }) => {
-  const { card, app } = await runCard(
-    page,
-    engine,
-    `<form onsubmit="event.preventDefault(); list.append(wish.value); wish.value = ''">
+  const code = `<form onsubmit="event.preventDefault(); list.append(wish.value); wish.value = ''">
       <input id="bill" aria-label="Bill" value="10"><input id="wish" aria-label="Wish"><button>Add</button>
       <input id="secret" aria-label="Secret" type="password"></form>
-      <button onclick="secret.type = 'text'">Show</button><p id="list"></p>`,
-  );
+      <button onclick="secret.type = 'text'">Show</button><p id="list"></p>`;
+  const { card, app } = await runCard(page, engine, code);
   await app.getByLabel('Bill').fill('84');
   await app.getByLabel('Wish').fill('Tea');
   await app.getByRole('button', { name: 'Add' }).click();
@@ -120,6 +117,16 @@ test('what is entered into a page outlives the page around it', async ({ page, e
   await expect(side.frameLocator('iframe').getByLabel('Bill')).toHaveValue('84');
   await card.getByRole('button', { name: 'Run' }).first().click();
   await expect(app.getByLabel('Bill')).toHaveValue('84');
+
+  // To its user, the same page of another bot is another page.
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  await engine.control({
+    do: 'say',
+    botId: bots[1]?.id,
+    message: { text: '', html: { html: code, title: 'Trip' } },
+  });
+  await page.getByRole('button', { name: /^(\d+ unread )?Mira/ }).click();
+  await expect(still.getByLabel('Bill')).toHaveValue('10');
 });
 
 test('on a phone a page goes from beside the chat to its large view', async ({ page, engine }) => {

@@ -19,6 +19,8 @@ test.each([
     weekly('17:00', 1, 2, 3, 4, 5),
     'Count the files.',
   ],
+  ['Every Monday at seven in the evening call mum', weekly('19:00', 1), 'Call mum'],
+  ['каждый день в семь вечера: таблица', daily('19:00'), 'Таблица'],
   ['every day at 12 am', daily('00:00'), ''],
   ['every weekend', weekly('10:00', 0, 6), ''],
   ['Look every 30 minutes', every(30), 'Look'],

@@ -38,8 +38,23 @@ const rhythms: Rhythm[] = [
   ...weekdayNames.map((words, weekday) => ({ words, weekdays: [weekday], hour: 9 })),
 ];
 
-const spoken =
-  /(?<!\p{L})(?:every|each|кажд\p{L}+)\s+(?:(\d+)\s+)?((?:working |рабочий |будний )?\p{L}+)(?:\s+(?:at|в)\s+(\d{1,2})(?:[:.](\d\d))?(?:\s*(am|pm|утра|вечера)(?!\p{L}))?)?/iu;
+const hourNames = [
+  'one two three four five six seven eight nine ten eleven twelve'.split(' '),
+  'час два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать'.split(' '),
+];
+const hourWords = hourNames.flat().join('|');
+const halfWords = 'am|pm|утра|дня|вечера|in the (?:morning|afternoon|evening)';
+
+const spoken = new RegExp(
+  String.raw`(?<!\p{L})(?:every|each|кажд\p{L}+)\s+(?:(\d+)\s+)?((?:working |рабочий |будний )?\p{L}+)(?:\s+(?:at|в)\s+(\d{1,2}|(?:${hourWords})(?!\p{L}))(?:[:.](\d\d))?(?:\s*(${halfWords})(?!\p{L}))?)?`,
+  'iu',
+);
+
+/** "7" and "seven" alike. */
+function readHours(words: string | number): number {
+  const named = hourNames.map((names) => names.indexOf(String(words).toLowerCase()) + 1);
+  return named.find((hour) => hour > 0) ?? Number(words);
+}
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
 
@@ -61,8 +76,10 @@ interface ClockWords {
 
 /** "8" is in the evening for work of the evening. Null for no time of the day. */
 function readClock({ hours, minutes = '00', half = '', usual }: ClockWords): string | null {
-  const said = Number(hours) === 12 && /am/i.test(half) ? 0 : Number(hours);
-  const isLater = /pm|вечера/i.test(half) || (half === '' && usual >= 19 && said >= 6);
+  const named = readHours(hours);
+  const said = named === 12 && /am/i.test(half) ? 0 : named;
+  const isLater =
+    /pm|дня|вечера|afternoon|evening/i.test(half) || (half === '' && usual >= 19 && said >= 6);
   const hour = isLater && said < 12 ? said + 12 : said;
   return hour > 23 || Number(minutes) > 59 ? null : `${twoDigits(hour)}:${minutes}`;
 }

@@ -15,7 +15,7 @@ export interface ThreadRow {
 /** The earlier runs of a routine and chats from another assistant go into the archive by themselves,
  * to be looked up there. Other chats were put away by their user. */
 const isPutAway = `(t.archivedAt > 0 AND t.record ->> '$.automation' IS NOT 1
-  AND t.record ->> '$.importedFrom' IS NULL)`;
+)`;
 export const threadColumns = `t.id AS threadId, t.title AS threadTitle, t.botId, t.updatedAt,
   t.record AS settings, ${isPutAway} AS isPutAway`;
 /** Its one value says whether chats that were put away count too. */

@@ -7,6 +7,7 @@ import { AppError, FallbackBar, LiveBar } from './SandboxBars';
 import { createSandboxSession, type Generation } from './sandboxSession';
 import { watchTheme } from './theme';
 import type { SandboxFrameProps } from './types';
+import { usePageKey } from './usePageKey';
 import { useSandboxExports } from './useSandboxExports';
 import './sandbox.css';
 
@@ -22,7 +23,8 @@ export function SandboxHost({ generation, props }: SandboxHostProps) {
   useLayoutEffect(() => {
     latest.current = props;
   });
-  const [session] = useState(() => createSandboxSession(generation, () => latest.current));
+  const key = usePageKey(props.html, props.artifactId);
+  const [session] = useState(() => createSandboxSession(generation, () => latest.current, key));
   const [address] = useState(() => sandboxPageAddress(`canvas.${generation}.html`));
   const mode = useStore(session.view, (view) => view.mode);
   const reason = useStore(session.view, (view) => view.reason);

@@ -36,8 +36,13 @@ function firstReason(html: string): FallbackReason | null {
 
 export type SandboxSession = ReturnType<typeof createSandboxSession>;
 
-/** One frame with one app: the handshake, then everything that passes between app and client. */
-export function createSandboxSession(generation: Generation, read: () => SandboxFrameProps) {
+/** One frame with one app: the handshake, then everything that passes between app and client. By `key` it
+ * shares what was entered with the page's other frames. */
+export function createSandboxSession(
+  generation: Generation,
+  read: () => SandboxFrameProps,
+  key: string,
+) {
   const nonce = makeNonce();
   const artifactId = () => read().artifactId ?? idOfArtifact('html', read().html);
   const reason = firstReason(read().html);
@@ -115,7 +120,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
       theme: sandboxThemeOf(frame),
     });
     view.set({ mode: 'live', caps });
-    endEntries = followEntries(artifactId(), nonce, (entries) =>
+    endEntries = followEntries(key, nonce, (entries) =>
       post({ type: 'tolva-canvas:entries', entries }),
     );
   }
@@ -127,7 +132,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
 
   function noteLook(): void {
     window.clearTimeout(lookTimer);
-    const look = () => snapshot().then((html) => keepLook(artifactId(), html));
+    const look = () => snapshot().then((html) => keepLook(key, html));
     lookTimer = window.setTimeout(() => look().catch(() => {}), LOOK_MS);
   }
 
@@ -149,7 +154,7 @@ export function createSandboxSession(generation: Generation, read: () => Sandbox
         if (isMeant(data) && isActionAllowed()) reports.sendChoice(message);
         break;
       case 'tolva-canvas:entries':
-        keepEntries(artifactId(), message.entries, nonce);
+        keepEntries(key, message.entries, nonce);
         noteLook();
         break;
       case 'tolva-canvas:context':

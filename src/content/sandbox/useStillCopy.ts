@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
 import { useStore } from '../../shell/kit/useStore';
-import { artifactId } from '../canvas/artifacts';
 import { fitsCard } from './fitsCard';
 import { type HtmlSnapshot, sanitizeHtmlSnapshot } from './htmlSnapshot';
 import { pageEntries } from './pageEntries';
 import { pageLooks } from './pageLooks';
 import { usePageTheme } from './theme';
+import { usePageKey } from './usePageKey';
 
 const nothing: HtmlSnapshot = { srcDoc: '', links: [] };
 
@@ -13,9 +13,9 @@ const nothing: HtmlSnapshot = { srcDoc: '', links: [] };
  * goes on. */
 export function useStillCopy(html: string, isInSight: boolean): HtmlSnapshot {
   const theme = usePageTheme();
-  const id = useMemo(() => artifactId('html', html), [html]);
-  const entries = useStore(pageEntries, (pages) => (isInSight ? pages[id] : undefined));
-  const look = useStore(pageLooks, ({ pages }) => (isInSight ? pages.get(id) : undefined));
+  const key = usePageKey(html);
+  const entries = useStore(pageEntries, (pages) => (isInSight ? pages[key] : undefined));
+  const look = useStore(pageLooks, ({ pages }) => (isInSight ? pages.get(key) : undefined));
   return useMemo(
     () =>
       fitsCard(html)

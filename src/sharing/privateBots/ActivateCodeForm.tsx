@@ -54,6 +54,9 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
   /** The link was opened before the sign-in: there is nothing left to type. */
   const isRoom = parseAccessCode(initialCode).kind === 'room' && !failure;
 
+  /** The way in is another link alone. */
+  const isRemoved = failure?.kind === 'removed';
+
   const submit = async () => {
     if (isBlocked) return;
     const { code } = parseAccessCode(input);
@@ -111,11 +114,11 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
           <p>{catalogTaglineText(bot)}</p>
         </div>
       )}
-      {!isRoom && <p>{t('r20c.lead')}</p>}
+      {!isRoom && !isRemoved && <p>{t('r20c.lead')}</p>}
       {!isRoom && (
         <TextField
           label={t('r20c.label')}
-          hint={t('r20c.kinds')}
+          hint={isRemoved ? undefined : t('r20c.kinds')}
           value={input}
           maxLength={512}
           placeholder={t('r20c.placeholder')}

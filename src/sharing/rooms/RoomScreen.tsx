@@ -12,6 +12,7 @@ import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useBack } from '../../shell/kit/useBack';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { RoomAccessTab } from './access/RoomAccessTab';
+import { awaitReturn } from './awaitReturn';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
 import { followRoom } from './followRoom';
@@ -44,14 +45,15 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
   const room = useRoom(roomId);
-  useEffect(() => {
-    const stop = followRoom(roomId);
-    return () => {
-      stop();
+  const isClosed = room?.accessRevoked === true;
+  useEffect(() => (isClosed ? awaitReturn(roomId) : followRoom(roomId)), [roomId, isClosed]);
+  useEffect(
+    () => () => {
       // A room that is closed to the viewer stands in the list no longer than on the stage.
       if (findRoom(roomId)?.accessRevoked) void loadRooms();
-    };
-  }, [roomId]);
+    },
+    [roomId],
+  );
 
   const leave = () => {
     openRoom(null);
@@ -68,7 +70,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
       </div>
     );
   }
-  if (room.accessRevoked) {
+  if (isClosed) {
     return (
       <div className="r20a-room r20a-room--gone" data-r20a-room="gone">
         <EmptyState

@@ -45,13 +45,12 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
     onBeforeOpen?.();
     openRoom(roomId);
   };
-  /** Goes where the bot can be asked, with its name written already. */
+  /** Goes where the bot can be asked, with its name written already. What waits there for people stays. */
   const ask = ({ id, handle }: RoomBot) => {
     const places = groups.filter((room) => room.bots.some((bot) => bot.id === id));
     const place = places.find((room) => room.id === openRoomId) ?? places[0];
     if (!place) return;
-    const draft = readDraft(place.id);
-    if (!draft.includes(handle)) writeDraft(place.id, `${handle} ${draft}`);
+    if (!readDraft(place.id).trim()) writeDraft(place.id, `${handle} `);
     open(place.id);
   };
   return (

@@ -21,7 +21,10 @@ export function KeepForMe({ roomId, message }: KeepForMeProps) {
     if (!writeBookmarks(toggleBookmark(readBookmarks(), bookmark))) {
       showToast(t('На этом устройстве нет места: полка не сохранится'));
     } else if (isKept) showToast(t('Убрано с полки находок'));
-    else showToast(`${t('Сохранено на полке находок')} · ${t('это видите только вы')}`);
+    else
+      showToast(
+        `${t('Сохранено на полке находок')} · ${t('это видите только вы, в меню диалогов с ботами')}`,
+      );
   };
   const label = isKept ? t('Убрать с полки находок') : t('Сохранить на полку находок');
   return (
@@ -30,7 +33,7 @@ export function KeepForMe({ roomId, message }: KeepForMeProps) {
       className="r20a-msg__memory"
       aria-pressed={isKept}
       aria-label={label}
-      title={`${label} · ${t('это видите только вы')}`}
+      title={`${label} · ${t('это видите только вы, в меню диалогов с ботами')}`}
       onClick={toggle}
     >
       <Bookmark aria-hidden="true" fill={isKept ? 'currentColor' : 'none'} />

@@ -1,8 +1,10 @@
 import { UserRound, UsersRound } from 'lucide-react';
+import { useEffect } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import {
   hasSharedRooms,
   hasUnreadRooms,
+  loadRooms,
   openNewGroup,
   roomsStore,
   setRoomsScope,
@@ -16,6 +18,9 @@ export function ScopeSwitch({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
   const isAvailable = useRooms((state) => state.available);
   const isTeam = useRooms((state) => state.available && state.scope === 'team');
   const hasNews = useRooms((state) => state.available && !isTeam && hasUnreadRooms(state));
+
+  // Somebody may have let the user in just now.
+  useEffect(() => void loadRooms(), []);
 
   const showTeam = () => {
     if (!isAvailable) return;

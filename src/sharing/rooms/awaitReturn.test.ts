@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { RoomsApi } from '../../engine/endpoints/rooms';
+import { EngineError } from '../../engine/errors';
+import { normalizeRoom } from '../../engine/records/room';
+import { awaitReturn } from './awaitReturn';
+import { findRoom, forgetRooms, upsertRoom } from './roomsStore';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  forgetRooms();
+});
+
+it('opens the room again for whoever is let in again', async () => {
+  const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
+  if (!room) throw new Error('No room');
+  upsertRoom({ ...room, accessRevoked: true });
+  const get = vi.spyOn(RoomsApi, 'get').mockRejectedValueOnce(new EngineError('', 404));
+  get.mockResolvedValue(room);
+  const stop = awaitReturn('r1');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(findRoom('r1')?.accessRevoked).toBe(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(findRoom('r1')?.accessRevoked).toBe(false);
+  stop();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(get).toHaveBeenCalledTimes(2);
+});
