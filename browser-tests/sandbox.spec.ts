@@ -126,6 +126,7 @@ test('what is entered into a page outlives the page around it', async ({ page, e
     message: { text: '', html: { html: code, title: 'Trip' } },
   });
   await page.getByRole('button', { name: /^(\d+ unread )?Mira/ }).click();
+  await expect(card.locator('[data-sandbox-frame-seq74]')).toHaveCount(0);
   await expect(still.getByLabel('Bill')).toHaveValue('10');
 });
 
