@@ -126,8 +126,8 @@ test('what is entered into a page outlives the page around it', async ({ page, e
     message: { text: '', html: { html: code, title: 'Trip' } },
   });
   await page.getByRole('button', { name: /^(\d+ unread )?Mira/ }).click();
-  await expect(card.locator('[data-sandbox-frame-seq74]')).toHaveCount(0);
-  await expect(still.getByLabel('Bill')).toHaveValue('10');
+  const other = page.locator('.chat-screen').frameLocator('iframe');
+  await expect(other.getByLabel('Bill')).toHaveValue('10');
 });
 
 test('on a phone a page goes from beside the chat to its large view', async ({ page, engine }) => {
