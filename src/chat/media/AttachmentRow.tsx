@@ -82,6 +82,7 @@ export function AttachmentRow({
       </span>
       {!isUnseen && (
         <IconButton
+          className="message-attachment__open"
           label={t('Предпросмотр {value0}', { value0: name })}
           aria-disabled={isDisabled}
           onClick={preview}

@@ -33,7 +33,7 @@ const notes: Partial<Record<ApprovalMode, string>> = {
 };
 
 /** What there is to know of a bot, or of a thread of it, before its level can be chosen. */
-export type Rights = Pick<Places, 'bot' | 'thread' | 'instance' | 'mode' | 'ownMode'>;
+export type Rights = Pick<Places, 'bot' | 'thread' | 'instance' | 'mode' | 'ownMode' | 'current'>;
 
 interface AccessLevelProps {
   places: Rights;
@@ -44,7 +44,7 @@ interface AccessLevelProps {
 
 export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProps) {
   const { t } = useI18n();
-  const { bot, thread, instance, mode, ownMode } = places;
+  const { bot, thread, instance, mode, ownMode, current } = places;
   const isForBot = scope === 'bot';
   const group = useSteadyFocus<HTMLDivElement>(choice.running !== null, '[role="radio"]');
   const head = (
@@ -102,7 +102,7 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
         ))}
       </div>
       <p>{note ? t(note) : t('Сейчас: {value0}.', { value0: approvalModeLabel(mode) })}</p>
-      {mode === 'ask' && (
+      {mode === 'ask' && current !== 'chat' && (
         <p>
           {t(
             'Страницы в интернете бот открывает и читает без вопроса. Он спросит, прежде чем что-то там отправить, заказать или загрузить.',

@@ -1,7 +1,7 @@
 import { ChevronRight, Plus } from 'lucide-react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import { botFolders } from '../../../engine/endpoints/folders';
-import { formatClock } from '../../../i18n/formatTime';
+import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
 import { FormError } from '../../../shell/kit/FormError';
@@ -52,7 +52,7 @@ export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
                   {isBusy && (
                     <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />
                   )}
-                  <RowTime at={at} format={formatClock} />
+                  <RowTime at={at} format={shortTimeLabel} />
                 </>
               }
               end={<ChevronRight size={16} />}
