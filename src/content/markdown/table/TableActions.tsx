@@ -47,7 +47,7 @@ export function TableActions({ table }: { table: () => MarkdownTable }) {
         onClick={async () => showOutcome((await copyTable(table())) ? 'done' : 'fail')}
       >
         {status === 'done' ? <Check size={14} /> : <Copy size={14} />}
-        <ChangingWord words={Object.values(copyNames).map((name) => t(name))}>
+        <ChangingWord words={[t(copyNames.idle), t(copyNames.done)]}>
           {t(copyNames[status])}
         </ChangingWord>
       </button>
