@@ -50,6 +50,13 @@ async function addBot(page: Page, handle: string): Promise<void> {
   await expect(page.getByRole('dialog')).toBeHidden();
 }
 
+/** A group with Mira in it, in which Bea has just arrived. */
+async function meet(page: Page, browser: Browser, engine: TestEngine): Promise<Page> {
+  await makeGroup(page, engine);
+  await addBot(page, '@mira');
+  return join(browser, engine, await makeLink(page), 'bea@example.org');
+}
+
 test('a chat becomes a room in which others read no personal data, and people talk live', async ({
   page,
   browser,
@@ -88,9 +95,7 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   browser,
   engine,
 }) => {
-  await makeGroup(page, engine);
-  await addBot(page, '@mira');
-  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  const bea = await meet(page, browser, engine);
   await say(page, 'Shall we meet at nine?');
   await expect(said(bea, 'Shall we meet at nine?')).toBeVisible();
   await say(bea, 'Nine is fine');
@@ -133,9 +138,7 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   browser,
   engine,
 }) => {
-  await makeGroup(page, engine);
-  await addBot(page, '@mira');
-  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  const bea = await meet(page, browser, engine);
 
   await say(bea, '@mira ask');
   const asking = said(page, 'Needs Owner');
@@ -166,9 +169,7 @@ test('what waits in a room finds people elsewhere, and a reload leaves them in t
   browser,
   engine,
 }) => {
-  await makeGroup(page, engine);
-  await addBot(page, '@mira');
-  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  const bea = await meet(page, browser, engine);
   for (const person of [page, bea]) await person.getByRole('tab', { name: 'Just me' }).click();
   const inbox = (person: Page) =>
     person.getByRole('button', { name: 'Inbox · 1 unread', exact: true });
@@ -204,9 +205,7 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
   browser,
   engine,
 }) => {
-  await makeGroup(page, engine);
-  await addBot(page, '@mira');
-  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org');
+  const bea = await meet(page, browser, engine);
   await say(bea, '@mira table');
   const answer = said(bea, 'bakery');
   await answer.getByRole('button', { name: 'Save to project memory' }).click();
