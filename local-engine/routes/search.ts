@@ -16,6 +16,7 @@ export const search = new Hono<ApiEnv>()
         scope: query.optionalOneOf('scope', searchScopes) ?? 'all',
         withoutRoutines: c.req.query('exclude_cron') !== '0',
         withArchive: true,
+        withSkills: true,
         limit: Math.min(100, Math.max(1, Math.round(limit) || 30)),
         botId: query.optionalText('bot_id'),
         threadId: query.optionalText('thread_id'),

@@ -16,9 +16,9 @@ const archives = [
   /^(?:пожалуйста, )?(?:архивируй|убери в архив|отправь в архив)(?:те)? (?:этот )?(?:чат|диалог)(?: (?:об?|про|с) (.+))?$/is,
 ];
 const returns = [
-  /^(?:please )?bring (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+?) back$/is,
-  /^(?:please )?(?:bring back|unarchive|restore) (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+)$/is,
-  /^(?:пожалуйста, )?(?:верни|достань)(?:те)? (?:из архива )?(?:чат|диалог)(?: (?:об?|про|с))? (.+)$/is,
+  /^(?:please )?bring (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+?) back(?: from the archive)?$/is,
+  /^(?:please )?(?:bring back|unarchive|restore) (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+?)(?: from the archive)?$/is,
+  /^(?:пожалуйста, )?(?:верни|достань)(?:те)? (?:из архива )?(?:чат|диалог)(?: (?:об?|про|с))? (.+?)(?: из архива)?$/is,
 ];
 const removals = [
   /^(?:please )?(?:remove|delete) (?:the|my|this) (?:routine|webhook|automation)(?: (?:about|on|called|named|with|for))? (.+)$/is,
@@ -71,10 +71,7 @@ function remove(turn: Turn, name: string): Answer {
 
 /** The script for a message that names a chat, puts one away or ends an automation, or none. */
 export function tidyScript(message: string): Script | null {
-  const text = message
-    .trim()
-    .replace(/(?:,? please)?[.!]?$/i, '')
-    .replace(/ (?:from the archive|из архива)$/i, '');
+  const text = message.trim().replace(/(?:,? please)?[.!]?$/i, '');
   const [title, chat, back, name] = [renames, archives, returns, removals].map((one) =>
     read(one, text),
   );

@@ -125,6 +125,17 @@ test('a model reads what it finds as it was written', async () => {
   expect(result?.content).toContain(words);
 });
 
+test('what a bot has learned hides nothing that was said from its search', async () => {
+  await say(await openChat('Harvest'), 'The pumpkins are in the barn');
+  const text = '---\nname: farm\ndescription: The farm\n---\n\nThe harvest goes into the barn';
+  await tolva.call('POST', `/api/bots/${bot.id}/skills`, { name: 'farm', text });
+  await chooseModel();
+  model.replies = [call('session_search', { words: 'harvest barn' }), { text: 'There.' }];
+  await tolva.ask('Where are they?');
+  const result = model.asked.at(-1)?.messages.findLast(({ role }) => role === 'tool');
+  expect(result?.content).toContain('The pumpkins are in the barn');
+});
+
 test('a search finds what was said before, and not what is being asked', async () => {
   await say(await openChat('Kitchen'), 'The green tea stands in the tin');
   await chooseModel();
@@ -177,6 +188,9 @@ test('the practice bot names a chat and archives it, and writing there brings it
     expect(await say(bot.threadId, back)).toMatch(/Taxes\*\* is back/);
   }
   expect(await titles()).toEqual(['Main', 'Taxes']);
+  expect(await say(chat, 'Call this chat Letters from the archive')).toMatch(
+    /from the archive\*\*/,
+  );
   expect(await say(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
 });
 

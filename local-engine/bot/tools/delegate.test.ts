@@ -91,6 +91,13 @@ test('nobody borrows the rights of another bot, or waits for one that is deleted
   expect((await tolva.idle()).at(-1)?.text).toBe('Nora is gone.');
 });
 
+test('of two bots with the same name the first one works', async () => {
+  await tolva.call('POST', '/api/bots', { name: 'Nora' });
+  model.replies = [askNora(), { text: 'By the river.' }, { text: 'Nora found one.' }];
+  await tolva.ask('Ask Nora');
+  expect((await sent())?.handoff?.state).toBe('done');
+});
+
 test('nobody waits any more for work that ended with the engine', async () => {
   model.replies = [askNora(), { text: 'Too late', after: new Promise(() => {}) }];
   await tolva.send('Ask Nora');

@@ -36,9 +36,7 @@ export function findEarlier(turn: Turn, words: string, scope: SearchQuery['scope
   });
   const place = isAtGuest(turn) ? { botId } : {};
   const query = { text: words, scope, limit: MOST, withoutRoutines: false, leftOut, ...place };
-  const found = search(w, query).results as Fields[];
-  // A bot reads its skills in another way, and only those that are switched on.
-  return found.filter(({ type }) => type !== 'skill');
+  return search(w, query).results as Fields[];
 }
 
 export const searchChats: OwnTool = {

@@ -3,7 +3,12 @@ import { phrase } from '../../base/words/language';
 import { runCommand } from '../../reach/computers/runCommand';
 import { readAtServer, writeAtServer } from '../../reach/computers/serverFiles';
 import { SHARED_FOLDER } from '../../reach/computers/sharedFolder';
-import { findSshServer, listSshServers, type SshServer } from '../../reach/computers/sshServers';
+import {
+  addressOf,
+  findSshServer,
+  listSshServers,
+  type SshServer,
+} from '../../reach/computers/sshServers';
 import { noteStep } from '../../reach/computers/steps';
 import { findServerOf } from '../../reach/computers/workPlace';
 import { namesOwnAddress } from '../../reach/connectors/outside';
@@ -84,8 +89,6 @@ async function workThere(
   const text = await tool.work(server, textsIn(tool, input), turn.signal);
   return { text, attachments: [], done: tellDeed(turn, tool, server) };
 }
-
-const addressOf = ({ username, host, port }: SshServer) => `${username}@${host}:${port}`;
 
 /** What a bot can do that works on a server of the user's. */
 export function serverTools(turn: Turn): BotTool[] {

@@ -1,3 +1,4 @@
+import { foldText } from '../../../src/i18n/holdsText';
 import { textIn } from '../../base/http/input';
 import { phrase } from '../../base/words/language';
 import { type Bot, listBots } from '../../homes/bots/bots';
@@ -21,8 +22,11 @@ const othersOf = ({ w, botId }: Turn): Bot[] =>
 
 function findHelper(turn: Turn, wanted: string): Bot {
   const others = othersOf(turn);
-  const byId = others.find(({ id }) => id === wanted);
-  return byId ?? findOne(others, wanted, ({ settings }) => ({ name: settings.name }));
+  // Several may have the same name, and a model knows no other of them.
+  const named = others.find(
+    ({ id, settings }) => id === wanted || foldText(settings.name) === foldText(wanted),
+  );
+  return named ?? findOne(others, wanted, ({ settings }) => ({ name: settings.name }));
 }
 
 /** With these a bot knows how the others stand, and can bring in a new one. */

@@ -14,6 +14,8 @@ export interface SearchQuery {
   withoutRoutines: boolean;
   /** Also chats that somebody has put away. */
   withArchive?: boolean;
+  /** Also what bots have learned. They themselves read it in another way. */
+  withSkills?: boolean;
   limit: number;
   botId?: string;
   threadId?: string;

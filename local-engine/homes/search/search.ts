@@ -56,7 +56,7 @@ function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: S
   const others = [
     ...(has('threads') ? searchThreads(w, bots, words, query).slice(0, few) : []),
     ...(has('memory') ? searchNotes(w, bots, words, query).slice(0, few) : []),
-    ...(has('memory') ? searchSkills(w, bots, words, query).slice(0, few) : []),
+    ...(has('memory') && query.withSkills ? searchSkills(w, bots, words, query).slice(0, few) : []),
   ].slice(0, limit);
   if (!has('messages')) return { results: others, next: undefined };
   const room = { ...query, limit: limit - others.length };

@@ -12,13 +12,12 @@ export interface ThreadRow {
   isPutAway: 0 | 1;
 }
 
-/** The earlier runs of a routine and chats from another assistant go into the archive by themselves,
- * to be looked up there. Other chats were put away by their user. */
-const isPutAway = `(t.archivedAt > 0 AND t.record ->> '$.automation' IS NOT 1
-)`;
+/** The earlier runs of a routine go into the archive by themselves, to be looked up there. Other chats
+ * were put away by their user. */
+const isPutAway = `(t.archivedAt > 0 AND t.record ->> '$.automation' IS NOT 1)`;
 export const threadColumns = `t.id AS threadId, t.title AS threadTitle, t.botId, t.updatedAt,
   t.record AS settings, ${isPutAway} AS isPutAway`;
-/** Its one value says whether chats that were put away count too. */
+/** Chats from another assistant always count; the one value says whether others that were put away do. */
 const isListed = `(t.archivedAt IS NULL OR t.record ->> '$.importedFrom' IS NOT NULL
   OR (? AND ${isPutAway}))`;
 /** What the earlier runs of a routine said is looked up too. Their title is the same for all and finds

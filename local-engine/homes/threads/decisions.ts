@@ -66,6 +66,17 @@ export const listAllowed = (w: Workspace, botId: string): AllowedAction[] =>
     findBot(w, botId).id,
   );
 
+/** Takes back from all bots what begins so, because it would now mean something else. */
+export function disallowAll({ db, accountId }: Workspace, start: string): void {
+  db.run(
+    `DELETE FROM allowed WHERE substr(allowKey, 1, ?) = ?
+      AND botId IN (SELECT id FROM bots WHERE accountId = ?)`,
+    start.length,
+    start,
+    accountId,
+  );
+}
+
 /** Takes a permission back: the bot asks again. */
 export function disallow(w: Workspace, botId: string, allowKey: string, threadId = ''): void {
   w.db.run(

@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
+import { allow, listAllowed } from '../../homes/threads/decisions';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { type Reply, TestModel } from '../models/testModel';
@@ -126,9 +127,20 @@ test('what was typed can be corrected, and an archived server restored', async (
   expect((await post(id, '/restore')).body.server).toMatchObject({ id, hostKeyFingerprint });
   expect(await listed()).toMatchObject([{ computerId: id }]);
 
-  // Another place has to show its key first.
+  // Another place has to show its key first, and no bot may do there what it was allowed here.
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const { id: botId } = await tolva.mainBot();
+  allow(w, botId, `server:${id}:bash`);
+  await post(id, '', { ...host.fields, label: 'Cellar' });
+  expect(listAllowed(w, botId)).toHaveLength(1);
+  const underWay = check(id);
   const moved = await post(id, '', { ...host.fields, host: 'other.example' });
   expect(moved.body.server.hostKeyFingerprint).toBeUndefined();
+  expect(listAllowed(w, botId)).toEqual([]);
+  await underWay;
+  // The former place answers while it is corrected, which says nothing of the new one.
+  expect(findSshServer(w, id).status).not.toBe('reachable');
+  expect(findSshServer(w, id).hostKey).toBeUndefined();
   expect((await post(id, '', { ...host.fields, host: 'a;reboot' })).status).toBe(400);
 });
 

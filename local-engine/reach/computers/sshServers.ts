@@ -2,6 +2,7 @@ import type { ServerPayload } from '../../../src/engine/computers/serverRules';
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
+import { disallowAll } from '../../homes/threads/decisions';
 import { ownsComputer } from '../../people/access';
 
 export interface HostKey {
@@ -22,6 +23,9 @@ export interface SshServer extends ServerPayload {
   /** The last request for a restart, which may come again. */
   restartedBy?: string;
 }
+
+export const addressOf = ({ username, host, port }: ServerPayload): string =>
+  `${username}@${host}:${port}`;
 
 interface ServerRow {
   id: string;
@@ -74,12 +78,17 @@ export function addSshServer(w: Workspace, payload: ServerPayload): SshServer {
   return findSshServer(w, id);
 }
 
-/** Puts right what was typed. At another address the user compares the host key anew. */
+/** Puts right what was typed. At another address the user compares the host key anew, and allows anew
+ * what bots may do there. */
 export function correctSshServer(w: Workspace, id: string, payload: ServerPayload): SshServer {
-  const { host, port, hostKey } = findSshServer(w, id);
-  const isSamePlace = host === payload.host && port === payload.port;
-  store(w, { ...payload, id, status: 'untested', ...(isSamePlace && { hostKey }) });
-  return findSshServer(w, id);
+  return w.db.transaction(() => {
+    const before = findSshServer(w, id);
+    const { host, port, hostKey } = before;
+    const isSamePlace = host === payload.host && port === payload.port;
+    store(w, { ...payload, id, status: 'untested', ...(isSamePlace && { hostKey }) });
+    if (addressOf(before) !== addressOf(payload)) disallowAll(w, `server:${id}:`);
+    return findSshServer(w, id);
+  });
 }
 
 export function restoreSshServer(w: Workspace, id: string): SshServer {

@@ -2,7 +2,13 @@ import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { openSsh, UntrustedHost } from './openSsh';
 import { SshFailure } from './sshKey';
-import { changeSshServer, findSshServer, type HostKey, type SshServer } from './sshServers';
+import {
+  addressOf,
+  changeSshServer,
+  findSshServer,
+  type HostKey,
+  type SshServer,
+} from './sshServers';
 import { listTrustedServers } from './workPlace';
 
 export interface TestOutcome {
@@ -21,7 +27,12 @@ export async function testServer(
   const server = findSshServer(w, id);
   const lastCheckedAt = w.clock.now();
   const compared = fingerprint && { ...server.hostKey, fingerprint: fingerprint.replace(/=$/, '') };
-  const note = (change: Partial<SshServer>) => changeSshServer(w, id, { lastCheckedAt, ...change });
+  const note = (change: Partial<SshServer>) => {
+    const now = findSshServer(w, id);
+    // Corrected meanwhile: what was found out is true of the former address alone.
+    if (addressOf(now) !== addressOf(server)) return now;
+    return changeSshServer(w, id, { lastCheckedAt, ...change });
+  };
   try {
     const { client, hostKey } = await openSsh(server, compared || server.hostKey);
     client.end();

@@ -19,10 +19,11 @@ export const isLocked = (error: unknown): error is ServerFailure =>
 
 /** Remembers that a server is locked. Without a key it does not say what it wants: it is looked up. */
 async function noteLock(w: Workspace, name: string, told: ServerFailure): Promise<ServerFailure> {
-  const isKey = told.reason === 'key' || !(await wantsSignIn(w, name));
-  const failure = isKey && told.reason !== 'key' ? new ServerFailure(KEY_NEEDED, 'key') : told;
+  const wantsKey = told.reason === 'sign-in' && !(await wantsSignIn(w, name));
+  const failure = wantsKey ? new ServerFailure(KEY_NEEDED, 'key') : told;
   // Where a sign-in is over, no key takes its place.
-  const auth = isKey && findServer(w, name).auth !== 'required' ? 'key' : 'required';
+  const refusesKey = told.reason === 'key' && findServer(w, name).auth !== 'required';
+  const auth = wantsKey || refusesKey ? 'key' : 'required';
   changeState(w, name, { auth, problem: keep(w, failure), isAway: undefined });
   return failure;
 }

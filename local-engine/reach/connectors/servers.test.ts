@@ -6,7 +6,7 @@ import { LOOPBACK_ACCOUNT } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
 import { callTool } from './ask';
 import { namesOwnAddress } from './outside';
-import { findServer } from './servers';
+import { changeState, findServer } from './servers';
 import { NotesService } from './testing/notesService';
 
 let tolva: TestEngine;
@@ -68,6 +68,9 @@ test('a server without a sign-in asks for its key, and takes it as it was pasted
   expect(await list()).toMatchObject([locked]);
   const signIn = await tolva.call('POST', `${path}/notes/sign-in`, {});
   expect(signIn).toMatchObject({ status: 409, body: { code: 'key_needed' } });
+  // Earlier versions took every locked server for one with a sign-in.
+  changeState(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'notes', { auth: 'required' });
+  expect(await check()).toMatchObject({ ok: false, ...locked });
 
   await change({ type: 'http', headers: { Authorization: 'sunflower-77' }, enabled: true });
   expect(await check()).toMatchObject({ ok: true });

@@ -10,6 +10,7 @@ import {
   mayUse,
   openSecret,
 } from '../../homes/safe/secrets';
+import { disallowAll } from '../../homes/threads/decisions';
 import { type Values, vaultItemsIn } from './values';
 
 /** An app that the user has registered with the service. */
@@ -169,14 +170,7 @@ function forgetTrust(w: Workspace, name: string): void {
   seal(w, name, 'signIn', null);
   seal(w, name, 'flow', null);
   changeState(w, name, { auth: undefined, flow: undefined, neededScopes: undefined });
-  const start = allowKeyOf(name, '');
-  w.db.run(
-    `DELETE FROM allowed WHERE substr(allowKey, 1, ?) = ?
-      AND botId IN (SELECT id FROM bots WHERE accountId = ?)`,
-    start.length,
-    start,
-    w.accountId,
-  );
+  disallowAll(w, allowKeyOf(name, ''));
 }
 
 /** Under which name "always allow" is kept for one tool. */
