@@ -3,6 +3,7 @@ import { useCopy } from '../../content/useCopy';
 import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { CopyWord } from '../../shell/kit/CopyWord';
 import { Pill } from '../../shell/kit/Pill';
 import { Segmented } from '../../shell/kit/Segmented';
 import { TextField } from '../../shell/kit/TextField';
@@ -87,7 +88,7 @@ function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps)
           <small>{t('Действует ещё {time}', { time: formatMinutesSeconds(left) })}</small>
           <div className="settings-card__actions">
             <Button onClick={() => copy(code)}>
-              {isCopied ? t('Скопировано') : t('Скопировать код')}
+              <CopyWord isCopied={isCopied}>{t('Скопировать код')}</CopyWord>
             </Button>
             <a
               className="button button--primary button--md"

@@ -6,6 +6,7 @@ import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { CopyWord } from '../../shell/kit/CopyWord';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
@@ -108,7 +109,7 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
       <div className="settings-card__actions">
         {link && (
           <Button size="sm" onClick={() => copyLink(link)}>
-            {isCopied ? t('Скопировано') : t('Копировать ссылку')}
+            <CopyWord isCopied={isCopied}>{t('Копировать ссылку')}</CopyWord>
           </Button>
         )}
         <Button size="sm" variant="ghost" disabled={isBusy} onClick={onRevoke}>

@@ -9,7 +9,6 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { loadScreen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { roomNews } from '../../shell/stores/roomNews';
 import { useChat } from '../ChatParts';
 import { BotPill } from './BotPill';
 import { makeRoomForName } from './makeRoomForName';
@@ -31,8 +30,9 @@ const MobileChatHead = lazyNamed(() => import('../threads/MobileChatHead'), 'Mob
 function DrawerButton() {
   const { t } = useI18n();
   const { workspaceStore } = useChat();
+  const { reports } = useWorkspace();
   const hasInbox = useStore(workspaceStore, (state) => state.inboxCount > 0);
-  const hasNews = useStore(roomNews, ({ isUnread }) => isUnread) || hasInbox;
+  const hasNews = useStore(reports, (state) => state.hasRoomNews) || hasInbox;
   return (
     <IconButton
       className="chat-mobile-tools chat-mobile-menu566"

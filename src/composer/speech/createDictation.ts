@@ -138,6 +138,7 @@ export function createDictation(message: DictatedMessage): Dictation {
       const before = state.get();
       if (before.phase === 'idle') return false;
       if (before.phase === 'error') return before.audio !== null;
+      const retry = desk.run?.retry;
       // At its usual end live speech is heard once more, by then for whoever comes next.
       desk.run?.hide();
       // The recorder gives its sound a moment later.
@@ -149,7 +150,7 @@ export function createDictation(message: DictatedMessage): Dictation {
         begin();
         const run = (again: AbortSignal) => void transcribeRecording(desk, again, audio);
         const text = 'Запись ждала вас здесь. Аудио сохранено.';
-        desk.fail({ text }, { failure: 'not-configured', retry: { isLive: false, run } });
+        desk.fail({ text }, { failure: 'not-configured', retry: retry ?? { isLive: false, run } });
       };
       const unwatch = state.subscribe(keep);
       keep();

@@ -48,6 +48,8 @@ export interface Run {
   keepsNoSound?: true;
   /** Takes back what already stands in the message. */
   undo?(): void;
+  /** Hears the recording once more, where that is no matter of adding its text. */
+  retry?: DictationState['retry'];
 }
 
 const nothing: DictationState = {

@@ -1,3 +1,4 @@
+import { readPerson } from '../../shell/engineState/session/keepApart';
 import { focusComposer, setDraft } from '../composerState';
 import type { Attachments, ComposerParts } from '../types';
 import type { DictatedMessage } from './desk';
@@ -8,6 +9,7 @@ export function dictatedMessage(
   attachments: Pick<Attachments, 'attach'>,
   threadId: string,
 ): DictatedMessage {
+  const person = readPerson();
   const read = () => composer.get().drafts[threadId] ?? '';
   const write = (text: string) => setDraft(composer, threadId, text);
   return {
@@ -23,6 +25,10 @@ export function dictatedMessage(
       if (engine.get().selection?.threadId === threadId) focusComposer();
     },
     attach: (file) => void attachments.attach([file], threadId),
-    subscribe: composer.subscribe,
+    // It is emptied for the next person, which is no change by hand.
+    subscribe: (listener) =>
+      composer.subscribe(() => {
+        if (readPerson() === person) listener();
+      }),
   };
 }

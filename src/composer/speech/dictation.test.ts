@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createComposerState, setDraft } from '../composerState';
+import { composerStateOf, setDraft } from '../composerState';
 import { readWritten, takeWritten } from '../written';
 import { joinHeard } from './browserEar';
 import type { Dictation } from './createDictation';
@@ -13,7 +13,7 @@ import { FakeSound } from './testing/fakeSound';
 let sound: FakeSound;
 let dictation: Dictation;
 let attached: File[];
-let composer: ReturnType<typeof createComposerState>;
+let composer: ReturnType<typeof composerStateOf>;
 let answer: (path: string, signal: AbortSignal) => Response | Promise<Response>;
 let service: object;
 
@@ -36,6 +36,14 @@ function open() {
   dictation = takeDictation({ engine, composer }, { attach }, 'main');
 }
 const leave = () => leaveDictation({ composer }, 'main');
+const signIn = (person: string) => {
+  localStorage.setItem('tolva.person', person);
+  open();
+};
+const signOut = () => {
+  localStorage.removeItem('tolva.person');
+  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+};
 /** Sends what is written. */
 const send = () => takeWritten(composer, readWritten(composer, 'main'));
 
@@ -43,7 +51,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   sound = new FakeSound();
   attached = [];
-  composer = createComposerState();
+  composer = composerStateOf({});
   service = { streamingChunks: true, service: 'OpenAI' };
   answer = () => json({ text: 'hello' });
   forgetSttService();
@@ -263,16 +271,12 @@ test.each([
     },
   ],
 ])('a recording waits for its person who signs out %s', async (_, happen) => {
-  const signIn = (person: string) => {
-    localStorage.setItem('tolva.person', person);
-    open();
-  };
   signIn('anna');
   const heard = vi.fn(() => json({ text: 'hello' }));
   answer = () => new Promise(() => {});
   await record();
   await happen();
-  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+  signOut();
   answer = heard;
   signIn('boris');
   dictation.serve();
@@ -291,14 +295,8 @@ test.each([
   ['while they are said', false],
   ['while they become text', true],
 ])('live words wait for their person who signs out %s', async (_, isFinished) => {
-  const signIn = (person: string) => {
-    localStorage.setItem('tolva.person', person);
-    open();
-  };
   signIn('anna');
-  await dictation.start();
-  expect(dictation.state.get()).toMatchObject({ phase: 'recording', isLive: true });
-  sound.speak();
+  await dictateLive();
   let reply: ((answer: Response) => void) | undefined;
   answer = () =>
     new Promise((resolve) => {
@@ -310,17 +308,21 @@ test.each([
   }
   const { state } = dictation;
   const heard = vi.fn(() => json({ text: 'hello' }));
-  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+  signOut();
   answer = heard;
   signIn('boris');
+  write('Dear Eve,');
+  write('');
   reply?.(json({ text: 'hello' }));
   await vi.waitFor(() => expect(state.get().phase).toBe('error'));
   expect([sound.isFree(), told(), written(), heard.mock.calls]).toEqual([true, 'idle: ', '', []]);
 
   signIn('anna');
+  // Her draft is back, with the words that she had seen in it.
+  write('Dear Ann, hello');
   dictation.serve();
   await isTold('idle: Готово');
-  expect(written()).toBe('Hello.');
+  expect(written()).toBe('Dear Ann, Hello.');
   localStorage.clear();
 });
 
@@ -330,7 +332,7 @@ test('what the browser hears after its person has signed out reaches nobody', as
   await dictation.start();
   const { last } = FakeRecogniser;
   last.hear('my secret');
-  window.dispatchEvent(new CustomEvent('tolva:signed-out', { detail: { reason: 'signed-out' } }));
+  signOut();
   last.onend?.();
   expect([written(), told()]).toEqual(['', 'idle: ']);
 });

@@ -123,6 +123,7 @@ export async function startLive(
       desk.fail({ text }, { retry });
     },
     undo: () => message.write(base),
+    retry,
   };
   const text = 'Живая диктовка: текст появляется в поле, пока вы говорите.';
   desk.listen(run, { isLive: true, listener, note: { text } });

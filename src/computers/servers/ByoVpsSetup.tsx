@@ -4,6 +4,7 @@ import { writeClipboardText } from '../../content/clipboard';
 import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { CopyWord } from '../../shell/kit/CopyWord';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { StatusChip } from '../core/ComputerStatusPill';
 import { type ComputerRecord, computerRowTitle } from '../core/records';
@@ -88,7 +89,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
                 data-t21-copy-command=""
                 onClick={() => copy('command', installCommand())}
               >
-                {copied === 'command' ? t('Скопировано') : t('Скопировать')}
+                <CopyWord isCopied={copied === 'command'}>{t('Скопировать')}</CopyWord>
               </Button>
               <span className="t21-hint">{t('Команда одна для всех, секретов в ней нет.')}</span>
             </div>
@@ -110,7 +111,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
             <div className="t21-actions">
               {code && (
                 <Button size="sm" data-t21-copy-code="" onClick={() => copy('code', code.code)}>
-                  {copied === 'code' ? t('Скопировано') : t('Скопировать код')}
+                  <CopyWord isCopied={copied === 'code'}>{t('Скопировать код')}</CopyWord>
                 </Button>
               )}
               <Button size="sm" variant="ghost" data-t21-new-code="" onClick={renew}>

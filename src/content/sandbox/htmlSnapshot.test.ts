@@ -77,6 +77,15 @@ test('keeps what the styles of a page are about', () => {
   );
 });
 
+test('leaves the word "form" alone where a style names no element', () => {
+  const css = `.p { grid-template-areas: "form side" } .p > form { grid-area: form; gap: 1px }
+    @media print { [form] { order: 1 } }`;
+  const page = read(sanitizeHtmlSnapshot(`<style>${css}</style><form>x</form>`).srcDoc);
+  expect(page.querySelectorAll('style')[1]?.textContent).toBe(
+    css.replace('> form', '> div:where([data-form-disabled])'),
+  );
+});
+
 test('shows what was entered while the page ran', () => {
   const html = `<div></div><form><input value="1"><textarea>a</textarea>
     <select><option>x<option selected>y</select><input type="checkbox" checked>

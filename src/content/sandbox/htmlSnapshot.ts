@@ -52,6 +52,9 @@ export function httpsLinkOrNull(value: unknown): string | null {
   return protocol === 'https:' ? href : null;
 }
 
+/** The element in a selector: an area of a grid may have the same name. */
+const formSelector = /(?<![\w.#[-])form(?![\w-])(?=[^{};]{0,500}\{)/gi;
+
 /** Forms become plain blocks, which look as their page says of forms. */
 function disableForms(page: Document): void {
   const forms = page.querySelectorAll('form');
@@ -64,10 +67,7 @@ function disableForms(page: Document): void {
   }
   if (forms.length === 0) return;
   for (const style of page.querySelectorAll('style')) {
-    style.textContent = style.textContent.replace(
-      /(?<![\w.#-])form(?![\w-])/gi,
-      'div:where([data-form-disabled])',
-    );
+    style.textContent = style.textContent.replace(formSelector, 'div:where([data-form-disabled])');
   }
 }
 

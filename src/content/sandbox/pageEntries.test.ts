@@ -8,34 +8,40 @@ beforeEach(() => {
 });
 
 test('a frame hears what was entered before the page was loaded anew, and of other frames', async () => {
-  (await open()).keepEntries('a', { '#bill': '84', '#tea': true }, 'left');
+  (await open()).joinFrames('a', () => {}).keep({ '#bill': '84', '#tea': true });
   vi.resetModules();
-  const { followEntries, keepEntries } = await open();
+  const { joinFrames } = await open();
   const heard = vi.fn();
-  const stop = followEntries('a', 'right', heard);
+  const frame = joinFrames('a', heard);
   expect(heard).toHaveBeenCalledExactlyOnceWith({ '#bill': '84', '#tea': true });
 
-  keepEntries('b', { '#bill': '1' }, 'left');
-  keepEntries('a', { '#bill': '85' }, 'right');
+  joinFrames('b', () => {}).keep({ '#bill': '1' });
+  frame.keep({ '#bill': '85' });
   expect(heard).toHaveBeenCalledTimes(1);
-  keepEntries('a', { '#bill': '86' }, 'left');
+  joinFrames('a', () => {}).keep({ '#bill': '86' });
   expect(heard).toHaveBeenLastCalledWith({ '#bill': '86' });
-  stop();
+
+  frame.keep({ '#bill': '87' });
+  // Another window.
+  localStorage.setItem('tolva.canvas.entries', JSON.stringify({ a: '{"#bill":"88"}' }));
+  window.dispatchEvent(new StorageEvent('storage', { key: 'tolva.canvas.entries' }));
+  expect(heard).toHaveBeenLastCalledWith({ '#bill': '88' });
+  frame.leave();
 });
 
 test('keeps no more than the device has room for, the pages used last', async () => {
-  const { keepEntries, pageEntries, MOST_ENTRIES } = await open();
+  const { joinFrames, pageEntries, MOST_ENTRIES } = await open();
   const third = { '#text': 'x'.repeat(MOST_ENTRIES / 3 - 100) };
-  for (const page of ['a', 'b', 'c', 'a', 'd']) keepEntries(page, third, 'left');
+  for (const page of ['a', 'b', 'c', 'a', 'd']) joinFrames(page, () => {}).keep(third);
   expect(Object.keys(pageEntries.get())).toEqual(['c', 'a', 'd']);
 });
 
 test('the next person on this device meets none of it', async () => {
-  const { keepEntries, pageEntries } = await open();
+  const { joinFrames, pageEntries } = await open();
   const refuse = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new Error('full');
   });
-  keepEntries('a', { '#bill': '84' }, 'left');
+  joinFrames('a', () => {}).keep({ '#bill': '84' });
   expect(pageEntries.get()).toHaveProperty('a');
   refuse.mockRestore();
   window.dispatchEvent(new StorageEvent('storage'));

@@ -19,32 +19,33 @@ export const pageEntries = storedValue<Record<string, string>>({
 // It hears of a new person also while no page is shown.
 pageEntries.subscribe(() => {});
 
-/** The frame that has reported last. It needs not hear of its own entries. */
-let teller = '';
-
-export function keepEntries(key: string, entries: Entries, frame: string): void {
+function store(key: string, text: string): void {
   const { [key]: _, ...others } = pageEntries.read();
   const pages = Object.entries(others);
-  const text = JSON.stringify(entries);
   let letters = pages.reduce((sum, [, one]) => sum + one.length, text.length);
   while (letters > MOST_ENTRIES && pages.length > 0) letters -= pages.shift()?.[1].length ?? 0;
-  teller = frame;
   pageEntries.set(Object.fromEntries([...pages, [key, text]]));
 }
 
-/** Tells a frame what is known already and what other frames report, until the returned function is called. */
-export function followEntries(
-  key: string,
-  listener: string,
-  show: (entries: Entries) => void,
-): () => void {
-  let shown: string | undefined;
+export type JoinedFrame = ReturnType<typeof joinFrames>;
+
+/** Joins a frame to the others of its page, in this window and elsewhere: it hears what is known already
+ * and what they report, and they hear of it, until it leaves. */
+export function joinFrames(key: string, show: (entries: Entries) => void) {
+  /** What this frame holds, and needs not hear. */
+  let held: string | undefined;
   const update = () => {
     const text = pageEntries.get()[key];
-    if (text === shown) return;
-    shown = text;
-    if (text && teller !== listener) show(JSON.parse(text));
+    if (text === held) return;
+    held = text;
+    if (text) show(JSON.parse(text));
   };
   update();
-  return pageEntries.subscribe(update);
+  return {
+    keep(entries: Entries): void {
+      held = JSON.stringify(entries);
+      store(key, held);
+    },
+    leave: pageEntries.subscribe(update),
+  };
 }

@@ -9,7 +9,7 @@ import { healCount } from './healBudget';
 import { type AppTouch, watchInteraction } from './interaction';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
-import { followEntries, keepEntries } from './pageEntries';
+import { type JoinedFrame, joinFrames } from './pageEntries';
 import { keepLook } from './pageLooks';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';
@@ -68,7 +68,7 @@ export function createSandboxSession(
   let interaction: ReturnType<typeof watchInteraction> | null = null;
   let readyTimer = 0;
   let lookTimer = 0;
-  let endEntries = () => {};
+  let joined: JoinedFrame | null = null;
 
   const post = (message: Record<string, unknown>) =>
     // The frame has no origin of its own that could be named here.
@@ -120,9 +120,7 @@ export function createSandboxSession(
       theme: sandboxThemeOf(frame),
     });
     view.set({ mode: 'live', caps });
-    endEntries = followEntries(key, nonce, (entries) =>
-      post({ type: 'tolva-canvas:entries', entries }),
-    );
+    joined = joinFrames(key, (entries) => post({ type: 'tolva-canvas:entries', entries }));
   }
 
   const snapshot = (): Promise<string> =>
@@ -154,7 +152,7 @@ export function createSandboxSession(
         if (isMeant(data) && isActionAllowed()) reports.sendChoice(message);
         break;
       case 'tolva-canvas:entries':
-        keepEntries(key, message.entries, nonce);
+        joined?.keep(message.entries);
         noteLook();
         break;
       case 'tolva-canvas:context':
@@ -205,7 +203,7 @@ export function createSandboxSession(
       return () => {
         watched.end();
         endReports();
-        endEntries();
+        joined?.leave();
         window.removeEventListener('message', hearFrame);
         window.removeEventListener('offline', goOffline);
         window.clearTimeout(readyTimer);

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button, type ButtonProps } from '../../shell/kit/Button';
-import { ChangingWord } from '../../shell/kit/ChangingWord';
+import { CopyWord } from '../../shell/kit/CopyWord';
 import { useStore } from '../../shell/kit/useStore';
 import type { CanvasShareStatus } from './records';
 import type { ShareSession } from './shareSession';
@@ -22,9 +22,7 @@ export function CopyButton({ session, share, ...rest }: CopyButtonProps) {
   }, [isCopied, view]);
   return (
     <Button className="canvas-seq78__btn" onClick={() => void session.copy(share)} {...rest}>
-      <ChangingWord words={[t('Скопировать'), t('Скопировано')]}>
-        {isCopied ? t('Скопировано') : t('Скопировать')}
-      </ChangingWord>
+      <CopyWord isCopied={isCopied}>{t('Скопировать')}</CopyWord>
     </Button>
   );
 }

@@ -4,11 +4,10 @@ import { asRecord, asSentText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { personName } from '../../shell/stores/person';
-import { roomNews } from '../../shell/stores/roomNews';
 import { NewGroupDialog } from './dialogs/NewGroupDialog';
 import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
-import { hasUnreadRooms, loadRooms, roomsStore, useRooms } from './roomsStore';
+import { loadRooms, roomsStore, useRooms } from './roomsStore';
 
 /** How often the counts of rooms that are not open are looked at. */
 const RELOAD_MS = 30_000;
@@ -54,12 +53,6 @@ export function RoomsHost() {
   useEffect(() => {
     if (waiting) void loadRooms();
   }, [waiting]);
-
-  const isUnread = useRooms(hasUnreadRooms);
-  useEffect(() => {
-    roomNews.set({ isUnread });
-    return () => roomNews.set({ isUnread: false });
-  }, [isUnread]);
 
   useEffect(() => {
     const { dataset } = document.documentElement;

@@ -2,15 +2,16 @@ import { useEffect } from 'react';
 import { hear } from '../../engine/pageEvents';
 import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { type Reports, useWorkspace } from '../../shell/screens/useWorkspace';
 import { enterRoom } from './enterRoom';
-import { openRoom, roomTabs, useRooms } from './roomsStore';
+import { hasUnreadRooms, openRoom, roomTabs, useRooms } from './roomsStore';
 
 interface RoomsSourceProps {
-  onChange: (rooms: { hasRooms: boolean; openRoomId: string | null }) => void;
+  onChange: (rooms: Omit<Reports, 'updates'>) => void;
 }
 
-/** Tells the workspace which room stands on its stage, and gives the stage back to what opens next. */
+/** Tells the workspace of the rooms and which one stands on its stage, and gives the stage back to what
+ * opens next. */
 export function RoomsSource({ onChange }: RoomsSourceProps) {
   const { engine, navigation } = useWorkspace();
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
@@ -18,11 +19,14 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
   const hasRooms = useRooms(
     (state) => state.available || (state.openRoomId !== null && !isOffline),
   );
+  const hasRoomNews = useRooms(hasUnreadRooms);
   const openRoomId = useRooms((state) => state.openRoomId);
   const stageView = useStore(navigation, (state) => state.stageView);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the workspace passes a new function each time
-  useEffect(() => onChange({ hasRooms, openRoomId }), [hasRooms, openRoomId]);
+  useEffect(() => {
+    onChange({ hasRooms, hasRoomNews, openRoomId });
+  }, [hasRooms, hasRoomNews, openRoomId]);
 
   useEffect(() => {
     if (stageView !== 'chat') openRoom(null);

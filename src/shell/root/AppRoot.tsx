@@ -43,7 +43,7 @@ export interface AppRootProps {
 /** Until the neighbours report. A room that stood there before a reload stays. */
 function firstReports(): Reports {
   const openRoomId = readShownRoom();
-  return { updates: null, hasRooms: openRoomId !== null, openRoomId };
+  return { updates: null, hasRooms: openRoomId !== null, hasRoomNews: false, openRoomId };
 }
 
 function useWorkspaceParts(): WorkspaceParts {

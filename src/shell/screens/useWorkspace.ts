@@ -21,6 +21,8 @@ export interface UpdateInfo {
 export interface Reports {
   updates: UpdateInfo | null;
   hasRooms: boolean;
+  /** Somebody has written in a room since the viewer read it. */
+  hasRoomNews: boolean;
   openRoomId: string | null;
 }
 

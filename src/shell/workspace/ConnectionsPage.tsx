@@ -50,6 +50,9 @@ export function ConnectionsPage() {
   const connections = useStore(engine, (state) => state.connections);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
   const servers = useStore(settingsStore, (state) => state.mcpServers);
+  const serversError = useStore(settingsStore, (state) => state.mcpError);
+  const isLoading = useStore(settingsStore, (state) => state.mcpLoading);
+  const isEmpty = connections.length + servers.length === 0;
   const reload = () => {
     void engine.loadSection('connections');
     void settingsStore.loadMcpServers();
@@ -71,10 +74,12 @@ export function ConnectionsPage() {
             </Button>
           ),
         }}
-        error={error}
+        error={error ?? serversError}
         onRetry={reload}
+        isRetrying={isLoading}
+        loading={isEmpty && isLoading && t('Загружаем…')}
         empty={
-          connections.length + servers.length === 0 && (
+          isEmpty && (
             <EmptyState
               icon={<Plug />}
               title={t('Подключений пока нет')}

@@ -12,6 +12,7 @@ import { inWorkspace } from '../screens/testing/inWorkspace';
 import { restoreScreens } from '../screens/testing/restoreScreens';
 import { fakeEngine } from '../stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore, WorkspaceValues } from '../stores/types';
+import { ConnectionsPage } from './ConnectionsPage';
 import { formatFileSize } from './formatFileSize';
 import { LibraryFileRow, messageOfFile } from './LibraryFileRow';
 import { WorkspaceModal } from './WorkspaceModal';
@@ -144,6 +145,21 @@ it('lists the servers of the user among the connections, and leads to them', asy
   fireEvent.click(screen.getByRole('button', { name: /^sun.*needs a key.*Not connected$/ }));
   expect(onOpenSettings).toHaveBeenCalledWith('skills');
   expect(takeAskedServer()).toBe('sun');
+});
+
+it('says nothing of missing connections before the servers are known', async () => {
+  const settings = {
+    ...createStore({ mcpServers: [], mcpLoading: true }),
+    loadMcpServers: vi.fn(),
+  };
+  const { state: engine } = fakeEngine({ connections: [], sectionErrors: {} });
+  const settingsStore = settings as unknown as SettingsStore;
+  render(inWorkspace(<ConnectionsPage />, { engine, settingsStore }));
+  expect(screen.queryByText('No connections yet')).toBeNull();
+  act(() => settings.set({ mcpLoading: false, mcpError: 'No answer' } as object));
+  expect(screen.getByText('No answer')).toBeTruthy();
+  act(() => settings.set({ mcpError: null } as object));
+  expect(screen.getByText('No connections yet')).toBeTruthy();
 });
 
 it('keeps the switch in its place while the skills load again', async () => {

@@ -4,7 +4,7 @@ import { writeClipboardText } from '../../../content/clipboard';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { ChangingWord } from '../../../shell/kit/ChangingWord';
+import { CopyWord } from '../../../shell/kit/CopyWord';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Row } from '../../../shell/kit/Row';
 import { useLayer } from '../../../shell/kit/useLayer';
@@ -104,9 +104,7 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
                 onClick={() => copy(bookmark)}
               >
                 <Copy aria-hidden="true" />
-                <ChangingWord words={[t('Копировать'), t('Скопировано')]}>
-                  {copiedId === bookmark.id ? t('Скопировано') : t('Копировать')}
-                </ChangingWord>
+                <CopyWord isCopied={copiedId === bookmark.id}>{t('Копировать')}</CopyWord>
               </Button>
               <Button
                 variant="ghost"

@@ -5,6 +5,7 @@ import { writeClipboardText } from '../../../content/clipboard';
 import { writeRichClipboardSeq59 } from '../../../content/markdown/copy/writeRichClipboard';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
+import { CopyWord } from '../../../shell/kit/CopyWord';
 import { type MarkedText, readMarkedText } from './ask/markedText';
 import { placePill } from './ask/placePill';
 import './ask/askPill.css';
@@ -118,7 +119,7 @@ function Pill({ marked, onAsk, onClose }: PillProps) {
       </button>
       <button type="button" data-ask-copy-seq59={isCopied ? 'done' : 'idle'} onClick={copy}>
         {isCopied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
-        {isCopied ? t('Скопировано') : t('Копировать')}
+        <CopyWord isCopied={isCopied}>{t('Копировать')}</CopyWord>
       </button>
     </div>,
     document.body,

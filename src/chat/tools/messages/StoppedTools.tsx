@@ -2,6 +2,7 @@ import { Check, Copy, Play } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
+import { CopyWord } from '../../../shell/kit/CopyWord';
 import { useStore } from '../../../shell/kit/useStore';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { useChat } from '../../ChatParts';
@@ -23,7 +24,6 @@ export function StoppedTools({ partial }: { partial: StoppedPartial }) {
     feed.pin();
     void engine.continueStoppedSeq65();
   };
-  const copyLabel = copied ? t('Скопировано') : t('Копировать');
   return (
     <div className="stopped-seq65__row" data-find590-skip>
       <span className="stopped-seq65__badge" role="status">
@@ -32,12 +32,12 @@ export function StoppedTools({ partial }: { partial: StoppedPartial }) {
       <Button
         variant="ghost"
         size="sm"
-        aria-label={copyLabel}
+        aria-label={copied ? t('Скопировано') : t('Копировать')}
         title={t('Копировать')}
         onClick={copy}
       >
         {copied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
-        {copyLabel}
+        <CopyWord isCopied={Boolean(copied)}>{t('Копировать')}</CopyWord>
       </Button>
       {!isBusy && !isReadOnly && isLast && !partial.isContinued && (
         <Button size="sm" data-stopped-continue-seq65="" onClick={goOn}>

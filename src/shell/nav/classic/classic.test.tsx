@@ -71,7 +71,12 @@ it('pins the first three bots until somebody chooses, and four at most', () => {
 });
 
 it('lights the tab of the open thread, and none while a room is open', () => {
-  const reports = createStore<Reports>({ updates: null, hasRooms: true, openRoomId: null });
+  const reports = createStore<Reports>({
+    updates: null,
+    hasRooms: true,
+    hasRoomNews: false,
+    openRoomId: null,
+  });
   const threads = [{ botId: 'a', threadId: 'a-main' }];
   render(inWorkspace(<ChatTabs threads={threads} />, { engine: makeState().engine, reports }));
   expect(screen.getByRole('tab', { selected: true })).toBeTruthy();

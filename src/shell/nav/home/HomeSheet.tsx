@@ -97,14 +97,13 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
     // A short list has nowhere to scroll to: its light shows what the press meant.
     list.current?.animate({ backgroundColor: ['var(--accent-tint)', 'transparent'] }, 900);
   };
-  /** A bot that is new would take the place of one that has never been pinned by hand. */
-  const keepPins = () => stored ?? savePinnedBots(pinned.map(({ id }) => id));
   const onOpenSearch = leaveFor(all.onOpenSearch);
   const ways = {
     onCreate: leaveFor(
       all.onCreate &&
         (() => {
-          keepPins();
+          // The new bot would take the place of one that was never pinned by hand.
+          if (!stored) savePinnedBots(pinned.map(({ id }) => id));
           all.onCreate();
         }),
     ),

@@ -42,7 +42,12 @@ function Page() {
 
 async function show(bots: Bot[], ways: Partial<Ways> = {}, updates: UpdateInfo | null = null) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(bots));
-  const reports = createStore<Reports>({ updates, hasRooms: false, openRoomId: null });
+  const reports = createStore<Reports>({
+    updates,
+    hasRooms: false,
+    hasRoomNews: false,
+    openRoomId: null,
+  });
   const { container } = render(
     inWorkspace(<Page />, { engine: test.engine, ways: { ...noWays, ...ways }, reports }),
   );

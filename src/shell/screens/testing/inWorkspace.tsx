@@ -32,7 +32,12 @@ export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {
     navigation,
     settingsStore: settingsWithoutServers() as unknown as SettingsStore,
     workspaceStore: emptyStore() as unknown as WorkspaceStore,
-    reports: createStore<Reports>({ updates: null, hasRooms: false, openRoomId: null }),
+    reports: createStore<Reports>({
+      updates: null,
+      hasRooms: false,
+      hasRoomNews: false,
+      openRoomId: null,
+    }),
     theme: { preference: 'dark', setPreference: () => {}, resolved: 'dark' } as const,
     ...wanted,
   };
