@@ -1,3 +1,5 @@
+import { findTopWindow } from '../shell/kit/findTopWindow';
+
 /**
  * Copies through a field of the page. Behind an open window nothing can be selected, so the field
  * stands inside it.
@@ -8,7 +10,7 @@ function copyThroughField(text: string): boolean {
   field.readOnly = true;
   field.style.cssText = 'position:fixed;top:0;opacity:0';
   const focused = document.activeElement;
-  ([...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body).append(field);
+  findTopWindow().append(field);
   try {
     field.focus({ preventScroll: true });
     field.select();

@@ -51,6 +51,10 @@ export function isTenantRevoked(body: RawRecord): boolean {
 export const hasFullAccess = ({ session }: { session: Session | null }): boolean =>
   session !== null && 'scopes' in session && session.scopes.includes('admin');
 
+/** What others call whoever is signed in; empty while they have given no name. */
+export const givenName = (session: Session | null): string =>
+  (session && 'name' in session && session.name) || '';
+
 export function maskEmail(value: unknown): string | null {
   const address = shortText(value, 254);
   if (!address || address.includes('*')) return address;

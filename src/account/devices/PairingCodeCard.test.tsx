@@ -13,15 +13,15 @@ const shut: CompanionState = { ownOrigin: 'http://friend.localhost:18899' };
 const atHome: CompanionState = { routes: { wifi: { on: true, origin: 'http://192.168.1.5:1' } } };
 const here = 'http://friend.localhost:18899/pair#code=ABCD';
 
-/** With `known` the page stands at the engine's own computer. */
-async function show(known?: CompanionState) {
+/** With `known` the page stands at the engine's own computer; a look there finds what is so `now`. */
+async function show(known?: CompanionState, now = known) {
   const createPairing = vi.fn(async () => ({ id: 'c', code: 'ABCD', expiresAt: 0, url: here }));
   const cancelPairing = vi.fn(async (_: string) => {});
   const { state: engine } = fakeEngine({ devices: [], session: null });
   const api = answerCalls({} as RequestCore, { createPairing, cancelPairing });
   Object.assign(engine, { api, loadSection: async () => {} });
   const draw = (state?: CompanionState) => {
-    const check = async () => state ?? {};
+    const check = async () => now ?? {};
     const reach = state && { state, check };
     return inWorkspace(<PairingCodeCard reach={reach} />, { engine });
   };
@@ -29,7 +29,10 @@ async function show(known?: CompanionState) {
   return {
     createPairing,
     cancelPairing,
-    tell: (state: CompanionState) => rerender(draw(state)),
+    tell: (state: CompanionState) => {
+      now = state;
+      rerender(draw(state));
+    },
     create: () =>
       act(async () => fireEvent.click(screen.getByRole('button', { name: 'Create pairing code' }))),
   };
@@ -51,6 +54,12 @@ it('says what to switch on before it gives a code, and takes the way that is ope
   await create();
   expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
   expect(screen.getByText(/open http:\/\/192\.168\.1\.5:1 on the other device/)).toBeTruthy();
+});
+
+it('gives the code at the first press also when the way has changed since the last look', async () => {
+  const { create } = await show(shut, atHome);
+  await create();
+  expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
 });
 
 it('keeps to the way that somebody has chosen', async () => {

@@ -62,9 +62,11 @@ export function PairingCodeCard({ reach }: PairingCodeCardProps) {
         return offered ? keep(offered.code, offered.link) : setError(t(NO_WAY_HERE));
       }
       const state = await reach.check();
-      if (!linkByMode(mode, state, 'code')) return setTooEarly(true);
+      // Another way may have opened since the last look.
+      const way = chosen ?? findWorkingMode(state);
+      if (!way || !linkByMode(way, state, 'code')) return setTooEarly(true);
       const code = await createPairing(engine.api, options);
-      keep(code, linkByMode(mode, state, code.code));
+      keep(code, linkByMode(way, state, code.code));
     });
   const revoke = () =>
     run('revoke', async () => {

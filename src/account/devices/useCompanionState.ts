@@ -7,6 +7,7 @@ import type { CompanionBridge, CompanionState } from './companion';
 const LOOK_EVERY_MS = 5000;
 
 const isAlways = (_: CompanionState) => true;
+
 /** What is known of it, which others on the page need too. Null until it is known. */
 export interface Reach {
   state: CompanionState | null;

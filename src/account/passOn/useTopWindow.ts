@@ -1,9 +1,7 @@
 import { useEffect, useState } from 'react';
+import { findTopWindow } from '../../shell/kit/findTopWindow';
 
-const findTopWindow = (): HTMLElement =>
-  [...document.querySelectorAll<HTMLElement>('dialog[open]')].at(-1) ?? document.body;
-
-/** The window in front. While one of the platform's is open, nothing outside it can be pressed. */
+/** The window in front, also when it changes. */
 export function useTopWindow(isWatched: boolean): HTMLElement {
   const [top, setTop] = useState(findTopWindow);
   useEffect(() => {

@@ -81,3 +81,27 @@ it('corrects a server in place, and brings an archived one back', async () => {
   expect(await screen.findByText('Cellar is back in the list.')).toBeTruthy();
   expect(screen.getAllByRole('button', { name: 'Check' })).toHaveLength(2);
 });
+
+it('closes the form of a server that goes to the archive, and leaves the others in their places', async () => {
+  const next = { ...server, id: 'next', label: 'Attic' };
+  stubFetch(
+    { body: { servers: [server, next] } },
+    { body: { server: { ...server, status: 'reachable' } } },
+    { body: { ok: true } },
+  );
+  render(inWorkspace(<SshServersPanel formOpen={false} onFormOpen={() => {}} />));
+  const press = (name: string) => {
+    const [button] = screen.getAllByRole('button', { name });
+    if (button) fireEvent.click(button);
+  };
+  await screen.findByText('Attic');
+  press('Check');
+  await screen.findByText(/reachable over SSH/);
+  expect(screen.getAllByRole('listitem')[0]?.textContent).toContain(server.label);
+  press('Edit');
+  expect(screen.getByRole('button', { name: 'Save and test' })).toBeTruthy();
+  press('Archive…');
+  press('Archive');
+  await screen.findByText(/was archived/);
+  expect(screen.queryByRole('button', { name: 'Save and test' })).toBeNull();
+});

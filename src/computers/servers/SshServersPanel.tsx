@@ -27,9 +27,10 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
   const { t } = useI18n();
   const list = useSshServers(onChanged);
   const { servers, archived, key, notice } = list;
-  const [edited, setEdited] = useState<VpsServer | null>(null);
+  const [editedId, setEditedId] = useState<string | null>(null);
+  const edited = (!formOpen && servers?.find(({ id }) => id === editedId)) || null;
   const close = () => {
-    setEdited(null);
+    setEditedId(null);
     onFormOpen(false);
   };
   const panel = useSteadyFocus<HTMLDivElement>(list.busy !== null);
@@ -51,7 +52,7 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
           aria-expanded={formOpen}
           data-vps-add=""
           onClick={() => {
-            setEdited(null);
+            setEditedId(null);
             onFormOpen(!formOpen);
           }}
         >
@@ -82,7 +83,7 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
               list={list}
               onEdit={() => {
                 onFormOpen(false);
-                setEdited(server);
+                setEditedId(server.id);
               }}
             />
           ))}

@@ -87,25 +87,15 @@ function ConnectedApps() {
       }
     >
       <ul className="rows">
-        {connected.map(({ id, name }) => (
-          <Row
-            key={id}
-            as="li"
-            mark={<ConnectionMiniIcon id={id} size={20} />}
-            title={<strong>{name}</strong>}
-            note={t('Доступно для сценариев Tolva')}
-            end={<ConnectedPill />}
-          />
+        {connected.map((connection) => (
+          <ConnectedApp key={connection.id} {...connection} />
         ))}
         {servers.map(({ id, name }) => (
-          <Row
+          <ConnectedApp
             key={id}
-            as="li"
-            mark={<ConnectionMiniIcon id={id} size={20} />}
-            title={<strong>{name}</strong>}
-            note={t('Доступно для сценариев Tolva')}
-            end={<ConnectedPill />}
-            press={{ onClick: () => openServer(ways.onOpenSettings, id) }}
+            id={id}
+            name={name}
+            onOpen={() => openServer(ways.onOpenSettings, id)}
           />
         ))}
       </ul>
@@ -113,13 +103,28 @@ function ConnectedApps() {
   );
 }
 
-function ConnectedPill() {
+interface ConnectedAppProps {
+  id: string;
+  name: string;
+  onOpen?: () => void;
+}
+
+function ConnectedApp({ id, name, onOpen }: ConnectedAppProps) {
   const { t } = useI18n();
   return (
-    <Pill tone="success">
-      <Check aria-hidden="true" />
-      {t('Подключено')}
-    </Pill>
+    <Row
+      as="li"
+      mark={<ConnectionMiniIcon id={id} size={20} />}
+      title={<strong>{name}</strong>}
+      note={t('Доступно для сценариев Tolva')}
+      end={
+        <Pill tone="success">
+          <Check aria-hidden="true" />
+          {t('Подключено')}
+        </Pill>
+      }
+      press={onOpen && { onClick: onOpen }}
+    />
   );
 }
 

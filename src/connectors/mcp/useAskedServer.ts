@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { McpServerSettings } from '../../engine/endpoints/mcpServerForm';
 import { takeAskedServer } from './openServer';
 
@@ -8,8 +8,7 @@ export function useAskedServer(
   servers: McpServerSettings[] | null,
   show: (server: McpServerSettings) => void,
 ): void {
-  const latest = useRef(show);
-  latest.current = show;
+  const showNow = useEffectEvent(show);
   useEffect(() => {
     if (!servers) return;
     let frame = 0;
@@ -21,7 +20,7 @@ export function useAskedServer(
       }
       const name = takeAskedServer();
       const server = servers.find((one) => one.name === name);
-      if (server) latest.current(server);
+      if (server) showNow(server);
     };
     look();
     return () => cancelAnimationFrame(frame);

@@ -81,9 +81,7 @@ export function AccountSettings() {
           </small>
         )}
       </section>
-      {session && hasFullAccess(signIn) && (
-        <OwnName known={('name' in session && session.name) || ''} />
-      )}
+      {hasFullAccess(signIn) && <OwnName />}
       <SettingsGroup>
         {session?.kind === 'session' && (
           <SettingsRow

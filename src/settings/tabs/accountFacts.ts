@@ -1,4 +1,5 @@
 import type { CloudAccountSession, Session } from '../../engine/records/types';
+import { givenName } from '../../engine/session';
 
 interface SignIn {
   session: Session | null;
@@ -11,11 +12,8 @@ const capitalised = (text: string) => text.slice(0, 1).toUpperCase() + text.slic
 export const ownerName = ({ session, cloudSession }: SignIn): string =>
   cloudSession?.emailMasked || (session?.kind === 'session' ? session.label : '');
 
-export function ownerLetter(signIn: SignIn): string {
-  const { session } = signIn;
-  const known = session && 'name' in session ? session.name : '';
-  return ([...(known || ownerName(signIn)).trim()][0] ?? 'T').toUpperCase();
-}
+export const ownerLetter = (signIn: SignIn): string =>
+  ([...(givenName(signIn.session) || ownerName(signIn)).trim()][0] ?? 'T').toUpperCase();
 
 /** The plan as the cloud calls it; null for a workspace that has none. */
 export const cloudPlan = ({ cloudSession }: SignIn): string | null =>

@@ -4,7 +4,8 @@ import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
 import { normalizeRoom } from '../../engine/records/room';
 import { awaitReturn } from './awaitReturn';
-import { findRoom, forgetRooms, upsertRoom } from './roomsStore';
+import { enterRoom } from './enterRoom';
+import { findRoom, forgetRooms, roomsStore, upsertRoom } from './roomsStore';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -28,4 +29,22 @@ it('opens the room again for whoever is let in again', async () => {
   stop();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(get).toHaveBeenCalledTimes(2);
+});
+
+it('brings nothing to the next person of what the last one has asked for', async () => {
+  const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
+  let answer = (_: typeof room) => {};
+  vi.spyOn(RoomsApi, 'get').mockReturnValue(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const stop = awaitReturn('r1');
+  await vi.advanceTimersByTimeAsync(5000);
+  const entering = enterRoom('r1', undefined, null);
+  stop();
+  forgetRooms();
+  answer(room);
+  await entering;
+  expect(roomsStore.get()).toMatchObject({ rooms: [], openRoomId: null });
 });

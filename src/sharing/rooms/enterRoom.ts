@@ -1,8 +1,7 @@
-import { RoomsApi } from '../../engine/endpoints/rooms';
 import type { EngineError } from '../../engine/errors';
 import { translate } from '../../i18n/translate';
 import { showToast } from '../../shell/kit/ToastHost';
-import { findRoom, openRoom, type RoomTab, upsertRoom } from './roomsStore';
+import { findRoom, loadRoom, openRoom, type RoomTab } from './roomsStore';
 
 /** Opens a room to which something elsewhere leads, and which may be closed to the viewer by now. */
 export async function enterRoom(
@@ -12,8 +11,7 @@ export async function enterRoom(
 ): Promise<void> {
   if (!findRoom(roomId)) {
     try {
-      const room = await RoomsApi.get(roomId);
-      if (room) upsertRoom(room);
+      if (!(await loadRoom(roomId))) return;
     } catch (error) {
       if ((error as EngineError).status === 404) {
         showToast(translate('r20a.access_gone_title'));

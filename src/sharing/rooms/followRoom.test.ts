@@ -127,15 +127,17 @@ it('reads the room only while somebody can see it', async () => {
 
 it('asks now and then while other windows need the connections', async () => {
   stop = followRoom('r1');
-  await answer(makeRoom());
+  await answer(makeRoom({ messages: [said('a', 1)], readTo: 0 }));
   const others = Array.from({ length: 3 }, () =>
     shareLines({ kind: 'screen', isHeld: () => true, settle: () => {} }),
   );
   await vi.waitUntil(() => FakeSource.last.isClosed);
-  await answer(makeRoom({ messages: [said('a', 1)] }));
+  await answer(makeRoom({ messages: [said('a', 1)], readTo: 1 }));
   await vi.advanceTimersByTimeAsync(3000);
-  await answer(makeRoom({ messages: [said('a', 1), said('b', 2)] }));
+  await answer(makeRoom({ messages: [said('a', 1), said('b', 2)], readTo: 1 }));
   expect([ids(), FakeSource.all.length]).toEqual([['a', 'b'], 1]);
+  // The mark of what was new stays where the viewer has seen it.
+  expect(findRoom('r1')?.firstNewId).toBe('a');
   for (const end of others) end();
   await vi.waitUntil(() => !FakeSource.last.isClosed);
 });

@@ -110,7 +110,6 @@ export function followRoom(roomId: string): () => void {
     disconnect();
     // Whoever does not see the room does not read it: what is said meanwhile stays new to them.
     if (document.hidden) return;
-    hasCome = false;
     void refresh();
     if (isGivingWay) {
       timer = setTimeout(connect, ASK_EVERY_MS);
@@ -134,11 +133,17 @@ export function followRoom(roomId: string): () => void {
     }
   }
 
-  const onVisibility = () => (document.hidden ? disconnect() : connect());
+  /** The viewer is here again, and some of it may have been said without them. */
+  function comeBack(): void {
+    hasCome = false;
+    connect();
+  }
+
+  const onVisibility = () => (document.hidden ? disconnect() : comeBack());
   const listening = new AbortController();
   const { signal } = listening;
   document.addEventListener('visibilitychange', onVisibility, { signal });
-  window.addEventListener('online', connect, { signal });
+  window.addEventListener('online', comeBack, { signal });
 
   function stop(): void {
     if (isOver) return;

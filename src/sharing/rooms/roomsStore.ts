@@ -132,6 +132,15 @@ export function loadRooms(): Promise<void> {
   return loading;
 }
 
+/** Reads one room. Resolves to whether whoever has asked for it is still here. */
+export async function loadRoom(roomId: string): Promise<boolean> {
+  const own = generation;
+  const room = await RoomsApi.get(roomId);
+  if (own !== generation) return false;
+  if (room) upsertRoom({ ...room, accessRevoked: false });
+  return true;
+}
+
 /** Another person may sign in next. */
 export function forgetRooms(): void {
   generation += 1;

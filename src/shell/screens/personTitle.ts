@@ -1,4 +1,5 @@
 import type { CloudAccountSession, Session } from '../../engine/records/types';
+import { givenName } from '../../engine/session';
 import { translate } from '../../i18n/translate';
 
 interface SignIn {
@@ -8,7 +9,5 @@ interface SignIn {
 
 /** What whoever is signed in is called. Only the owner of the engine may have no name; while nobody
  * answers, it may be anybody. */
-export function personTitle({ session, cloudSession }: SignIn): string {
-  if (session && 'name' in session && session.name) return session.name;
-  return translate(session || cloudSession ? 'Владелец Tolva' : 'Аккаунт');
-}
+export const personTitle = ({ session, cloudSession }: SignIn): string =>
+  givenName(session) || translate(session || cloudSession ? 'Владелец Tolva' : 'Аккаунт');

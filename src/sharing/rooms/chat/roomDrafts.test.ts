@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { tell } from '../../../engine/pageEvents';
 import { enterPerson, leavePerson } from '../../../shell/engineState/session/keepApart';
@@ -8,9 +9,9 @@ async function openPage(stored: Record<string, string> = {}) {
   sessionStorage.clear();
   for (const [key, value] of Object.entries(stored)) sessionStorage.setItem(key, value);
   vi.resetModules();
-  const { readDraft, writeDraft, sendIdOf, confirmSent } = await import('./roomDrafts');
+  const drafts = await import('./roomDrafts');
   const { openRoom, roomsStore } = await import('../roomsStore');
-  return { readDraft, writeDraft, sendIdOf, confirmSent, openRoom, roomsStore };
+  return { ...drafts, openRoom, roomsStore };
 }
 
 const text = 'Half a thought';
@@ -45,6 +46,16 @@ it('leaves each of two tabs its own text', async () => {
   reloaded.confirmSent('r1', 'first');
   expect(reloaded.readDraft('r1')).toBe('');
   expect((await openPage()).readDraft('r1')).toBe('second');
+});
+
+it('shows nobody in an open room what another tab writes there', async () => {
+  const page = await openPage();
+  const { result, rerender, unmount } = renderHook(() => page.useDraft('r1'));
+  (await openPage()).writeDraft('r1', 'of the other tab');
+  sessionStorage.clear();
+  rerender();
+  expect([result.current, page.readDraft('r1')]).toEqual(['', '']);
+  unmount();
 });
 
 const signOut = (reason: 'signed-out' | 'other-session') => {

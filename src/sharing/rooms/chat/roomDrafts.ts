@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react';
 import { deviceStorage, readJson, tabStorage } from '../../../engine/deviceStorage';
 import { newRoomId } from '../../../engine/endpoints/rooms';
 import { whenPersonLeaves } from '../../../engine/pageEvents';
@@ -21,7 +22,11 @@ export const readDraft = (roomId: string): string =>
   deviceStorage.read(draftKey(roomId)) ??
   '';
 
-export const useDraft = (roomId: string): string => useStore(drafts, () => readDraft(roomId));
+export function useDraft(roomId: string): string {
+  // What another tab writes from now on does not show here.
+  useLayoutEffect(() => drafts.set({ [roomId]: readDraft(roomId) }), [roomId]);
+  return useStore(drafts, () => readDraft(roomId));
+}
 
 /** What another tab has stored meanwhile stays. */
 function dropFromDevice(key: string, own: string | null): void {

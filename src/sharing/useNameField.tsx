@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import { giveName } from '../engine/endpoints/devices';
+import { givenName } from '../engine/session';
+import { useI18n } from '../i18n/I18nProvider';
+import { TextField } from '../shell/kit/TextField';
+import { useStore } from '../shell/kit/useStore';
+import { useWorkspace } from '../shell/screens/useWorkspace';
+
+/** Lets whoever is signed in say what others shall call them. */
+export function useNameField(hint: string) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const known = useStore(engine, ({ session }) => givenName(session));
+  const [typed, setTyped] = useState<string | null>(null);
+  const name = typed ?? known;
+  const isChanged = name.trim() !== known;
+  return {
+    known,
+    isChanged,
+    field: (
+      <TextField
+        label={t('Ваше имя')}
+        hint={hint}
+        placeholder={t('seq73.sponsor_name_ph')}
+        autoComplete="nickname"
+        maxLength={80}
+        value={name}
+        onChange={({ target }) => setTyped(target.value)}
+      />
+    ),
+    save: async () => {
+      if (!isChanged) return;
+      await giveName(engine.api, name.trim());
+      await engine.checkSession();
+    },
+  };
+}
