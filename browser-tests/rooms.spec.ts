@@ -105,6 +105,10 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await bea.keyboard.type('hello');
   await bea.keyboard.press('Enter');
   await expect(said(page, '@mira replied')).toHaveCount(1);
+  await bea.getByTitle('Ask @mira').click();
+  await bea.keyboard.type('thank you');
+  await expect(field(bea)).toHaveValue('@mira thank you');
+  await field(bea).fill('');
 
   const menu = { name: 'menu.txt', mimeType: 'text/plain', buffer: Buffer.from('Beans and rice') };
   await bea.locator('.r20a-composer input[type=file]').setInputFiles(menu);
@@ -130,6 +134,8 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await expect(said(again, 'Good morning')).toBeVisible();
   await expect(again.getByText('New messages', { exact: true })).toBeVisible();
   await expect(field(again)).toHaveValue('Half a thought');
+  await again.keyboard.type(' more');
+  await expect(field(again)).toHaveValue('Half a thought more');
   await again.context().close();
 });
 

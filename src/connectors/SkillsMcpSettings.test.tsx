@@ -197,6 +197,7 @@ it('leads to the field where a server wants a key, and loses nothing that is typ
   const value = screen.getByLabelText<HTMLInputElement>('Authorization · value');
   expect(document.activeElement).toBe(value);
   await press('Cancel');
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Enter key: weather' }));
   expect(screen.getByText('No key.')).toBeTruthy();
   expect(screen.getByText("Doesn't work")).toBeTruthy();
 

@@ -64,6 +64,9 @@ it('corrects a server in place, and brings an archived one back', async () => {
   );
   render(inWorkspace(<SshServersPanel formOpen={false} onFormOpen={() => {}} />));
   fireEvent.click(await screen.findByRole('button', { name: 'Edit' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Edit' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Edit' }));
   expect(screen.getByLabelText<HTMLInputElement>('Host').value).toBe('home.example');
   fireEvent.click(screen.getByRole('radio', { name: 'Key path' }));
   const path = screen.getByLabelText('Private key path');

@@ -34,6 +34,11 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
     onFormOpen(false);
   };
   const panel = useSteadyFocus<HTMLDivElement>(list.busy !== null);
+  const cancel = () => {
+    const opener = edited ? `[data-vps-server="${edited.id}"] [data-vps-edit]` : '[data-vps-add]';
+    panel.current?.querySelector<HTMLElement>(opener)?.focus();
+    close();
+  };
   // An answered question and the last row take the focus with them.
   useLayoutEffect(() => {
     const isLost = notice && !key && document.activeElement === document.body;
@@ -103,7 +108,7 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
           server={edited}
           isBusy={list.busy === 'add'}
           onSave={(form) => list.save(form, edited, close)}
-          onCancel={close}
+          onCancel={cancel}
         />
       )}
       {notice && (

@@ -5,6 +5,7 @@ import type { RoomsScope } from '../../shell/device/shownRoom';
 import { Count } from '../../shell/kit/Count';
 import { Row } from '../../shell/kit/Row';
 import { walkTabs } from '../../shell/kit/walkTabs';
+import { focusRoomField } from './chat/focusRoomField';
 import { readDraft, writeDraft } from './chat/roomDrafts';
 import { RoomBotFace, RoomFace } from './RoomFace';
 import { roomKindIcon } from './roomKinds';
@@ -52,6 +53,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
     if (!place) return;
     if (!readDraft(place.id).trim()) writeDraft(place.id, `${handle} `);
     open(place.id);
+    focusRoomField();
   };
   return (
     <div className="r20a-team__body">

@@ -8,10 +8,11 @@ export function ownerLabels(
   session: Session | null,
   cloudSession: CloudAccountSession | null,
 ): { ownerName: string; ownerInitial: string } {
+  const given = session && 'name' in session ? session.name : '';
   const label = session?.kind === 'session' ? session.label : '';
-  const initial = [...(cloudSession?.emailMasked ?? (label || product))][0] ?? product[0];
+  const [initial = ''] = given || cloudSession?.emailMasked || label || product;
   return {
-    ownerName: label || translate('Профиль'),
-    ownerInitial: (initial ?? '').toUpperCase(),
+    ownerName: given || label || translate('Профиль'),
+    ownerInitial: initial.toUpperCase(),
   };
 }

@@ -4,13 +4,13 @@ import type { Room } from '../../../engine/records/roomTypes';
 import { LONGEST_ROOM_MESSAGE } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
-import { mediaMatches } from '../../../shell/device/probe';
 import { FilePicker } from '../../../shell/kit/FilePicker';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { insertMention, mentionAtCursor } from '../mentions';
 import { useRoomAction } from '../useRoomAction';
 import { ChosenFiles } from './ChosenFiles';
 import { findMentions, type MentionSuggestion } from './findMentions';
+import { focusRoomField } from './focusRoomField';
 import { MentionList } from './MentionList';
 import { useDraft, writeDraft } from './roomDrafts';
 import { addFiles, useFiles } from './roomFiles';
@@ -36,10 +36,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const [hasFocus, setHasFocus] = useState(false);
   const { isBusy, run } = useRoomAction();
 
-  useEffect(() => {
-    // On a phone it would open the keyboard.
-    if (mediaMatches('(pointer: fine)')) field.current?.focus();
-  }, []);
+  useEffect(focusRoomField, []);
 
   const mention = mentionAtCursor(draft, caret);
   const place = `${caret} ${draft}`;
