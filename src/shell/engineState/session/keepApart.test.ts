@@ -22,7 +22,7 @@ const otherNames = [
 
 const src = join(import.meta.dirname, '../../..');
 const usesStorage = /[dD]eviceStorage|tabStorage|storedValue|(local|session)Storage|openDB/;
-const names = /(.*)['"`](tolva[._-][\w.:-]*)/g;
+const names = /(.*)(?<!type: )['"`](tolva[._-][\w.:-]*)/g;
 
 /** Every name in the client's code that looks like one of its keys, where something is stored. */
 function findKeys(): string[] {
