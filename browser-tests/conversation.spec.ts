@@ -65,7 +65,6 @@ test('what is written without an engine outlives the page', async ({ page, engin
   await expect(access).toHaveAccessibleName(/Access level: Ask/);
   await expect(waiting).toHaveCount(0);
   await expect(page.locator('.message--user .message-text')).toHaveText([
-    'What can you show me?',
     'thanks',
     'First without an engine',
     'Second with a file',

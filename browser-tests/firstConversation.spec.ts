@@ -50,7 +50,7 @@ test('a first question is there at once, and its answer grows in place', async (
   await engine.control({ do: 'delay', path: '/api/auth/session', ms: 500 });
   await page.goto(engine.url);
   await expect(page.getByText(/^Checking .*workspace…$/)).toBeVisible();
-  await expect(page.getByText('What can you show me?')).toBeVisible();
+  await expect(page.getByText('help lists everything.')).toBeVisible();
   // Until then the page still looks for what was left unsent, and a message has to wait for that.
   await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
 

@@ -26,11 +26,11 @@ function readJob(w: Workspace, threadId: string, since: number) {
   return { since, version: version || 'none', nodes: nodes.slice(-100), needsInput };
 }
 
-/** A word that this conversation has not seen yet, as a next thing to write. */
+/** To whoever tries the words of the practice bot, one that this conversation has not seen yet. */
 function suggestNext(w: Workspace, threadId: string): string {
   const { messages } = pageOfMessages(w, threadId, 100);
   const asked = messages.filter(({ role }) => role === 'user').flatMap(({ text }) => wordsIn(text));
-  const next = words.find((word) => !asked.includes(word)) ?? words[0];
+  const next = asked.length > 0 && words.find((word) => !asked.includes(word));
   return next ? `${nameOf(w, next)}: ${phrase(w, next.about)}` : '';
 }
 

@@ -11,6 +11,7 @@ test('features and privacy do what they say, and outlast the engine', async () =
   };
   const skills = async () => (await tolva.call('GET', '/api/skill-burgers')).body.skills;
   await tolva.call('POST', `/api/bots/${botId}/skills`, { name: 'plan', text: 'Plans the week' });
+  await tolva.ask('table');
   expect(await suggest()).not.toBe('');
   expect(await skills()).toContainEqual(expect.objectContaining({ botId, name: 'plan' }));
 

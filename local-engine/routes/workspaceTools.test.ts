@@ -114,7 +114,7 @@ test('exports the team without conversations, and lists its skills and published
   expect(team.bots).toContainEqual(
     expect.objectContaining({ skills: [{ name: skill.name, instructions: skill.text }] }),
   );
-  expect(JSON.stringify(team)).not.toMatch(/What can you show me|kite/);
+  expect(JSON.stringify(team)).not.toMatch(/help lists everything|kite/);
   const { skills } = (await tolva.call<{ skills: { name: string }[] }>('GET', '/api/skill-burgers'))
     .body;
   const summary = 'Plans the week';

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import catalogue from '../../../src/i18n/catalogue.json';
+import { sayMessage } from '../../homes/seed/sayFirst';
 import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
 import { russian } from './samples/russian';
@@ -40,6 +41,7 @@ test('answers in the language in which the page is read, and knows its words in 
 
 test('what may be written next is offered in the language of the page, and works', async () => {
   const { id: botId, threadId } = await tolva.mainBot();
+  await say('код', 'ru');
   const { body } = await tolva.call<{ text: string }>(
     'POST',
     '/api/suggested-reply',
@@ -65,15 +67,19 @@ const readBots = async (language: string) => {
 test('what an account opens with is told to each page in its own language', async () => {
   const first = async (language: string) => {
     const [main, mira] = await readBots(language);
-    return [mira?.descriptions?.ru, main?.messages[2]?.text] as const;
+    return [mira?.descriptions?.ru, main?.messages[1]?.text] as const;
   };
   const [english, russianStart] = [await first('en'), await first('ru')];
-  expect(english[1]).toContain('| **table** |');
+  expect(english[1]).toContain('**table**');
   expect(russianStart[0]).toContain('Ищет');
-  expect(russianStart[1]).toContain('| **таблица** |');
+  expect(russianStart[1]).toContain('**таблица**');
   // A picture that the browser fetches says nothing about the page.
   expect(await first('en-US,en;q=0.9')).toEqual(russianStart);
   expect(await first('en')).toEqual(english);
+
+  const former =
+    'This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. Ask away.';
+  expect(sayMessage('ru', { text: former }, () => true).text).toBe(russianStart[1]);
 
   // What somebody has asked for keeps its words.
   await say('таблица', 'ru');
@@ -85,11 +91,11 @@ test('a guest is told that the computer is not theirs', async () => {
   const first = async (language: string) => {
     const headers = { ...guest.headers, 'accept-language': language };
     const { body } = await tolva.call<{ bots: ToldBot[] }>('GET', '/api/bots', undefined, headers);
-    return body.bots[0]?.messages[2]?.text;
+    return body.bots[0]?.messages[1]?.text;
   };
   expect(await first('en')).toMatch(/^This is a workspace of your own, on the computer that runs/);
   expect(await first('ru')).toMatch(/^Это ваше собственное пространство/);
-  expect((await readBots('en'))[0]?.messages[2]?.text).toContain('runs on your own computer');
+  expect((await readBots('en'))[0]?.messages[1]?.text).toContain('runs on your own computer');
 });
 
 test('a device that reads in another language changes nothing on an open page', async () => {
@@ -107,7 +113,7 @@ test('a device that reads in another language changes nothing on an open page', 
   expect(told.bot).toMatchObject({ description: mira?.description });
 
   // Words that each page has in its own language are read again, all others taken from the event.
-  const [, , first] = await tolva.messages();
+  const [, first] = await tolva.messages();
   const own = await say('hello', 'en');
   const { threadId } = await tolva.mainBot();
   for (const [message, reread] of [[first, true] as const, [own, undefined] as const]) {

@@ -85,7 +85,7 @@ it('brings a whole workspace to another engine, and replaces what was there', as
     botNames: ['Tolva', 'Ada'],
     messages: said.length,
     files: 1,
-    here: { botNames: ['Tolva', 'Mira', 'Otto'], messages: 5, files: 0 },
+    here: { botNames: ['Tolva', 'Mira', 'Otto'], messages: 4, files: 0 },
   });
   expect(await textsIn(engine)).toContain('Gone afterwards');
   expect((await restore(engine, id)).status).toBe(200);

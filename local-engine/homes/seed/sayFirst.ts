@@ -29,7 +29,11 @@ export function sayBot(
   };
 }
 
-const firstTexts = [false, true].flatMap(firstConversation).map(({ text }) => text);
+const firstTexts = [
+  ...[false, true].flatMap(firstConversation).map(({ text }) => text),
+  // Accounts of earlier versions open with this too.
+  'What can you show me?',
+];
 
 interface Said {
   text: string;
@@ -38,6 +42,14 @@ interface Said {
 }
 
 const tours = [tour, guestTour];
+
+/** Earlier versions began in the same way and went on in other words. */
+const findTour = (text: string): string | undefined =>
+  tours.find((one) =>
+    [one, russian[one]].some((words = '') =>
+      text.startsWith(words.slice(0, words.indexOf('. ') + 1)),
+    ),
+  );
 
 /**
  * A message of the conversation with which an account opens, in the reader's language. It speaks of
@@ -50,7 +62,7 @@ export function sayMessage<Message extends Said>(
 ): Message {
   // What somebody has really written or answered keeps its words.
   if (message.sendId || message.turnId) return message;
-  const first = firstTexts.find((text) => isFirst(message.text, text));
+  const first = firstTexts.find((text) => isFirst(message.text, text)) ?? findTour(message.text);
   if (first === undefined) return message;
   const current = tours.includes(first) && !practises() ? tourWithModel : first;
   return { ...message, text: say(language, current) };

@@ -38,7 +38,6 @@ export const firstConversation = (isGuest: boolean): NewMessage[] => [
     helperIntro: true,
     text: 'Hello. I am Tolva, your personal concierge. I will help with your tasks and questions.',
   },
-  { role: 'user', text: 'What can you show me?' },
   {
     role: 'bot',
     text: isGuest ? guestTour : tour,

@@ -220,7 +220,7 @@ test('the first own model goes to all bots that practise, also to new ones; prac
 });
 
 test('nobody is told to practise once there is a model, unless they choose to', async () => {
-  const tour = async () => (await tolva.messages())[2]?.text;
+  const tour = async () => (await tolva.messages())[1]?.text;
   expect(await tour()).toContain('practice bot');
   const stream = await tolva.stream();
   await add(await serve());

@@ -101,7 +101,7 @@ test('what was said becomes work of the bot, once, and its answer comes back', a
   const { commands } = await answer;
   expect(commands).toMatchObject([{ kind: 'speech', delegationId: 'd1' }]);
   const asked = await texts('user');
-  expect(asked.slice(-2)).toEqual([expect.any(String), 'What can you do\nfor me?']);
+  expect(asked).toEqual(['What can you do\nfor me?']);
   const [said] = (await texts('bot')).slice(-1);
   expect(said?.replaceAll('*', '')).toContain(commands[0]?.content?.slice(0, 20));
 

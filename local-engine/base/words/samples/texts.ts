@@ -1,14 +1,5 @@
-const examples = `Ask for something and see how an answer looks:
-
-| Write | and you get |
-| --- | --- |
-| **table** | figures you can sort |
-| **page** | a small app that runs in the chat |
-| **image** | a picture to open and save |
-| **ask** | an action that waits for your yes |
-| **team** | work handed to a colleague |
-
-**help** lists everything.`;
+const examples =
+  'Write **page** for a small app, **table** for figures you can sort, or **help** for all that it can show.';
 
 /** What the owner of the computer finds in the first conversation. */
 export const tour = `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. ${examples}`;
@@ -17,14 +8,8 @@ export const tour = `This workspace runs on your own computer with a practice bo
 export const guestTour = `This is a workspace of your own, on the computer that runs this Tolva. Its practice bot needs no key. ${examples}`;
 
 /** What both find there instead as soon as the bot has a real model. */
-export const tourWithModel = `A model of your own answers here now. Write in your own words, for example:
-
-| Ask for | and you get |
-| --- | --- |
-| **a table of the planets** | figures you can sort |
-| **a packing list as a small app** | a page that runs in the chat |
-| **a diagram of how bread is made** | a drawing to open and save |
-| **a reminder every Monday at 9** | a routine, once you have said yes |`;
+export const tourWithModel =
+  'A model of your own answers here now. Write in your own words: a packing list as a small app, a diagram of how bread is made, a reminder every Monday at 9.';
 
 export const table = `Here is a week in a small bakery. Click a heading to sort it.
 
