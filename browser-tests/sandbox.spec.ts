@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Locator, Page } from '@playwright/test';
+import type { FrameLocator, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
 import { allowSlowApps } from './liveApps';
 import { stillPages } from './stillPages';
@@ -130,6 +130,72 @@ test('what is entered into a page outlives the page around it', async ({ page, e
   await expect(other.getByLabel('Bill')).toHaveValue('10');
 });
 
+/** How to-do pages keep their rows. */
+const places = {
+  localStorage: `const read = async () => JSON.parse(localStorage.getItem('todos') || '[]');
+    const keep = (todos) => localStorage.setItem('todos', JSON.stringify(todos));`,
+  'tolvaCanvas.state': `const read = async () => (await tolvaCanvas.state.get('todos')) ?? [];
+    const keep = (todos) => tolvaCanvas.state.set('todos', todos);`,
+};
+
+for (const [place, code] of Object.entries(places)) {
+  test(`rows that a page keeps in ${place} are there wherever it opens`, async ({
+    page,
+    engine,
+  }) => {
+    const { card, app } = await runCard(
+      page,
+      engine,
+      `<input id="wish" aria-label="Wish"><button onclick="add()">Add</button>
+      <button onclick="keep(todos.filter(({ done }) => !done)); location.reload()">Tidy up</button>
+      <ul id="list"></ul>
+      <script>
+        ${code}
+        let todos = [];
+        const draw = () => {
+          list.innerHTML = todos.map(({ text, done }, at) => '<li><label><input type="checkbox" ' +
+            (done ? 'checked' : '') + ' onchange="tick(' + at + ', this.checked)">' + text +
+            '</label><button onclick="drop(' + at + ')">×</button>').join('');
+        };
+        const change = () => { keep(todos); draw(); };
+        const tick = (at, done) => { todos[at].done = done; change(); };
+        const drop = (at) => { todos.splice(at, 1); change(); };
+        const add = () => { todos.push({ text: wish.value, done: false }); wish.value = ''; change(); };
+        read().then((kept) => { todos = kept; draw(); });
+      </script>`,
+    );
+    const add = async (frame: FrameLocator, wish: string) => {
+      await frame.getByLabel('Wish').fill(wish);
+      await frame.getByRole('button', { name: 'Add' }).click();
+    };
+    const rows = (frame: FrameLocator) => frame.getByRole('listitem');
+    await add(app, 'Tea');
+    await add(app, 'Milk');
+    await add(app, 'Salt');
+    await app.getByLabel('Milk').check();
+    await card.getByRole('button', { name: 'Open in Canvas' }).click();
+    const canvas = page.getByRole('complementary', { name: 'Canvas' });
+    const large = canvas.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+    await expect(rows(large)).toHaveText(['Tea×', 'Milk×', 'Salt×']);
+
+    // Both are open, and neither may bring back what it had before.
+    await rows(large).first().getByRole('button').click();
+    await expect(rows(app)).toHaveText(['Milk×', 'Salt×']);
+    await expect(app.getByLabel('Milk')).toBeChecked();
+    await add(app, 'Rice');
+    await expect(rows(large)).toHaveText(['Milk×', 'Salt×', 'Rice×']);
+    await expect(large.getByLabel('Milk')).toBeChecked();
+    await app.getByRole('button', { name: 'Tidy up' }).click();
+    await expect(rows(app)).toHaveText(['Salt×', 'Rice×']);
+    await expect(rows(large)).toHaveText(['Salt×', 'Rice×']);
+
+    await page.reload();
+    await card.getByRole('button', { name: 'Run' }).click();
+    await expect(rows(app)).toHaveText(['Salt×', 'Rice×']);
+    await expect(app.getByRole('checkbox', { checked: true })).toHaveCount(0);
+  });
+}
+
 test('on a phone a page goes from beside the chat to its large view', async ({ page, engine }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   const { app } = await runCard(page, engine, '<input aria-label="Bill"><script>1</script>');
@@ -163,7 +229,8 @@ test.describe('a hostile app', () => {
   const attempts: Record<string, string> = {
     'reads the client': 'return top.document.title',
     'reads cookies': 'return document.cookie + "!"',
-    'reads stored data': 'return localStorage.length + "!"',
+    'reads stored data':
+      'if (localStorage.length) return "found"; add("<iframe name=bare></iframe>"); return bare.localStorage.length + "!"',
     'leads the client away': 'top.location = there',
     'opens a window': 'return open(there).name + "!"',
     'calls another host': 'return (await fetch(there)).status',

@@ -124,7 +124,13 @@ test('a published page reaches nothing', async ({ page, engine }) => {
         image.src = '${engine.url}/favicon.svg';
       }),
       cookies: async () => document.cookie + '!',
-      storage: async () => localStorage.length + '!',
+      storage: async () => {
+        // The page has its own, and nothing of the engine's.
+        localStorage.setItem('todos', '[]');
+        if (localStorage.length !== 1) return 'no stand-in';
+        const frame = document.body.appendChild(document.createElement('iframe'));
+        return frame.contentWindow.localStorage.length + '!';
+      },
       page: async () => parent.document.title + '!',
       lead: async () => { top.location = '${engine.url}'; },
       window: async () => open(there).name + '!',

@@ -12,4 +12,4 @@ const { page, generation, theme, secret } = facts;
 delete facts.secret;
 if (secret) reportTouches(secret);
 if (page) startPage(page as Generation);
-else startApp(generation as AppGeneration, theme ?? deviceTheme(), 'bothThemes' in facts);
+else startApp(generation as AppGeneration, theme ?? deviceTheme(), facts);

@@ -9,7 +9,7 @@ export type Generation = 'v2' | 'v3';
 const capabilities = { v2: ['snapshot'], v3: ['snapshot', 'pick-mode', 'hydrate'] };
 
 const appMessages =
-  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req|entries)$/;
+  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req|keep|entries)$/;
 
 /**
  * The page between the client and one app. The app runs in a frame of its own, so that it can
@@ -21,9 +21,12 @@ export function startPage(generation: Generation): void {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-scripts');
   let nonce: unknown;
+  let app: App = {};
   const secret = makeNonce();
   /** When the user last pressed something in the app, and last hit a key there. */
   const touchedAt = { press: Number.NEGATIVE_INFINITY, key: Number.NEGATIVE_INFINITY };
+  /** Until the app has started, its former self may still be there. */
+  let isOpening = false;
   /** What the app must hear when it starts, also when it loads itself anew. */
   const forApp = new Map<unknown, Message>();
 
@@ -34,7 +37,20 @@ export function startPage(generation: Generation): void {
   }, 1000);
 
   const tellClient = (message: Message) => parent.postMessage(message, client);
-  const tellApp = (message: Message) => frame.contentWindow?.postMessage(message, '*');
+  const tellApp = (message: Message) => {
+    if (!isOpening) frame.contentWindow?.postMessage(message, '*');
+  };
+
+  const forgetTouches = () => {
+    touchedAt.press = touchedAt.key = Number.NEGATIVE_INFINITY;
+  };
+
+  function open(): void {
+    isOpening = true;
+    forgetTouches();
+    const document = { ...app, secret, opening: makeNonce() };
+    frame.srcdoc = appDocument(document, generation, location.origin);
+  }
 
   function hearClient(message: Message): void {
     switch (message.type) {
@@ -47,10 +63,21 @@ export function startPage(generation: Generation): void {
         nonce = message.nonce;
         showTheme(message.theme);
         frame.title = String(message.title || 'App');
-        frame.srcdoc = appDocument({ ...(message as App), secret }, generation, location.origin);
+        app = { ...app, ...(message as App) };
+        open();
         document.body.append(frame);
         return;
+      case 'tolva-canvas:kept':
+        app.kept = message.kept as App['kept'];
+        // The app has changed it elsewhere, and would write over that.
+        if (frame.isConnected) open();
+        return;
+      case 'tolva-canvas:entries':
+        // The user is busy with another frame of the app, and what follows here is not their doing.
+        forgetTouches();
+        break;
       case 'tolva-canvas:theme':
+        app.theme = message.theme;
         showTheme(message.theme);
     }
     if (message.type !== 'tolva-canvas:state-res') {
@@ -64,8 +91,11 @@ export function startPage(generation: Generation): void {
       touchedAt[message.touch as keyof typeof touchedAt] = performance.now();
       return;
     }
-    if (message.type === 'started') for (const one of forApp.values()) tellApp(one);
-    if (!appMessages.test(message.type) || messagesLeft === 0) return;
+    if (message.type === 'started') {
+      isOpening = false;
+      for (const one of forApp.values()) tellApp(one);
+    }
+    if (isOpening || !appMessages.test(message.type) || messagesLeft === 0) return;
     messagesLeft -= 1;
     forApp.delete(message.reqId);
     const now = performance.now();

@@ -7,10 +7,12 @@ import { reportErrors } from './errors';
 import { playForms } from './forms';
 import { reportHeight } from './height';
 import { keepLinksInside } from './links';
+import { openMemory } from './memory';
 import { createPicker } from './picker';
 import { takePicture } from './picture';
 import { takeSnapshot } from './snapshot';
-import { createState, createTemporaryState } from './state';
+import { createOwnState, createState } from './state';
+import { provideStorage } from './storage';
 
 /** A `shared` app is a published page: nobody around it listens. */
 export type AppGeneration = Generation | 'shared';
@@ -19,11 +21,7 @@ type Listener = (value: unknown) => void;
 
 /** Prepares the app's document before its own first line runs, and gives it `tolvaCanvas`. An app with
  * both themes is shown in that of the client. */
-export function startApp(
-  generation: AppGeneration,
-  firstTheme: string,
-  hasBothThemes: boolean,
-): void {
+export function startApp(generation: AppGeneration, firstTheme: string, facts: DOMStringMap): void {
   const send: Send = (message) => {
     if (generation === 'shared') return false;
     try {
@@ -33,7 +31,10 @@ export function startApp(
       return false;
     }
   };
-  const state = generation === 'v3' ? createState(send) : createTemporaryState();
+  const memory = openMemory(window, facts);
+  const keep = (key: string, value?: unknown) => send({ type: 'tolva-canvas:keep', key, value });
+  const state = generation === 'v3' ? createState(send) : createOwnState(memory, keep);
+  provideStorage(window, memory, keep);
   const enter = shareEntries(send, state.isAnswered);
   const picker = createPicker(send);
   const dataListeners: Listener[] = [];
@@ -44,7 +45,7 @@ export function startApp(
   document.head.prepend(base);
   // It comes after the styles of the app.
   const colours = new CSSStyleSheet();
-  if (hasBothThemes) document.adoptedStyleSheets = [colours];
+  if ('bothThemes' in facts) document.adoptedStyleSheets = [colours];
   const showTheme = (theme: unknown) => {
     document.documentElement.dataset.theme = String(theme);
     colours.replaceSync(`:root { color-scheme: ${theme === 'light' ? 'light' : 'dark'} }`);

@@ -1,4 +1,5 @@
 import type { Message, Send } from '../message';
+import type { Memory } from './memory';
 
 interface AppState {
   get(key: string): Promise<unknown>;
@@ -56,20 +57,27 @@ export function createState(send: Send): State {
   };
 }
 
-/** State of an app whose client keeps none: it lasts as long as the app is open. */
-export function createTemporaryState(): State {
-  const values = new Map<string, unknown>();
+/** State that lies in the app itself and answers at once. */
+export function createOwnState(
+  { state: values, hold }: Memory,
+  keep: (key: string, value?: unknown) => void,
+): State {
   return {
     forApp: {
       get: async (key) => values.get(key) ?? null,
       async set(key, value) {
         if (value === undefined) values.delete(key);
         else values.set(key, value);
+        hold();
+        keep(key, value);
         return null;
       },
       keys: async () => [...values.keys()],
       async clear() {
+        const keys = [...values.keys()];
         values.clear();
+        hold();
+        for (const key of keys) keep(key);
         return null;
       },
     },

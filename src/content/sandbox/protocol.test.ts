@@ -83,6 +83,10 @@ describe('messages', () => {
     ],
     ['an entry of no field', canvas('entries', { entries: { '#a': {} } }), null],
     ['too many entries', canvas('entries', { entries: { '#a': 'x'.repeat(262_144) } }), null],
+    ['what is kept', canvas('keep', { key: 'a', value: 'x' }), { key: 'a', value: '"x"' }],
+    ['what is kept no longer', canvas('keep', { key: 'a' }), { key: 'a', value: null }],
+    ['what has no JSON', canvas('keep', { key: 'a', value: 1n }), null],
+    ['too long a key', canvas('keep', { key: 'a'.repeat(129), value: 1 }), null],
     ['anything else', canvas('render'), null],
   ])('%s', (_, data, expected) => {
     const heard = hear(data);

@@ -10,6 +10,7 @@ export type SandboxMessage =
   | ({ type: 'tolva-canvas:action' } & CanvasChoice)
   | { type: 'tolva-canvas:context'; context: string }
   | { type: 'tolva-canvas:entries'; entries: Entries }
+  | { type: 'tolva-canvas:keep'; key: string; value: string | null }
   | ExportReply;
 
 export type ExportReply =
@@ -74,6 +75,15 @@ function readEntries(value: unknown): Entries | null {
   return isUsable ? (Object.fromEntries(pairs) as Entries) : null;
 }
 
+const LONGEST_KEY = 128;
+
+/** A value of the app's state as JSON; one that is missing is kept no longer. */
+function readKept({ key, value }: SandboxData): { key: string; value: string | null } | null {
+  if (typeof key !== 'string' || !key || key.length > LONGEST_KEY) return null;
+  const json = toJson(value);
+  return value === undefined || json !== null ? { key, value: json } : null;
+}
+
 /** What the frame says, checked and brought into one form; null for everything to be ignored. */
 export function validateSandboxMessage(
   event: WindowMessage,
@@ -120,6 +130,10 @@ export function validateSandboxMessage(
     case 'tolva-canvas:entries': {
       const entries = readEntries(data.entries);
       return entries && { type: data.type, entries };
+    }
+    case 'tolva-canvas:keep': {
+      const kept = readKept(data);
+      return kept && { type: data.type, ...kept };
     }
   }
   return null;

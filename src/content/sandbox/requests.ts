@@ -1,7 +1,8 @@
+import { LARGEST_STATE } from '../../engine/sandbox/largestState';
 import { byteLength, collapse, cutToBytes, toJson } from './measures';
 import type { PickedElement } from './pickedElement';
 import { type FrameIdentity, readFrameData, type SandboxData } from './protocol';
-import { isStateOperation, LARGEST_STATE, type StateRequest } from './stateStore';
+import { isStateOperation, type StateRequest } from './stateStore';
 
 export type SandboxRequest =
   | { type: 'picked'; picked: PickedElement }

@@ -7,6 +7,7 @@ import { createChatReports } from './chatReports';
 import { createFrameExports } from './frameExports';
 import { healCount } from './healBudget';
 import { type AppTouch, watchInteraction } from './interaction';
+import { type JoinedState, joinState } from './joinState';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
 import { type JoinedFrame, joinFrames } from './pageEntries';
@@ -14,7 +15,7 @@ import { keepLook } from './pageLooks';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';
 import type { SandboxView } from './sandboxView';
-import { canvasStateOp, type StateResult } from './stateStore';
+import type { StateRequest, StateResult } from './stateStore';
 import { type SandboxTheme, sandboxThemeOf } from './theme';
 import type { FallbackReason, SandboxFrameProps } from './types';
 
@@ -69,6 +70,7 @@ export function createSandboxSession(
   let readyTimer = 0;
   let lookTimer = 0;
   let joined: JoinedFrame | null = null;
+  let state: JoinedState | null = null;
 
   const post = (message: Record<string, unknown>) =>
     // The frame has no origin of its own that could be named here.
@@ -82,10 +84,18 @@ export function createSandboxSession(
     if (view.get().mode === 'connecting') view.set({ mode: 'fallback', reason: why });
   }
 
-  function isMeant({ touch }: { touch?: AppTouch }): boolean {
-    if (interaction?.isMeant(touch)) return true;
+  const isByHand = ({ touch }: { touch?: AppTouch }): boolean =>
+    interaction?.isMeant(touch) ?? false;
+
+  function isMeant(data: object): boolean {
+    if (isByHand(data)) return true;
     view.set(({ refusals }) => ({ refusals: refusals + 1 }));
     return false;
+  }
+
+  function keepState(request: StateRequest, data: object): StateResult | undefined {
+    if (isByHand(data)) noteLook();
+    return state?.run(request, isByHand(data));
   }
 
   const answerState = (reqId: string, result: StateResult) =>
@@ -96,11 +106,8 @@ export function createSandboxSession(
     if (request.type === 'refused') {
       answerState(request.reqId, { ok: false, error: request.error });
     } else if (request.type === 'state') {
-      const stateKey = read().stateKey ?? `a:${artifactId()}`;
-      const result: StateResult = isStateRequestAllowed()
-        ? canvasStateOp(stateKey, request)
-        : { ok: false, error: 'rate' };
-      answerState(request.reqId, result);
+      const result = isStateRequestAllowed() && keepState(request, data);
+      answerState(request.reqId, result || { ok: false, error: 'rate' });
     } else if (read().pickActive && isMeant(data)) {
       reports.tellPicked(request.picked);
       post({ type: 'tolva-canvas:pick-mode', active: false });
@@ -108,10 +115,29 @@ export function createSandboxSession(
     }
   }
 
+  function showEntries(): void {
+    joined?.leave();
+    joined = joinFrames(key, (entries) => {
+      // One that is outdated hears of them when it opens anew, or they would meet other fields there.
+      if (!state?.isOutdated()) post({ type: 'tolva-canvas:entries', entries });
+    });
+  }
+
+  function openAnew(): void {
+    // The frame in which the user is busy shows the newer look.
+    window.clearTimeout(lookTimer);
+    post({ type: 'tolva-canvas:kept', kept: state?.read() });
+    showEntries();
+  }
+
   function start(caps: string[]): void {
     if (view.get().mode !== 'connecting') return;
     window.clearTimeout(readyTimer);
-    const { html, title = '' } = read();
+    const { html, title = '', stateKey = generation === 'v3' && `a:${artifactId()}` } = read();
+    if (stateKey) state = joinState(stateKey, openAnew);
+    const kept = state?.read() ?? {};
+    // Before the app, which finds it there from its first line on.
+    if (Object.keys(kept).length > 0) post({ type: 'tolva-canvas:kept', kept });
     post({
       type: 'tolva-canvas:render',
       html,
@@ -120,7 +146,7 @@ export function createSandboxSession(
       theme: sandboxThemeOf(frame),
     });
     view.set({ mode: 'live', caps });
-    joined = joinFrames(key, (entries) => post({ type: 'tolva-canvas:entries', entries }));
+    showEntries();
   }
 
   const snapshot = (): Promise<string> =>
@@ -154,6 +180,9 @@ export function createSandboxSession(
       case 'tolva-canvas:entries':
         joined?.keep(message.entries);
         noteLook();
+        break;
+      case 'tolva-canvas:keep':
+        keepState({ op: 'set', key: message.key, value: message.value }, data);
         break;
       case 'tolva-canvas:context':
         reports.offerContext(message.context);
@@ -204,6 +233,7 @@ export function createSandboxSession(
         watched.end();
         endReports();
         joined?.leave();
+        state?.leave();
         window.removeEventListener('message', hearFrame);
         window.removeEventListener('offline', goOffline);
         window.clearTimeout(readyTimer);

@@ -1,9 +1,7 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
+import { LARGEST_STATE } from '../../engine/sandbox/largestState';
 import { artifactHash } from '../canvas/artifacts';
 import { byteLength } from './measures';
-
-/** In bytes, for one value and for everything that one app keeps. */
-export const LARGEST_STATE = 262_144;
 
 const operations = ['get', 'set', 'keys', 'clear'] as const;
 export type StateOperation = (typeof operations)[number];
@@ -90,6 +88,10 @@ function parseValue(text: unknown): unknown {
     return null;
   }
 }
+
+/** Everything that an app keeps on this device. */
+export const readState = (stateKey: string): Record<string, unknown> =>
+  Object.fromEntries([...load(stateKey)].map(([key, text]) => [key, parseValue(text)]));
 
 /** Runs one request of an app on what it keeps on this device. */
 export function canvasStateOp(stateKey: string, { op, key, value }: StateRequest): StateResult {
