@@ -126,6 +126,8 @@ test('people talk among themselves, ask the bot when they want it, and hand each
 
   // The next day she finds the room where she left it, and what is new.
   await field(bea).fill('Half a thought');
+  await bea.locator('.r20a-composer input[type=file]').setInputFiles(menu);
+  await expect(bea.getByRole('button', { name: 'Send' })).toBeEnabled();
   const state = await bea.context().storageState();
   await bea.context().close();
   await say(page, 'Good morning');
@@ -136,6 +138,8 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await expect(field(again)).toHaveValue('Half a thought');
   await again.keyboard.type(' more');
   await expect(field(again)).toHaveValue('Half a thought more');
+  await again.keyboard.press('Enter');
+  await expect(said(page, 'Half a thought more')).toContainText('menu.txt');
   await again.context().close();
 });
 
@@ -219,6 +223,11 @@ test('what was saved and said in a room is found elsewhere, until its door is cl
   await expect(answer.getByRole('button', { name: 'In project memory' })).toBeVisible();
   await answer.getByRole('button', { name: 'Save to bookmarks' }).click();
   await expect(bea.getByText('Saved to bookmarks · only you see it')).toBeVisible();
+  await bea.getByRole('button', { name: 'Bookmarks: 1' }).click();
+  const shelf = bea.getByRole('dialog', { name: 'Bookmarks' });
+  await expect(shelf.getByRole('listitem')).toContainText('@mira · Summer fair');
+  await expectAccessible(bea, '.bookmarks-panel-seq69');
+  await shelf.getByRole('button', { name: 'Close bookmarks' }).click();
   const hers = said(page, 'bakery');
   await expect(hers.getByRole('button', { name: 'In project memory' })).toBeVisible();
   await expect(hers.getByRole('button', { name: 'Save to bookmarks' })).toBeVisible();
@@ -362,7 +371,6 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await makeGroup(page, engine);
   const link = await makeLink(page);
   const bea = await join(browser, engine, link, 'bea@example.org');
-  await page.getByRole('tab', { name: 'Access & Caps' }).click();
   const putOut = async () => {
     await page.getByRole('button', { name: 'More · Bea' }).click();
     await page.getByRole('menuitem', { name: 'Revoke access' }).click();
@@ -371,11 +379,14 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
     await expect(bea.getByText('Your access to this room was removed')).toBeVisible();
     await bea.getByRole('button', { name: 'Back' }).click();
   };
+  await page.getByRole('button', { name: 'People & Bots' }).click();
   await putOut();
   await page.getByRole('button', { name: 'Undo' }).click();
   // She is back by herself, whether she has seen the closed door or not.
   await expect(field(bea)).toBeVisible();
+  await page.keyboard.press('Escape');
 
+  await page.getByRole('button', { name: '2 people' }).click();
   await putOut();
   await leave();
   await expect(bea.getByText('Summer fair')).toHaveCount(0);

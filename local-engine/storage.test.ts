@@ -117,6 +117,10 @@ test('files that nobody names any more go, all others stay', async () => {
   ];
   addMessage(w, threadId, { role: 'user', text: '', attachments: [attachmentOf(sent)] });
   changeNote(w, botId, { path: 'MEMORY.md', text: `See ${noted.path}`, actor: 'user' });
+  const { room } = (await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {})).body;
+  const home = workspaceOf(tolva.engine, room.id);
+  const plain = { mime: 'text/plain', content: new Uint8Array(1) };
+  const unsentThere = await addFile(home, { name: 'unsent in a room', ...plain });
   const orphan = w.files.pathOf('orphan');
   writeFileSync(orphan, 'x');
   const files = join(tolva.folder, 'files');
@@ -130,6 +134,7 @@ test('files that nobody names any more go, all others stay', async () => {
   utimesSync(orphan, 0, 0);
   await tidyFiles(tolva.engine, files);
   expect(left()).toEqual([sent, noted, made]);
+  expect(findFile(home, unsentThere.id)).toBeUndefined();
   expect(() => readFileSync(orphan)).toThrow('ENOENT');
 });
 

@@ -33,16 +33,18 @@ test('archived bots count only when they are meant to', async () => {
   expect((await tolva.call('PATCH', path, { hidden: false })).status).toBe(409);
 });
 
-test('files have to fit, one by one and all together', async () => {
-  const upload = async (megabytes: number) => {
+test('files have to fit, one by one and all together, also in a room of the same owner', async () => {
+  const upload = async (megabytes: number, home = '') => {
     const body = new Uint8Array(megabytes * 1024 * 1024);
-    const answer = await fetch(`${tolva.url}/api/files?name=a`, { method: 'POST', body });
+    const answer = await fetch(`${tolva.url}/api${home}/files?name=a`, { method: 'POST', body });
     return { status: answer.status, code: ((await answer.json()) as { code?: string }).code };
   };
   await limit({ maxFileSizeMb: 2, fileStorageGb: 1 });
   tolva = await tolva.restart();
   expect(await upload(2)).toMatchObject({ status: 201 });
   expect(await upload(3)).toEqual({ status: 413, code: 'file_too_large' });
+  const { room } = (await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {})).body;
+  expect(await upload(3, `/rooms/${room.id}`)).toEqual({ status: 413, code: 'file_too_large' });
   tolva.engine.db.run('UPDATE files SET bytes = ?', 1024 ** 3 - 1024 ** 2);
   expect(await upload(2)).toEqual({ status: 507, code: 'storage_full' });
   expect(await upload(1)).toMatchObject({ status: 201 });

@@ -3,6 +3,7 @@ import { SERVER_LIMIT_DEFAULTS } from '../../../src/engine/records/usualLimits';
 import type { Database } from '../../base/database/database';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
+import { lookUpRoom } from '../rooms';
 
 /** What a workspace may hold and do at once. */
 export type Limits = ServerLimitValues;
@@ -20,9 +21,10 @@ export const openLimits = (db: Database): Map<string, Partial<Limits>> =>
       .map(({ accountId, record }) => [accountId, JSON.parse(record)]),
   );
 
-export const limitsOf = ({ limits, accountId }: Workspace): Limits => ({
+/** Those of a room are its owner's: nobody else could change them. */
+export const limitsOf = (w: Workspace): Limits => ({
   ...SERVER_LIMIT_DEFAULTS,
-  ...limits.get(accountId),
+  ...w.limits.get(lookUpRoom(w, w.accountId)?.ownerId ?? w.accountId),
 });
 
 /** What is set, whether it holds already or from the next start on. */

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect } from 'react';
 
 const COMPOSER_SELECTORS =
-  'form.composer, .r20a-composer, .composer-wrap, .agent-zone-r17f, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
+  'form.composer, .r20a-chat__foot, .composer-wrap, .agent-zone-r17f, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
 const LEAST_ROOM = 96;
 const FEED_SELECTORS = '.chat-feed, .r20a-chat__list';
 /** So much of the window is for the conversation, whatever lies above and below it. */

@@ -5,6 +5,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { showToast } from '../../shell/kit/ToastHost';
+import { Screen } from '../../shell/screens/Screen';
+import { showMembers } from './access/showMembers';
 import { roomKindIcon } from './roomKinds';
 import { meIn, roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
 import { openRoomsView, patchRoom } from './roomsStore';
@@ -47,14 +49,25 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
           {(isOwn || room.runtime === 'cloud') && (
             <span className="r20a-head__place">{t(isOwn ? 'r20a.byo_vps' : 'r20a.cloud')} · </span>
           )}
-          {t(...roomAudienceLine(room, Date.now()))}
+          <button type="button" title={t('r20a.members')} data-r20a-who="" onClick={showMembers}>
+            {t(...roomAudienceLine(room, Date.now()))}
+          </button>
         </p>
       </div>
       {here && (
-        <span className="r20a-head__here" data-r20a-here="">
+        <button
+          type="button"
+          className="r20a-head__here"
+          title={t('r20a.members')}
+          data-r20a-here=""
+          onClick={showMembers}
+        >
           {here}
-        </span>
+        </button>
       )}
+      <div className="r20a-head__kept">
+        <Screen name="BookmarksChip" as="background" />
+      </div>
       {room.isAdmin && (
         <Button
           size="sm"

@@ -10,6 +10,7 @@ import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodesInLog } from '../CodesInLog';
+import { MemberMenu } from './access/MemberMenu';
 import { useOwnName } from './dialogs/useOwnName';
 import { PayerStep } from './PayerStep';
 import {
@@ -20,7 +21,7 @@ import {
   isInRoom,
   withNewcomer,
 } from './picking';
-import { needsOwnerConsent, roomBudgetState } from './roomRules';
+import { canPutOut, needsOwnerConsent, roomBudgetState } from './roomRules';
 import { patchRoom } from './roomsStore';
 import { UnsentLetter } from './UnsentLetter';
 import { useRoomAction } from './useRoomAction';
@@ -143,6 +144,10 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
               }
               note={describe(entry)}
               end={isThere && <Check aria-hidden="true" />}
+              // On its own page the list of members stands right below.
+              actions={
+                isWindow && canPutOut(room, entry.id) && <MemberMenu room={room} {...entry} />
+              }
               press={{
                 disabled: (isThere && !canTakeOver(room, entry)) || isBusy,
                 onClick: () => {

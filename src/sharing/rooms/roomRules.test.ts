@@ -3,6 +3,7 @@ import { normalizeLease } from '../../engine/records/lease';
 import { insertMention, mentionAtCursor, parseRoomMentions } from './mentions';
 import { findCandidates, findPayers } from './picking';
 import {
+  canPutOut,
   canStopRoomTurn,
   formatRoomUsd,
   initials,
@@ -39,6 +40,22 @@ it('lets the one who asked stop a turn, and admins, while it runs', () => {
     canStopRoomTurn(makeRoom({ activeTurn: { turnId: 't', state, byMe }, isAdmin }));
   expect([turn('working', true, false), turn('queued', false, true)]).toEqual([true, true]);
   expect([turn('working', false, false), turn('done', true, true)]).toEqual([false, false]);
+});
+
+it('lets admins put out everybody but the owner and themselves, others their own bots', () => {
+  const people = [
+    { id: 'host', name: 'Ann', role: 'owner' },
+    { id: 'me', name: 'Bea', role: 'admin', isMe: true },
+    { id: 'cy', name: 'Cy' },
+  ];
+  const bots = [
+    { id: 'owl', name: 'Owl', ownerName: 'Bea' },
+    { id: 'fox', name: 'Fox', ownerName: 'Ann' },
+  ];
+  const ids = ['host', 'me', 'cy', 'owl', 'fox', 'nobody'];
+  const putOut = (isAdmin: boolean) =>
+    ids.filter((id) => canPutOut(makeRoom({ people, bots, isAdmin }), id));
+  expect([putOut(true), putOut(false)]).toEqual([['cy', 'owl', 'fox'], ['owl']]);
 });
 
 it('says who else looks at the room', () => {

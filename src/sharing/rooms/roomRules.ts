@@ -63,6 +63,14 @@ export function roomHereText(names: string[]): string {
 export const meIn = (people: RoomPerson[]): RoomPerson | undefined =>
   people.find(({ isMe }) => isMe);
 
+/** Admins put out everybody but the owner and themselves; members take away their own bots. */
+export function canPutOut({ people, bots, isAdmin }: Room, id: string): boolean {
+  const person = people.find((one) => one.id === id);
+  if (person) return isAdmin && !person.isMe && person.role !== 'owner';
+  const bot = bots.find((one) => one.id === id);
+  return bot !== undefined && (isAdmin || bot.ownerName === meIn(people)?.name);
+}
+
 export function canStopRoomTurn({ activeTurn, isAdmin }: Room): boolean {
   if (!activeTurn || !['queued', 'working', 'awaiting_owner'].includes(activeTurn.state)) {
     return false;

@@ -136,6 +136,7 @@ export const laterScreens = {
   StarterOperatorPanel: () => import('../../models/starter/StarterOperatorPanel'),
   DictationControl: () => import('../../composer/speech/DictationControl'),
   LiveCallControl: () => import('../../composer/voice/LiveCallControl'),
+  BookmarksChip: () => import('../../chat/tools/bookmarks/BookmarksChip'),
   KeepForMe: () => import('../../chat/tools/bookmarks/KeepForMe'),
   BridgeHeaderChip: () => import('../../computers/bridge/BridgeHeaderChip'),
 

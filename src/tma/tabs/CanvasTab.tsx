@@ -1,5 +1,5 @@
 import { Bookmark } from 'lucide-react';
-import { bookmarkSnippet, bookmarks } from '../../chat/tools/bookmarks/bookmarks';
+import { bookmarkSnippet, bookmarks, sourceOf } from '../../chat/tools/bookmarks/bookmarks';
 import { openCanvas } from '../../content/canvas/openCanvas';
 import { useStore } from '../../shell/kit/useStore';
 import { useTmaText } from '../phrases';
@@ -67,17 +67,19 @@ export function CanvasTab({
           <p className="tma73-empty">{say('Закладок пока нет')}</p>
         ) : (
           <div className="tma73-list">
-            {saved.slice(0, mostBookmarks).map(({ id, botId, threadId, botName, text, roomId }) => (
-              <Row
-                key={id}
-                icon={Bookmark}
-                title={botName}
-                small={bookmarkSnippet(text, 110)}
-                isWay
-                data-tma73-bookmark={id}
-                onClick={() => (roomId ? openRoom(roomId, id) : openChat(botId, threadId))}
-              />
-            ))}
+            {saved
+              .slice(0, mostBookmarks)
+              .map(({ id, botId, threadId, text, roomId, ...source }) => (
+                <Row
+                  key={id}
+                  icon={Bookmark}
+                  title={sourceOf(source)}
+                  small={bookmarkSnippet(text, 110)}
+                  isWay
+                  data-tma73-bookmark={id}
+                  onClick={() => (roomId ? openRoom(roomId, id) : openChat(botId, threadId))}
+                />
+              ))}
           </div>
         )}
       </Section>

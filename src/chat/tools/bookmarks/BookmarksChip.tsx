@@ -5,6 +5,7 @@ import { Count } from '../../../shell/kit/Count';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { useBookmarks } from './useBookmarks';
+import '../prefs/headerTools.css';
 
 const BookmarksPanel = lazyNamed(() => import('./BookmarksPanel'), 'BookmarksPanel');
 
@@ -28,7 +29,7 @@ export function BookmarksChip() {
         onClick={() => setIsOpen(!isOpen)}
       >
         <Bookmark aria-hidden="true" />
-        {count > 0 && <Count className="w3b-count-seq69" value={count} />}
+        {count > 0 && <Count className="w3b-count-seq69 count--over" value={count} />}
       </button>
       {isOpen && (
         <Suspense fallback={null}>

@@ -15,6 +15,7 @@ import {
   bookmarkSnippet,
   readBookmarks,
   searchBookmarks,
+  sourceOf,
   writeBookmarks,
 } from './bookmarks';
 import { openBookmark } from './openBookmark';
@@ -90,7 +91,7 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
               as="li"
               data-bookmark-item-seq69={bookmark.id}
               isLong
-              title={<strong>{bookmark.botName}</strong>}
+              title={<strong>{sourceOf(bookmark)}</strong>}
               aside={<time>{formatDate(bookmark.at)}</time>}
               note={bookmarkSnippet(bookmark.text)}
             >

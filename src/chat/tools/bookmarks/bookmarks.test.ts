@@ -22,6 +22,8 @@ const makeBookmark = (id: string, values: Partial<Bookmark> = {}): Bookmark => (
   ...values,
 });
 
+const inRoom = { botId: '', threadId: 'r', botName: '', text: 'x', at: 0, savedAt: 0, roomId: 'r' };
+
 it.each([
   ['nothing', null, []],
   ['a text that is no JSON', '{oops', []],
@@ -33,8 +35,12 @@ it.each([
   ],
   [
     'an answer from a room',
-    '[{"id":"a","threadId":"r","text":"x","at":5,"roomId":"r"}]',
-    [{ id: 'a', threadId: 'r', text: 'x', botId: '', botName: '', at: 5, savedAt: 0, roomId: 'r' }],
+    '[{"id":"a","threadId":"r","text":"x","roomId":"r","roomName":"Fair"},{"id":"b","threadId":"r","text":"x","roomId":"r"}]',
+    [
+      makeBookmark('a', { ...inRoom, roomName: 'Fair' }),
+      // From before rooms were named.
+      makeBookmark('b', inRoom),
+    ],
   ],
 ])('reads %s', (_, stored, expected) => {
   expect(parseBookmarks(stored)).toEqual(expected);
@@ -49,12 +55,13 @@ it('puts an answer on the shelf, newest first, and takes it off again', () => {
   expect(toggleBookmark(saved, long)).toEqual(full.slice(0, 299));
 });
 
-it('finds by all words, in the text or the name of the bot', () => {
+it('finds by all words, in the text or the names of the bot and the room', () => {
   const list = [
     makeBookmark('1', { text: 'The weekly report' }),
     makeBookmark('2', { text: 'The weekly report', botName: 'Bob' }),
-    makeBookmark('3', { text: 'Nothing' }),
+    makeBookmark('3', { text: 'Nothing', roomName: 'Summer fair' }),
   ];
+  expect(searchBookmarks(list, 'alice fair').map(({ id }) => id)).toEqual(['3']);
   expect(searchBookmarks(list, ' Report alice ').map(({ id }) => id)).toEqual(['1']);
   expect(searchBookmarks(list, '  ')).toBe(list);
 });

@@ -22,6 +22,7 @@ export interface Bookmark {
   savedAt: number;
   /** The room in which it was said. No bot and no thread of the user's own lead there. */
   roomId?: string;
+  roomName?: string;
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
@@ -30,7 +31,7 @@ const timeOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 /** The bookmarks in a list. What is none is left out. */
 const findBookmarks = (list: unknown): Bookmark[] =>
   asList(list).flatMap((entry) => {
-    const { id, threadId, text, botId, botName, at, savedAt, roomId } = asRecord(entry);
+    const { id, threadId, text, botId, botName, at, savedAt, roomId, roomName } = asRecord(entry);
     if (typeof id !== 'string' || typeof threadId !== 'string' || typeof text !== 'string') {
       return [];
     }
@@ -43,6 +44,7 @@ const findBookmarks = (list: unknown): Bookmark[] =>
       at: timeOf(at),
       savedAt: timeOf(savedAt),
       ...(typeof roomId === 'string' && { roomId }),
+      ...(typeof roomName === 'string' && { roomName }),
     };
   });
 
@@ -82,12 +84,16 @@ export function toggleBookmark(list: Bookmark[], bookmark: Bookmark): Bookmark[]
   return [saved, ...list].slice(0, mostBookmarks);
 }
 
+/** Who said it, and in which room. */
+export const sourceOf = ({ botName, roomName }: Pick<Bookmark, 'botName' | 'roomName'>): string =>
+  [botName, roomName].filter(Boolean).join(' · ');
+
 /** The bookmarks that contain every word of the query, in any order. */
 export function searchBookmarks(list: Bookmark[], query: string): Bookmark[] {
   const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean);
   if (words.length === 0) return list;
-  return list.filter(({ text, botName }) => {
-    const content = `${text} ${botName}`.toLowerCase();
+  return list.filter((bookmark) => {
+    const content = `${bookmark.text} ${sourceOf(bookmark)}`.toLowerCase();
     return words.every((word) => content.includes(word));
   });
 }

@@ -1,61 +1,16 @@
-import { RoomsApi } from '../../../engine/endpoints/rooms';
-import type { Room, RoomPerson } from '../../../engine/records/roomTypes';
+import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { MoreMenu } from '../../../shell/kit/MoreMenu';
 import { Row } from '../../../shell/kit/Row';
-import { showToast } from '../../../shell/kit/ToastHost';
 import { RoomBotFace, RoomFace } from '../RoomFace';
-import { meIn, roomBotPayerText } from '../roomRules';
-import { patchRoom } from '../roomsStore';
-import { useRoomAction } from '../useRoomAction';
+import { canPutOut, meIn, roomBotPayerText } from '../roomRules';
+import { MemberMenu } from './MemberMenu';
 
 /** People and bots of the room; its admins can put them out. */
 export function RoomMembers({ room }: { room: Room }) {
   const { t } = useI18n();
-  const { run } = useRoomAction();
   const me = meIn(room.people)?.name;
-  const letBackIn = (person: RoomPerson, hasBots: boolean) =>
-    run(async () => {
-      await RoomsApi.addParticipant(room.id, { kind: 'person', id: person.id }, 'room');
-      patchRoom(room.id, ({ people }) => ({
-        people: [...people.filter(({ id }) => id !== person.id), person],
-      }));
-      // Their bots have left with them, and only they can bring them again.
-      if (hasBots) {
-        showToast(
-          t('{value0} снова здесь. Своих ботов может вернуть только {value0}.', {
-            value0: person.name,
-          }),
-        );
-      }
-    });
-  const revoke = (id: string) =>
-    run(async () => {
-      await RoomsApi.revokeParticipant(room.id, id);
-      patchRoom(room.id, ({ people, bots }) => ({
-        people: people.filter((person) => person.id !== id),
-        bots: bots.filter((bot) => bot.id !== id),
-      }));
-      const person = room.people.find((one) => one.id === id);
-      const hasBots = room.bots.some(({ ownerName }) => ownerName === person?.name);
-      showToast(t('r20a.revoked_toast'), person && (() => letBackIn(person, hasBots)));
-    });
-  const menu = (id: string, name: string) => (
-    <MoreMenu
-      label={`${t('r20a.more')} · ${name}`}
-      testId={id}
-      items={[
-        {
-          label: t('r20a.revoke'),
-          danger: true,
-          testId: 'revoke',
-          onClick: () => void revoke(id),
-        },
-      ]}
-    />
-  );
   return (
-    <section>
+    <section data-r20a-members="">
       <h2>{t('r20a.members')}</h2>
       <div className="rows">
         {room.people.map((person) => (
@@ -65,12 +20,7 @@ export function RoomMembers({ room }: { room: Room }) {
             mark={<RoomFace person={person} size={32} />}
             title={person.isMe ? `${person.name} · ${t('r20a.you')}` : person.name}
             note={t(`r20a.role_${person.role ?? 'member'}`)}
-            actions={
-              room.isAdmin &&
-              !person.isMe &&
-              person.role !== 'owner' &&
-              menu(person.id, person.name)
-            }
+            actions={canPutOut(room, person.id) && <MemberMenu room={room} {...person} />}
           />
         ))}
         {room.bots.map((bot) => (
@@ -80,7 +30,7 @@ export function RoomMembers({ room }: { room: Room }) {
             mark={<RoomBotFace name={bot.name} size={32} />}
             title={bot.handle}
             note={[roomBotPayerText(bot, me), bot.tools.join(', ')].filter(Boolean).join(' · ')}
-            actions={(room.isAdmin || bot.ownerName === me) && menu(bot.id, bot.name)}
+            actions={canPutOut(room, bot.id) && <MemberMenu room={room} {...bot} />}
           />
         ))}
       </div>

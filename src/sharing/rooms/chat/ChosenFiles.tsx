@@ -11,14 +11,14 @@ export function ChosenFiles({ roomId }: { roomId: string }) {
   if (files.length === 0) return null;
   return (
     <ul className="r20a-chosen">
-      {files.map(({ id, name, path }) => (
-        <li key={id}>
-          {path ? <File aria-hidden="true" /> : <Spinner />}
+      {files.map(({ uploadId, name, uploaded }) => (
+        <li key={uploadId}>
+          {uploaded ? <File aria-hidden="true" /> : <Spinner />}
           <span>{name}</span>
           <button
             type="button"
             aria-label={t('Убрать вложение {value0} из сообщения', { value0: name })}
-            onClick={() => dropFiles(roomId, [id])}
+            onClick={() => dropFiles(roomId, [uploadId])}
           >
             <X aria-hidden="true" />
           </button>

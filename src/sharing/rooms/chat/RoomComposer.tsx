@@ -46,7 +46,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const { length } = draft.trim();
   const isTooLong = length > LONGEST_ROOM_MESSAGE;
   const files = useFiles(room.id);
-  const isUploading = files.some(({ path }) => path === null);
+  const isUploading = files.some(({ uploaded }) => !uploaded);
   const hasWords = length > 0 || files.length > 0;
   const canSend = !blocked && !isBusy && hasWords && !isUploading && !isTooLong;
 

@@ -98,7 +98,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
                 <Brain aria-hidden="true" />
                 <span>{memoryLabel}</span>
               </button>
-              <Screen name="KeepForMe" as="background" props={{ roomId: room.id, message }} />
+              <Screen name="KeepForMe" as="background" props={{ room, message }} />
             </>
           )}
         </footer>

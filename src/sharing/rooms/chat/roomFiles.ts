@@ -1,41 +1,63 @@
+import { useLayoutEffect } from 'react';
 import { newRoomId, RoomsApi } from '../../../engine/endpoints/rooms';
-import { engineErrorText } from '../../../engine/errorTexts';
+import { keepFilesAt, readKeptFiles } from '../../../engine/keptFiles';
 import { whenPersonLeaves } from '../../../engine/pageEvents';
+import type { Attachment } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { useStore } from '../../../shell/kit/useStore';
+import { findRoom } from '../roomsStore';
+import { explainRefusedFile } from './explainRefusedFile';
 
 /** A file for the next message of a room. */
 interface ChosenFile {
-  id: string;
+  uploadId: string;
   name: string;
-  /** Null until the room has it. */
-  path: string | null;
+  /** Since the room has it. */
+  uploaded?: Attachment;
 }
+
+/** They stand beside the draft of the room, and belong to the same person. */
+const keyOf = (roomId: string): string => `tolva.r20a.draft.${roomId}.files`;
 
 const none: ChosenFile[] = [];
 const chosen = createStore<Record<string, ChosenFile[] | undefined>>({});
 
-export const readFiles = (roomId: string): ChosenFile[] => chosen.get()[roomId] ?? none;
-export const useFiles = (roomId: string): ChosenFile[] => useStore(chosen, () => readFiles(roomId));
+/** The files for the next message of a room, also those that an earlier page has uploaded. */
+export const readFiles = (roomId: string): ChosenFile[] =>
+  chosen.get()[roomId] ??
+  readKeptFiles(keyOf(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));
 
-const change = (roomId: string, next: (files: ChosenFile[]) => ChosenFile[]): void =>
-  chosen.set({ [roomId]: next(readFiles(roomId)) });
+export function useFiles(roomId: string): ChosenFile[] {
+  useLayoutEffect(() => chosen.set({ [roomId]: readFiles(roomId) }), [roomId]);
+  return useStore(chosen, (all) => all[roomId] ?? none);
+}
+
+function change(roomId: string, next: (files: ChosenFile[]) => ChosenFile[]): void {
+  const files = next(readFiles(roomId));
+  chosen.set({ [roomId]: files });
+  keepFilesAt(keyOf(roomId), files);
+}
 
 export const dropFiles = (roomId: string, ids: string[]): void =>
-  change(roomId, (files) => files.filter(({ id }) => !ids.includes(id)));
+  change(roomId, (files) => files.filter(({ uploadId }) => !ids.includes(uploadId)));
 
 async function upload(roomId: string, file: File): Promise<void> {
-  const id = newRoomId();
-  change(roomId, (files) => [...files, { id, name: file.name, path: null }]);
+  const uploadId = newRoomId();
+  change(roomId, (files) => [...files, { uploadId, name: file.name }]);
+  /** Not once it was taken away again, or its person has signed out. */
+  const isAwaited = () => chosen.get()[roomId]?.some((one) => one.uploadId === uploadId);
   try {
-    const path = await RoomsApi.upload(roomId, file, id);
-    change(roomId, (files) => files.map((one) => (one.id === id ? { ...one, path } : one)));
+    const path = await RoomsApi.upload(roomId, file, uploadId);
+    if (!isAwaited()) return;
+    const uploaded: Attachment = { kind: 'file', name: file.name, path };
+    change(roomId, (files) =>
+      files.map((one) => (one.uploadId === uploadId ? { ...one, uploaded } : one)),
+    );
   } catch (error) {
-    // Taken away again, or its person has signed out: nobody waits for it.
-    if (!readFiles(roomId).some((file) => file.id === id)) return;
-    dropFiles(roomId, [id]);
-    showToast(`${file.name}: ${engineErrorText(error)}`);
+    if (!isAwaited()) return;
+    dropFiles(roomId, [uploadId]);
+    showToast(`${file.name}: ${explainRefusedFile(error, findRoom(roomId)?.people ?? [])}`);
   }
 }
 

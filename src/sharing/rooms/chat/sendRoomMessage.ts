@@ -42,7 +42,9 @@ function showTurn(room: Room, sent: RoomMessage | null, turn: Turn): void {
 export async function sendRoomMessage(room: Room): Promise<void> {
   const draft = readDraft(room.id);
   const text = draft.trim();
-  const files = readFiles(room.id).flatMap(({ id, path }) => (path ? { id, path } : []));
+  const files = readFiles(room.id).flatMap(({ uploadId, uploaded }) =>
+    uploaded ? { uploadId, path: uploaded.path } : [],
+  );
   if (!text && files.length === 0) return;
   const { bots, people, wakesBot } = parseRoomMentions(text, room);
   const paths = files.map(({ path }) => path);
@@ -52,7 +54,7 @@ export async function sendRoomMessage(room: Room): Promise<void> {
   confirmSent(room.id, draft);
   dropFiles(
     room.id,
-    files.map((file) => file.id),
+    files.map(({ uploadId }) => uploadId),
   );
   const me = meIn(room.people);
   const authorName = me?.name ?? translate('r20a.you_label');
