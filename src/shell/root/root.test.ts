@@ -220,7 +220,7 @@ it('names the owner by the session, and draws the letter of the account first', 
     ownerInitial: 'N',
   });
   const named: Session = { kind: 'loopback', scopes: [], name: 'Bea' };
-  expect(ownerLabels(named, cloud)).toEqual({ ownerName: 'Bea', ownerInitial: 'B' });
+  expect(ownerLabels(named, null)).toEqual({ ownerName: 'Bea', ownerInitial: 'B' });
   expect(ownerLabels(null, null).ownerInitial).toBe('T');
 });
 

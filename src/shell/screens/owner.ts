@@ -1,4 +1,5 @@
 import type { CloudAccountSession, Session } from '../../engine/records/types';
+import { givenName } from '../../engine/session';
 import { translate } from '../../i18n/translate';
 
 const product = 'Tolva';
@@ -8,11 +9,11 @@ export function ownerLabels(
   session: Session | null,
   cloudSession: CloudAccountSession | null,
 ): { ownerName: string; ownerInitial: string } {
-  const given = session && 'name' in session ? session.name : '';
   const label = session?.kind === 'session' ? session.label : '';
-  const [initial = ''] = given || cloudSession?.emailMasked || label || product;
+  const given = givenName(session);
+  const [initial = ''] = cloudSession?.emailMasked || label || given || product;
   return {
-    ownerName: given || label || translate('Профиль'),
+    ownerName: label || given || translate('Профиль'),
     ownerInitial: initial.toUpperCase(),
   };
 }
