@@ -17,12 +17,11 @@ export function SaveLine({ isSaved, isSaving, error, mark, disabled, variant }: 
   return (
     <>
       {error && <p role="alert">{error}</p>}
-      <CardActions isBusy={isSaving}>
+      <CardActions isBusy={isSaving} isSaved={isSaved}>
         <Button {...{ [mark]: '' }} type="submit" variant={variant} disabled={isSaving || disabled}>
           {isSaving && <Spinner />}
           {t('Сохранить')}
         </Button>
-        {isSaved && <span role="status">{t('Сохранено')}</span>}
       </CardActions>
     </>
   );

@@ -177,6 +177,22 @@ it('keeps a cron form that could not be saved, and what the switch above it said
   ]);
 });
 
+it.each([
+  ['a new one', '[data-auto590-cron-new]'],
+  ['a known one', '[data-auto590-cron-edit="Old"]'],
+])('takes the keyboard into the cron form for %s and back', (_, opener) => {
+  show();
+  const press = (selector: string) => {
+    const button = document.querySelector<HTMLElement>(selector);
+    button?.focus();
+    fireEvent.click(button as HTMLElement);
+  };
+  press(opener);
+  expect(document.activeElement?.matches('[data-auto590-cron-name]')).toBe(true);
+  press('[data-auto590-cron-form] footer button');
+  expect(document.activeElement?.matches(opener)).toBe(true);
+});
+
 it('edits a routine whose schedule it cannot show, and keeps what was typed after a failure', async () => {
   const window = { start: '09:00', end: '18:00' };
   const schedule = { type: 'interval', everyMinutes: 60, window };

@@ -29,6 +29,10 @@ export function TeamMemoryForm({ team, nameField }: TeamMemoryFormProps) {
     event.preventDefault();
     if (isComplete && (await team.save(form))) teamDraft.set(emptyForm);
   };
+  const leave = () => {
+    nameField.current?.focus();
+    teamDraft.set(emptyForm);
+  };
   return (
     <form className="mem590-form" data-mem590-team-form="" onSubmit={submit}>
       <h3>{editing ? t('Изменить заметку') : t('Новая заметка для всех ботов')}</h3>
@@ -78,7 +82,7 @@ export function TeamMemoryForm({ team, nameField }: TeamMemoryFormProps) {
           {editing ? t('Сохранить') : t('Добавить')}
         </Button>
         {editing && (
-          <Button variant="ghost" disabled={isSaving} onClick={() => teamDraft.set(emptyForm)}>
+          <Button variant="ghost" disabled={isSaving} onClick={leave}>
             {t('Отмена')}
           </Button>
         )}

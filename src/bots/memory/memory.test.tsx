@@ -244,6 +244,12 @@ it('an edit of the team memory that came too late goes on from the newer entry',
     ...{ expectedRevision: 2, kind: 'person', name: 'Anna', detail: 'Back in May' },
   });
   expect(textIn('What matters to know')).toBe('');
+
+  await press('Edit');
+  screen.getByRole('button', { name: 'Cancel' }).focus();
+  await press('Cancel');
+  expect(textIn('Name')).toBe('');
+  expect(document.activeElement).toBe(screen.getByLabelText('Name'));
 });
 
 it('half a fact for all bots waits until its window is opened again', async () => {

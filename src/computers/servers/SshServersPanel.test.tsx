@@ -46,6 +46,12 @@ it('keeps the focus in the panel when the last server goes', async () => {
     inWorkspace(<SshServersPanel formOpen={false} onFormOpen={() => {}} />),
   );
   fireEvent.click(await screen.findByRole('button', { name: 'Archive…' }));
+  const cancel = screen.getByRole('button', { name: 'Cancel' });
+  expect(document.activeElement).toBe(cancel);
+  fireEvent.click(cancel);
+  const opener = screen.getByRole('button', { name: 'Archive…' });
+  expect(document.activeElement).toBe(opener);
+  fireEvent.click(opener);
   const confirm = screen.getByRole('button', { name: 'Archive' });
   confirm.focus();
   fireEvent.click(confirm);

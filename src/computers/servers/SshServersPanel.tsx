@@ -1,5 +1,5 @@
 import { Server } from 'lucide-react';
-import { useLayoutEffect, useState } from 'react';
+import { Fragment, useLayoutEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
@@ -157,7 +157,7 @@ const toneOf = (status: VpsServer['status']) =>
 
 function ServerRow({ server, list, onEdit }: ServerRowProps) {
   const { t } = useI18n();
-  const [isArchiving, setArchiving] = useState(false);
+  const [question, setQuestion] = useState<'open' | 'closed' | null>(null);
   const { id, label, authType, status } = server;
   const { hostKeyFingerprint, problem } = server;
   const isTesting = list.busy === `test:${id}`;
@@ -180,8 +180,9 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
         )
       }
       actions={
-        isArchiving ? (
-          <>
+        question === 'open' ? (
+          // Without a key the button in the same place would stay, and take no focus.
+          <Fragment key="question">
             <Button
               size="sm"
               variant="danger"
@@ -191,10 +192,10 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
               {list.busy === `archive:${id}` && <Spinner />}
               {t('В архив')}
             </Button>
-            <Button size="sm" variant="ghost" autoFocus onClick={() => setArchiving(false)}>
+            <Button size="sm" variant="ghost" autoFocus onClick={() => setQuestion('closed')}>
               {t('Отмена')}
             </Button>
-          </>
+          </Fragment>
         ) : (
           <>
             <Button
@@ -212,8 +213,9 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
             <Button
               size="sm"
               variant="ghost"
+              autoFocus={question === 'closed'}
               data-vps-archive=""
-              onClick={() => setArchiving(true)}
+              onClick={() => setQuestion('open')}
             >
               {t('В архив…')}
             </Button>

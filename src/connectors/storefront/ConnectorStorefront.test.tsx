@@ -60,6 +60,7 @@ it('opens at the service that was asked for', async () => {
   await vi.waitFor(() =>
     expect(scrolled.map((card) => card.getAttribute('data-connector-id'))).toContain('make'),
   );
+  expect(document.activeElement?.getAttribute('data-connector-id')).toBe('make');
 });
 
 it('unlocks the switch of a card by a look at its tools', async () => {

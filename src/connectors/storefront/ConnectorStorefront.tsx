@@ -54,9 +54,13 @@ export function ConnectorStorefront() {
   useEffect(() => {
     if (!focused) return;
     const timer = setTimeout(() => {
-      const card = section.current?.querySelector(`[data-connector-id="${focused.id}"]`);
+      const card = section.current?.querySelector<HTMLElement>(
+        `[data-connector-id="${focused.id}"]`,
+      );
       const behavior = mediaMatches('(prefers-reduced-motion: reduce)') ? 'auto' : 'smooth';
-      card?.scrollIntoView({ block: 'center', behavior });
+      // On a phone a card is longer than the window, and its name has to be seen.
+      card?.scrollIntoView({ block: 'start', behavior });
+      card?.focus({ preventScroll: true });
     }, focusAfterMs);
     return () => clearTimeout(timer);
   }, [focused]);

@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import { BotFace } from '../../bots';
 import type { ModelGroup } from '../../engine/records/providerTypes';
 import type { Bot } from '../../engine/records/types';
@@ -40,6 +41,7 @@ function BotTick({ bot, isTicked, isLocked, onTick }: BotTickProps) {
 }
 
 interface GroupEditorProps {
+  nameField: Ref<HTMLInputElement>;
   group: ModelGroup;
   /** The group is in the list already. */
   isKnown: boolean;
@@ -53,6 +55,7 @@ interface GroupEditorProps {
 
 /** The name, the bots and the models of one group. */
 export function GroupEditor({
+  nameField,
   group,
   isKnown,
   running,
@@ -76,6 +79,7 @@ export function GroupEditor({
   return (
     <section className="settings-card group-editor">
       <TextField
+        ref={nameField}
         label={t('Название группы')}
         placeholder={t('Например: исследователи')}
         maxLength={80}

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { newId } from '../../engine/client/headers';
 import type { ModelGroup } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -31,6 +31,11 @@ export function ModelGroupsSettings() {
     clear();
     setEdited(group);
   };
+  const nameField = useRef<HTMLInputElement>(null);
+  const begin = () => {
+    edit(newGroup());
+    nameField.current?.focus();
+  };
   const groups = [...own, ...local];
   const title = t('Группы ботов и резервирование');
   return (
@@ -52,7 +57,7 @@ export function ModelGroupsSettings() {
       )}
       <div className="model-groups">
         <section className="model-groups__list">
-          <Button onClick={() => edit(newGroup())}>
+          <Button onClick={begin}>
             <Plus aria-hidden="true" />
             {t('Новая группа')}
           </Button>
@@ -76,6 +81,7 @@ export function ModelGroupsSettings() {
           )}
         </section>
         <GroupEditor
+          nameField={nameField}
           group={edited}
           isKnown={groups.some(({ id }) => id === edited.id)}
           running={running}

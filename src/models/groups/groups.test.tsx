@@ -66,6 +66,12 @@ it('saves a group in the engine, and lets its bots take the models', async () =>
   expect(screen.getByText('Models applied to 2 bots')).toBeTruthy();
 });
 
+it('begins a new group at its name, also while the form is empty', async () => {
+  await show([]);
+  fireEvent.click(screen.getByRole('button', { name: 'New group' }));
+  expect(document.activeElement).toBe(screen.getByLabelText('Group name'));
+});
+
 it('stops at the first bot that refuses, and says why', async () => {
   const group = { id: 'g', name: 'All', botIds: ['ann', 'bob'], modelSelection: primary };
   const { calls } = await show([{ ...group, fallback: [] }]);

@@ -25,7 +25,7 @@ import {
 export function RunnerForm({ config: { decider, parity656 } }: { config: EngineConfig }) {
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
-  const { form, edit, begin } = useToldForm(readRunnerForm(decider));
+  const { form, isSaved, edit, setSaved } = useToldForm(readRunnerForm(decider));
   const [key, setKey] = useState('');
   const { running, run, error } = useAction();
   const { mode } = form;
@@ -41,7 +41,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
     event.preventDefault();
     const isDone = await run('save', () => settingsStore.saveConfig(runnerPatch(form, key, api)));
     setKey('');
-    if (isDone) begin();
+    setSaved(isDone);
   };
 
   return (
@@ -111,7 +111,7 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
         />
       )}
       {error && <p role="alert">{error}</p>}
-      <CardActions isBusy={running !== null}>
+      <CardActions isBusy={running !== null} isSaved={isSaved}>
         <Button
           variant="primary"
           type="submit"

@@ -62,6 +62,24 @@ it('chooses a runner with all that it needs, and keeps one that works by itself'
   });
 });
 
+it.each([
+  ['Fast models for internal decisions', 'Save helper', 0, 'Provider', 'openrouter'],
+  ['Image generation model', 'Save selection', 0, 'Primary model', ''],
+  ['Keys, fallback model and limits', 'Save', 0, 'Model', 'quick'],
+  ['Keys, fallback model and limits', 'Save', 1, /^Images per reply/, '3'],
+])(
+  '%s: %s (%i) says that it is saved, until something changes',
+  async (name, word, index, field, value) => {
+    await show({});
+    const part = card(name);
+    expect(part.queryByText('Saved')).toBeNull();
+    await press(part, word, index);
+    expect(part.getByText('Saved')).toBeTruthy();
+    type(part, field, value);
+    expect(part.queryByText('Saved')).toBeNull();
+  },
+);
+
 it('connects Cloudflare with a whole account id', async () => {
   const { save } = await show({});
   const runner = card('Fast models for internal decisions');
@@ -151,7 +169,7 @@ it('sends keys, limits and an own server for pictures, and tells how a check wen
   const check = method('testMedia656');
   check.mockResolvedValueOnce({ ok: false, message: '' });
   await press(extras, 'Check');
-  expect(extras.getByRole('status').textContent).toBe("The check didn't pass.");
+  expect(extras.getByText("The check didn't pass.").getAttribute('role')).toBe('status');
 });
 
 it('sets who films and for how much', async () => {

@@ -30,19 +30,18 @@ export function ImageExtrasCard() {
 
   /** Keys and servers change what can draw. */
   const act = async (name: string, work: () => Promise<unknown>) => {
+    setResult(null);
     const isDone = await run(name, work);
     if (isDone) void settingsStore.loadMediaModels();
     return isDone;
   };
   const store = (name: string, imageGen: object) =>
     act(name, () => settingsStore.saveProviderConfig({ imageGen }));
-  const test = () => {
-    setResult(null);
-    return act('test', async () => {
+  const test = () =>
+    act('test', async () => {
       const { ok, message } = await testMedia656(engine.api, 'images', {});
       setResult(ok ? t('Картинки работают.') : message || t('Проверка не прошла.'));
     });
-  };
 
   return (
     <AdvancedCard

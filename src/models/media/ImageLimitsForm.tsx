@@ -28,10 +28,14 @@ export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsF
   const { t } = useI18n();
   const { settingsStore } = useWorkspace();
   const models = useStore(settingsStore, (state) => state.mediaModels);
-  const { form, edit, begin } = useToldForm(readLimitsForm(image));
+  const { form, isSaved, edit, setSaved } = useToldForm(readLimitsForm(image));
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    if (await onSave(imageLimitsPatch(form))) begin();
+    setSaved(await onSave(imageLimitsPatch(form)));
+  };
+  const test = () => {
+    setSaved(false);
+    return onTest();
   };
   return (
     <form className="advanced-card__part" noValidate onSubmit={save}>
@@ -58,12 +62,12 @@ export function ImageLimitsForm({ image, running, onSave, onTest }: ImageLimitsF
           onChange={(complexity) => edit({ complexity })}
         />
       </div>
-      <CardActions isBusy={running !== null}>
+      <CardActions isBusy={running !== null} isSaved={isSaved}>
         <Button variant="primary" type="submit" data-r19j-image-save="" disabled={running !== null}>
           {running === 'limits' && <Spinner />}
           {t('Сохранить')}
         </Button>
-        <Button data-r19j-image-test="" disabled={running !== null} onClick={onTest}>
+        <Button data-r19j-image-test="" disabled={running !== null} onClick={test}>
           {running === 'test' && <Spinner />}
           {t('mig.check')}
         </Button>

@@ -35,16 +35,18 @@ export function ImageModelCard() {
   const hasConfig = useStore(settingsStore, (state) => state.config !== null);
   const listed = useStore(settingsStore, (state) => state.mediaModels);
   const mediaError = useStore(settingsStore, (state) => state.mediaError);
-  const { form, edit } = useToldForm({ selected: primary ? mediaModelKey(primary) : '' });
+  const { form, isSaved, edit, setSaved } = useToldForm({
+    selected: primary ? mediaModelKey(primary) : '',
+  });
   const { running, run, error } = useAction();
   const current = t('{value0} · текущая', { value0: primary?.model ?? '' });
   const models = withPrimary(listed, primary, current);
 
-  const save = (event: FormEvent) => {
+  const save = async (event: FormEvent) => {
     event.preventDefault();
     const choice = readMediaModelKey(form.selected);
     const imageGen = choice ? { primary: choice } : { primary: null, provider: null };
-    return run('save', () => settingsStore.saveConfig({ imageGen }));
+    setSaved(await run('save', () => settingsStore.saveConfig({ imageGen })));
   };
 
   return (
@@ -70,7 +72,7 @@ export function ImageModelCard() {
             options={[['', t('Автоматически')], ...mediaModelOptions(models, form.selected)]}
             onChange={(selected) => edit({ selected })}
           />
-          <CardActions isBusy={running !== null}>
+          <CardActions isBusy={running !== null} isSaved={isSaved}>
             <Button variant="primary" type="submit" disabled={running !== null || !hasConfig}>
               {running && <Spinner />}
               {t('Сохранить выбор')}

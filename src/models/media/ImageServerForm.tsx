@@ -18,7 +18,10 @@ interface ImageServerFormProps {
 /** A server of the user's own that draws. */
 export function ImageServerForm({ image, running, onSave }: ImageServerFormProps) {
   const { t } = useI18n();
-  const { form, edit, begin } = useToldForm({ url: image.customUrl, model: image.customModel });
+  const { form, isSaved, edit, setSaved } = useToldForm({
+    url: image.customUrl,
+    model: image.customModel,
+  });
   const [key, setKey] = useState('');
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -29,7 +32,7 @@ export function ImageServerForm({ image, running, onSave }: ImageServerFormProps
       ...(customApiKey && { customApiKey }),
     });
     setKey('');
-    if (isDone) begin();
+    setSaved(isDone);
   };
   return (
     <form onSubmit={save}>
@@ -57,7 +60,7 @@ export function ImageServerForm({ image, running, onSave }: ImageServerFormProps
           value={key}
           onChange={setKey}
         />
-        <CardActions isBusy={running !== null}>
+        <CardActions isBusy={running !== null} isSaved={isSaved}>
           <Button type="submit" size="sm" disabled={running !== null || !isServerAddress(form.url)}>
             {running === 'custom' && <Spinner />}
             {t('Сохранить')}

@@ -29,7 +29,7 @@ export function VideoGenerationCard() {
   const config = useStore(settingsStore, (state) => state.config);
   const models = useStore(settingsStore, (state) => state.videoModels656);
   const mediaError = useStore(settingsStore, (state) => state.mediaError);
-  const { form, edit, begin } = useToldForm(readVideoForm(config?.parity656.video));
+  const { form, edit, setSaved } = useToldForm(readVideoForm(config?.parity656.video));
   const [notice, setNotice] = useState<string | null>(null);
   const { running, run, error } = useAction();
   const listed = models.find((one) => mediaModelKey(one) === form.selected);
@@ -43,7 +43,7 @@ export function VideoGenerationCard() {
     event.preventDefault();
     return act('save', async () => {
       await settingsStore.saveConfig(videoGenPayload(choice, form.clips, form.dailyUsd));
-      begin();
+      setSaved(true);
       return t('Сохранено');
     });
   };

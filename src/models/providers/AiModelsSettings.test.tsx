@@ -45,7 +45,7 @@ function open(instances: ProviderInstance[], props: Partial<Props> = {}, values:
       settingsStore: settings as unknown as SettingsStore,
     }),
   );
-  return { refreshInstances };
+  return { refreshInstances, setNotice: engine.setNotice };
 }
 
 const off = { available: false };
@@ -121,4 +121,16 @@ it('says why there is no list, and asks again', async () => {
   expect(screen.getByText('No engine.')).toBeTruthy();
   await press('Retry');
   expect(refreshInstances).toHaveBeenCalledOnce();
+});
+
+it('tells what a check has found, and nothing of one that failed', async () => {
+  const { refreshInstances, setNotice } = open([
+    makeInstance('a', 'A'),
+    makeInstance('b', 'B', off),
+  ]);
+  refreshInstances.mockResolvedValueOnce(null as never);
+  await press('Check again');
+  expect(setNotice).not.toHaveBeenCalled();
+  await press('Check again');
+  expect(setNotice).toHaveBeenCalledExactlyOnceWith('Checked. Ready to work: 1');
 });

@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { isInstanceReady } from '../instances';
 import { type AiView, advancedCards } from './advancedCards';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectFirst';
 import {
@@ -75,11 +76,14 @@ export function AiModelsSettings({
   };
   const checkAgain = async () => {
     setChecking(true);
-    await Promise.all([engine.refreshInstances(), settingsStore.loadConfig()]);
+    const [fresh] = await Promise.all([engine.refreshInstances(), settingsStore.loadConfig()]);
     if (readsMedia) {
       await Promise.all([settingsStore.loadMediaModels(), settingsStore.loadVoices()]);
     }
     setChecking(false);
+    if (!fresh) return;
+    const value0 = fresh.filter(isInstanceReady).length;
+    engine.setNotice(t('Проверено. Готово к работе: {value0}', { value0 }));
   };
 
   return (

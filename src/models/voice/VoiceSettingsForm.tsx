@@ -33,7 +33,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
   const { settingsStore } = useWorkspace();
   const voices = useStore(settingsStore, (state) => state.voices);
   const voicesError = useStore(settingsStore, (state) => state.voicesError);
-  const { form, edit, begin } = useToldForm(readVoiceForm(config.tts));
+  const { form, edit, setSaved } = useToldForm(readVoiceForm(config.tts));
   const [key, setKey] = useState('');
   const [notice, setNotice] = useState<string | null>(null);
   const { running, run, error } = useAction();
@@ -81,7 +81,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
     await run('save', async () => {
       await settingsStore.saveConfig(voicePatch(form, key, config.live));
       setKey('');
-      begin();
+      setSaved(true);
       if (hasKey && isDirect) {
         const { name } = DIRECT_KEY_TTS_PROVIDERS[provider];
         setNotice(

@@ -78,6 +78,7 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
         label={t('Название')}
         data-auto590-cron-name=""
         maxLength={120}
+        autoFocus
         value={name}
         onChange={(event) => setName(event.target.value)}
       />

@@ -1,5 +1,6 @@
 import { Clock, Pencil, Plus } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { Routine } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
@@ -39,8 +40,15 @@ export function CronSection({ botId }: { botId: string | undefined }) {
   const known = open === 'new' ? null : open;
   // The list above may have paused it while the form is open.
   const routine = all.find(({ id }) => id === known?.id) ?? known;
+  const section = useRef<HTMLElement>(null);
+  const close = () => {
+    // The button for a new one is back only once the form has gone.
+    flushSync(() => setOpen(null));
+    const opener = known ? `[data-auto590-cron-edit="${known.id}"]` : '[data-auto590-cron-new]';
+    section.current?.querySelector<HTMLElement>(opener)?.focus();
+  };
   return (
-    <section className="auto590-section" data-auto590-cron="">
+    <section ref={section} className="auto590-section" data-auto590-cron="">
       <header>
         <h3>
           <Clock aria-hidden="true" />
@@ -74,12 +82,7 @@ export function CronSection({ botId }: { botId: string | undefined }) {
         </ul>
       )}
       {open && (
-        <CronRoutineForm
-          key={known?.id ?? 'new'}
-          routine={routine}
-          botId={botId}
-          onClose={() => setOpen(null)}
-        />
+        <CronRoutineForm key={known?.id ?? 'new'} routine={routine} botId={botId} onClose={close} />
       )}
     </section>
   );

@@ -5,6 +5,7 @@ import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
 import { Skeleton } from '../../../shell/kit/Skeleton';
+import { useAction } from '../../../shell/kit/useAction';
 import { AutomationStatusMessage } from '../AutomationStatusMessage';
 import type { HookList } from './useHookList';
 
@@ -84,13 +85,15 @@ interface HookRowProps {
   problem?: string;
   /** The word for one that is switched on. */
   onWord: string;
-  onToggle: () => void;
-  onTest: () => void;
+  onToggle: () => Promise<unknown>;
+  onTest: () => Promise<unknown>;
 }
 
 export function HookRow({ kind, hook, note, problem, onWord, onToggle, onTest }: HookRowProps) {
   const { t } = useI18n();
   const { id, name, enabled } = hook;
+  // A second press while the first is on its way would take it back.
+  const { run } = useAction();
   return (
     <Row
       as="li"
@@ -103,10 +106,20 @@ export function HookRow({ kind, hook, note, problem, onWord, onToggle, onTest }:
       facts={problem && <span className="auto590-problem">{problem}</span>}
       actions={
         <>
-          <Button size="sm" variant="ghost" onClick={onToggle} {...markOf(kind, '-toggle')}>
+          <Button
+            size="sm"
+            variant="ghost"
+            onClick={() => run('toggle', onToggle)}
+            {...markOf(kind, '-toggle')}
+          >
             {enabled ? t('r20a.pause') : t('Включить')}
           </Button>
-          <Button size="sm" variant="ghost" onClick={onTest} {...markOf(kind, '-test')}>
+          <Button
+            size="sm"
+            variant="ghost"
+            onClick={() => run('test', onTest)}
+            {...markOf(kind, '-test')}
+          >
             {t('seq88.test')}
           </Button>
         </>

@@ -79,6 +79,7 @@ it('a webhook is switched on and tried out; a failure leaves the list as it was'
   const { press, find } = show({ listWebhooks, patchWebhook, testWebhook: refused(500, 'down') });
   expect((await screen.findByText('Orders')).closest('li')?.textContent).toContain('order.*');
   press('webhook-toggle');
+  press('webhook-toggle');
   await screen.findByText('Webhook on');
   expect(patchWebhook.mock.calls).toEqual([['w', { enabled: true }]]);
   expect(listWebhooks).toHaveBeenCalledTimes(2);

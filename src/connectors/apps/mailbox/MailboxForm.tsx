@@ -3,6 +3,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { bindText } from '../../../shell/kit/bindText';
 import { FormError } from '../../../shell/kit/FormError';
+import { restoreFocus } from '../../../shell/kit/restoreFocus';
 import { SelectField } from '../../../shell/kit/SelectField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
@@ -32,10 +33,12 @@ export function MailboxForm(props: MailboxFormProps) {
   const { names, fields, setFields, isBusy, error, onSubmit, onClose } = props;
   const { t } = useI18n();
   const [fault, setFault] = useState<string | null>(null);
+  const [opener] = useState(() => document.activeElement);
 
   const field = bindText(fields, setFields);
   const close = () => {
     setFields((typed) => ({ ...typed, password: '' }));
+    if (opener?.isConnected) restoreFocus(opener);
     onClose();
   };
   const send = async (event: FormEvent) => {
@@ -54,6 +57,7 @@ export function MailboxForm(props: MailboxFormProps) {
         label={t('Почта')}
         type="email"
         required
+        autoFocus
         autoComplete="email"
         placeholder={SAMPLE_ADDRESS}
         {...field('address')}

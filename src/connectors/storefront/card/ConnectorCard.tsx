@@ -60,6 +60,7 @@ export const ConnectorCard = memo(function ConnectorCard({
       data-default-enabled={String(spec.enabled)}
       data-env-name={mint?.envName || undefined}
       data-seq64-focus={isFocused ? 'true' : undefined}
+      tabIndex={isFocused ? -1 : undefined}
     >
       <CardHead spec={spec} status={card.status} facts={facts} server={server} summary={summary} />
       <p className="wave1-card__notice">{connectorNoticeText(spec, language)}</p>

@@ -16,7 +16,7 @@ interface DisconnectProps {
 export function Disconnect({ instance, action, onDone }: DisconnectProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const [isAsking, setAsking] = useState(false);
+  const [question, setQuestion] = useState<'open' | 'closed' | null>(null);
   const isBusy = action.running !== null;
   const disconnect = async () => {
     const isDone = await action.run('leave', async () => {
@@ -26,9 +26,14 @@ export function Disconnect({ instance, action, onDone }: DisconnectProps) {
     });
     if (isDone) onDone?.();
   };
-  if (!isAsking) {
+  if (question !== 'open') {
     return (
-      <Button variant="ghost" disabled={isBusy} onClick={() => setAsking(true)}>
+      <Button
+        variant="ghost"
+        autoFocus={question === 'closed'}
+        disabled={isBusy}
+        onClick={() => setQuestion('open')}
+      >
         {t('Отключить')}
       </Button>
     );
@@ -39,7 +44,7 @@ export function Disconnect({ instance, action, onDone }: DisconnectProps) {
       <Button variant="danger" disabled={isBusy} onClick={disconnect}>
         {t('Да, отключить')}
       </Button>
-      <Button disabled={isBusy} onClick={() => setAsking(false)}>
+      <Button autoFocus disabled={isBusy} onClick={() => setQuestion('closed')}>
         {t('r20a.keep')}
       </Button>
     </div>

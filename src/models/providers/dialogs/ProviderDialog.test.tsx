@@ -302,3 +302,14 @@ it('keeps the keyboard inside, and gives it back to where it came from', async (
   expect(document.activeElement).toBe(opener);
   opener.remove();
 });
+
+it('asks before it disconnects, and keeps the keyboard beside the question', async () => {
+  const signOutProvider = vi.fn(async () => ({}));
+  open(signedOut({ authenticated: true }), { signOutProvider });
+  const focused = () => document.activeElement?.textContent;
+  await press('Disconnect');
+  expect(focused()).toBe('Keep');
+  await press('Keep');
+  expect(focused()).toBe('Disconnect');
+  expect(signOutProvider).not.toHaveBeenCalled();
+});
