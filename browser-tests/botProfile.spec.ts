@@ -61,6 +61,8 @@ test('what a bot is told can be changed, and its copy is told the same and looks
 
 test('the library shows a page that a bot made at work, and saves it', async ({ page, engine }) => {
   await openMira(page, engine);
+  const photo = { name: 'IMG_1.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture') };
+  await page.locator('input[type=file]').first().setInputFiles(photo);
   await ask(page, 'page');
   await expect(page.getByText('Packing list').first()).toBeVisible();
   await (await openSettings(page)).getByRole('button', { name: 'All bot settings' }).click();
@@ -76,6 +78,11 @@ test('the library shows a page that a bot made at work, and saves it', async ({ 
   const saving = page.waitForEvent('download');
   await preview.getByRole('button', { name: 'Download', exact: true }).click();
   expect((await saving).suggestedFilename()).toBe('Packing list.html');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: /^IMG_1\.heic/ }).click();
+  await expect(
+    page.getByRole('dialog', { name: 'IMG_1.heic' }).getByText(/can't show this HEIC file/),
+  ).toBeVisible();
   await page.keyboard.press('Escape');
 
   await page.getByRole('tab', { name: 'Activity' }).click();

@@ -133,6 +133,12 @@ test('an answer is stopped, kept and continued', async ({ page, engine }) => {
   await expect(stopped).toContainText('Good things take a moment');
   await expect(answer).toContainText('You are welcome');
   const half = await stopped.locator('.message-text').innerText();
+  const other = await page.context().newPage();
+  await other.goto(engine.url);
+  await expect(other.locator('.message--stopped-seq65 .message-text')).toHaveText(half, {
+    useInnerText: true,
+  });
+  await other.close();
   await page.reload();
   await expect(stopped.locator('.message-text')).toHaveText(half, { useInnerText: true });
   await stopped.getByRole('button', { name: 'Continue' }).click();

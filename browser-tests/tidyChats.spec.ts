@@ -73,6 +73,26 @@ test('a chat that was put away is found by its words, and one press brings it ba
   await expect(page.locator('.message--user').first()).toContainText('A kumquat for the king');
 });
 
+test('the link of a chat that was put away says where it lies, and opens it again', async ({
+  page,
+  engine,
+}) => {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const botId = bots[0]?.id ?? '';
+  const { threadId } = await engine.control({ do: 'fill', botId, count: 2 });
+  await engine.control({ do: 'say', botId, threadId, message: { text: 'Said only here' } });
+  await page.goto(`${engine.url}/?bot=${botId}&thread=${threadId}`);
+  await expect(page.getByText('Said only here')).toBeVisible();
+  await ask(page, 'Archive this chat', /is in the archive/);
+
+  await page.goto(`${engine.url}/?bot=${botId}&thread=${threadId}`);
+  await expect(pill(page)).toHaveText('Main chat');
+  const offer = page.getByRole('status').filter({ hasText: /The chat “.+” is in the archive/ });
+  await offer.getByRole('button', { name: 'Bring back and open' }).tap();
+  await expect(page.getByText('Said only here')).toBeVisible();
+  await expect(offer).toHaveCount(0);
+});
+
 test('who practises is led to a model, which then answers for all bots', async ({
   page,
   engine,

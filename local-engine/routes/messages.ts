@@ -7,6 +7,7 @@ import type { ApiEnv } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { pageOfMessages } from '../homes/threads/messages';
 import { findWaiting, leaveQueue } from '../homes/threads/queue';
+import { listStopped } from '../homes/threads/stoppedAnswers';
 import { findThread, findThreadOfBot } from '../homes/threads/threads';
 
 const readFormAction = (input: Input) => ({
@@ -26,7 +27,10 @@ export const messages = new Hono<ApiEnv>()
       queryNumber(c, 'limit', 100, 500),
       c.req.query('before'),
     );
-    return c.json({ ...page, activeLeafId: thread.leafId });
+    const stopped = listStopped(w, thread.id, page.messages).filter(({ afterId }) =>
+      page.messages.some(({ id }) => id === afterId),
+    );
+    return c.json({ ...page, stopped, activeLeafId: thread.leafId });
   })
   .post('/bots/:botId/messages', async (c) => {
     const w = c.var.workspace;

@@ -3,9 +3,10 @@ import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { inOneLine } from '../../homes/threads/oneLine';
 import { withinOf } from '../../sharing/loan';
-import { changeOf, routineCard, routinesOf } from '../practice/proposeRoutine';
+import { changeOf, findRoutines, routineCard, routinesOf } from '../practice/proposeRoutine';
 import { type RoutineWish, readMoveWish } from '../practice/routineWish';
 import { sayUnclear } from '../practice/sayUnclear';
+import { findElsewhere } from '../tools/elsewhere';
 import { findNamed, Unclear } from '../tools/findNamed';
 import type { Answer, Script, Turn } from '../turn/turn';
 import { askFor, doAtOnce, propose, whoAllows } from './permission';
@@ -75,10 +76,14 @@ export function moveScript(turn: Turn, text: string): Script | null {
     return schedule ? [changeOf(routine, { schedule })] : [];
   });
   const { what } = wish;
-  const [moved, ...others] = anyRoutine.test(what)
+  const isAny = anyRoutine.test(what);
+  const [moved, ...others] = isAny
     ? movable.slice(-1)
     : findNamed(movable, what, ({ name, prompt }) => ({ name, about: prompt }));
-  if (!moved) return null;
+  if (!moved) {
+    const elsewhere = !isAny && findElsewhere(turn, (other) => findRoutines(other, what));
+    return elsewhere ? async () => sayUnclear(turn, elsewhere) : null;
+  }
   return async () => {
     if (others.length > 0) {
       return sayUnclear(turn, new Unclear([moved, ...others].map(({ name }) => name)));

@@ -7,6 +7,7 @@ import { listRoutines, type Routine } from '../../homes/routines/routines';
 import { nextRunAfter, range, type Schedule } from '../../homes/routines/schedule';
 import type { RoutineRequest } from '../../homes/threads/changes';
 import type { CardRecord } from '../../wire';
+import { findElsewhere } from '../tools/elsewhere';
 import { findNamed } from '../tools/findNamed';
 import type { Turn } from '../turn/turn';
 
@@ -59,6 +60,10 @@ export function routineCard(w: Workspace, title: string, request: RoutineRequest
 export const routinesOf = ({ w, botId }: Pick<Turn, 'w' | 'botId'>): Routine[] =>
   listRoutines(w).filter((routine) => routine.botId === botId);
 
+/** The routines of a bot that words can mean. */
+export const findRoutines = (place: Pick<Turn, 'w' | 'botId'>, words: string): Routine[] =>
+  findNamed(routinesOf(place), words, ({ name, prompt }) => ({ name, about: prompt }));
+
 /** What is left out of a change, or empty, stays as it is. */
 interface RoutineChange {
   prompt?: string;
@@ -85,8 +90,10 @@ export function requestFor(
   const known = own.findLast((one) => foldText(one.name) === foldText(name));
   if (known) return changeOf(known, { prompt, schedule });
   if (name && prompt && schedule) return { name, prompt, schedule, enabled: true };
-  const [meant, ...others] = findNamed(own, name, (one) => ({ name: one.name, about: one.prompt }));
+  const [meant, ...others] = findRoutines(turn, name);
   if (meant && others.length === 0) return changeOf(meant, { prompt, schedule });
+  const elsewhere = !meant && findElsewhere(turn, (other) => findRoutines(other, name));
+  if (elsewhere) throw elsewhere;
   const names = own.map((one) => `"${one.name}"`).join(', ') || 'none yet';
   throw new Error(
     `A new routine needs a name, a prompt and a schedule. Those that exist and can be changed by their name: ${names}.`,

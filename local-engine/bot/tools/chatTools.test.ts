@@ -194,6 +194,57 @@ test('the practice bot names a chat and archives it, and writing there brings it
   expect(await say(bot.threadId, 'Call this chat Taxes')).toMatch(/main chat/);
 });
 
+test('chats of one name are told apart by opening them', async () => {
+  const [first] = [await openChat('Letters'), await openChat('Letters')];
+  expect(await say(bot.threadId, 'Archive the chat Letters')).toMatch(/^Several chats are called/);
+  await say(first, 'Archive this chat');
+  expect(await titles()).toEqual(['Letters', 'Main']);
+});
+
+test('a chat is renamed by its name, and one or a routine of another bot is left to that one', async () => {
+  const nora = (await tolva.call('POST', '/api/bots', { name: 'Nora' })).body;
+  const task = { title: 'Taxes' };
+  const { body } = await tolva.call<{ task: Listed }>('POST', `/api/bots/${nora.id}/tasks`, task);
+  const routine = {
+    name: 'Morning news',
+    prompt: 'News',
+    schedule: { type: 'daily', time: '09:00' },
+  };
+  await tolva.call('POST', '/api/routines', { ...routine, botId: nora.id });
+  await openChat('Garden');
+  expect(await say(bot.threadId, 'Rename the chat Garden to Balcony')).toMatch(
+    /^\*\*Garden\*\* is now called \*\*Balcony/,
+  );
+  expect(await titles()).toEqual(['Balcony', 'Main']);
+  for (const [wish, name] of [
+    ['Archive the chat about taxes', 'Taxes'],
+    ['Rename the chat Taxes to Papers', 'Taxes'],
+    ['Delete the routine about the news', 'Morning news'],
+    ['Move the morning news to 10', 'Morning news'],
+  ]) {
+    expect(await say(bot.threadId, wish ?? '')).toMatch(`**${name}** belongs to **Nora**`);
+  }
+  const { threadId } = body.task;
+  const wish = { text: 'Archive this chat', threadId, sendId: 'a' };
+  await tolva.call('POST', `/api/bots/${nora.id}/messages`, wish);
+  await tolva.idle(threadId);
+  expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/ask Nora/);
+
+  await chooseModel();
+  const change = { name: 'Morning news', schedule: '0 10 * * *' };
+  model.replies = [
+    call('tidy_chat', { chat: 'Taxes', archive: false }),
+    call('trigger', change),
+    { text: 'Ask Nora.' },
+  ];
+  await tolva.ask('Bring it back');
+  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(results?.map(({ content }) => content)).toEqual([
+    expect.stringContaining('"Taxes" belongs to the bot "Nora"'),
+    expect.stringContaining('"Morning news" belongs to the bot "Nora"'),
+  ]);
+});
+
 test('a routine and a webhook go with a yes, or at once with a way back', async () => {
   const routine = {
     name: 'Morning news',

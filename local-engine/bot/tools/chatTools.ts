@@ -14,6 +14,7 @@ import {
 } from '../../homes/threads/threads';
 import type { ThreadRequest } from '../../homes/threads/tidyThread';
 import type { Turn } from '../turn/turn';
+import { findElsewhere } from './elsewhere';
 import { findNamed, Unclear } from './findNamed';
 import type { OwnTool } from './tools';
 
@@ -21,9 +22,11 @@ const LONGEST_TITLE = 80;
 
 type ThreadState = ThreadQuery['state'];
 
+type Place = Pick<Turn, 'w' | 'botId' | 'threadId'>;
+
 /** Whether words were said in a chat. Those of the request itself do not count. */
 function saidIn(
-  { w, botId, threadId }: Turn,
+  { w, botId, threadId }: Place,
   text: string,
   state: ThreadState,
 ): (chat: Thread) => boolean {
@@ -34,16 +37,32 @@ function saidIn(
   return ({ id }) => id !== threadId && places.has(id);
 }
 
-/** The chat that words mean: by its title, else by what was said there. */
-function findMeant(turn: Turn, words: string, state: ThreadState): Thread {
-  const { w, botId } = turn;
+/** All chats of a bot beside its main one. */
+function listChats({ w, botId }: Place, state: ThreadState): Thread[] {
   const main = findBot(w, botId).threadId;
-  const all = listThreads(w, botId, { state }).filter(({ id }) => id !== main);
+  return listThreads(w, botId, { state }).filter(({ id }) => id !== main);
+}
+
+/** The chats that words can mean: by their titles, else by what was said there. */
+function findChats(place: Place, words: string, state: ThreadState): Thread[] {
+  const all = listChats(place, state);
   const named = findNamed(all, words, ({ title }) => ({ name: title }));
-  const found = named.length > 0 ? named : all.filter(saidIn(turn, words, state));
+  return named.length > 0 ? named : all.filter(saidIn(place, words, state));
+}
+
+function findMeant(turn: Turn, words: string, state: ThreadState): Thread {
+  const found = findChats(turn, words, state);
   const [chat, ...others] = found;
   if (chat && others.length === 0) return chat;
-  throw new Unclear((chat ? found : all).map(({ title }) => title));
+  const elsewhere =
+    !chat &&
+    findElsewhere(turn, (other) =>
+      findChats({ ...other, threadId: turn.threadId }, words, state).map(({ title }) => ({
+        name: title,
+      })),
+    );
+  if (elsewhere) throw elsewhere;
+  throw new Unclear((chat ? found : listChats(turn, state)).map(({ title }) => title));
 }
 
 /** The chat that the user speaks of; without words the one in which they say it. */

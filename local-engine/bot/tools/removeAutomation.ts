@@ -4,7 +4,8 @@ import { listWebhooks } from '../../homes/routines/webhooks';
 import { proposeCall } from '../asking/permission';
 import { changeOf, routinesOf } from '../practice/proposeRoutine';
 import type { Turn } from '../turn/turn';
-import { findOne } from './findNamed';
+import { findElsewhere } from './elsewhere';
+import { findNamed, Unclear } from './findNamed';
 import type { OwnTool } from './tools';
 
 type Place = Pick<Turn, 'w' | 'botId'>;
@@ -23,7 +24,11 @@ const listOwn = ({ w, botId }: Place) => [
 
 /** The card that takes a routine or a webhook away. */
 export function removalCard(turn: Place, words: string) {
-  const one = findOne(listOwn(turn), words, ({ name, prompt }) => ({ name, about: prompt }));
+  const find = (place: Place) =>
+    findNamed(listOwn(place), words, ({ name, prompt }) => ({ name, about: prompt }));
+  const [one, ...others] = find(turn);
+  if (!one) throw findElsewhere(turn, find) ?? new Unclear(listOwn(turn).map(({ name }) => name));
+  if (others.length > 0) throw new Unclear([one, ...others].map(({ name }) => name));
   return {
     title: phrase(turn.w, 'Remove “{name}”', { name: one.name }),
     subtitle: one.prompt,

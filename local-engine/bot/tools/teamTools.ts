@@ -1,7 +1,7 @@
 import { foldText } from '../../../src/i18n/holdsText';
 import { textIn } from '../../base/http/input';
 import { phrase } from '../../base/words/language';
-import { type Bot, listBots } from '../../homes/bots/bots';
+import type { Bot } from '../../homes/bots/bots';
 import type { BotRequest } from '../../homes/bots/newBot';
 import { isWorkingForOther } from '../../homes/routines/jobs';
 import { inOneLine } from '../../homes/threads/oneLine';
@@ -12,13 +12,11 @@ import { ranBefore } from '../asking/ranBefore';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
 import { delegate } from './delegate';
+import { othersOf } from './elsewhere';
 import { findOne } from './findNamed';
 import type { OwnTool } from './tools';
 
 const text = { type: 'string' } as const;
-
-const othersOf = ({ w, botId }: Turn): Bot[] =>
-  listBots(w).filter(({ id, settings }) => id !== botId && !settings.hidden);
 
 function findHelper(turn: Turn, wanted: string): Bot {
   const others = othersOf(turn);

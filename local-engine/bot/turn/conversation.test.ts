@@ -43,7 +43,7 @@ test('follow-ups go out one by one in their order; a removed one never does', as
   expect(answers).toHaveLength(3);
 });
 
-test('stopping leaves no answer and lets the next message begin', async () => {
+test('stopping leaves no answer but what was written, and lets the next message begin', async () => {
   const { id, threadId } = await tolva.mainBot();
   const stream = await tolva.stream();
   await tolva.send('slow');
@@ -55,6 +55,10 @@ test('stopping leaves no answer and lets the next message begin', async () => {
   const [question, next, answer] = messages.slice(-3);
   expect([question?.text, next?.text]).toEqual(['slow', 'thanks']);
   expect(answer?.text).toContain('You are welcome');
+  const page = (await tolva.call('GET', `/api/threads/${threadId}/messages`)).body;
+  expect(page.stopped).toMatchObject([
+    { afterId: question?.id, text: expect.stringMatching(/^Good/) },
+  ]);
   stream.close();
 });
 

@@ -5,6 +5,7 @@ import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { findAllowed, inOrderOfTalk } from '../../homes/threads/history';
 import { authorOf, isByOther, lookUpMessage } from '../../homes/threads/messages';
 import { isNotice, isOfModel } from '../../homes/threads/modelWords';
+import { listStopped } from '../../homes/threads/stoppedAnswers';
 import { findThread } from '../../homes/threads/threads';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { tellCalledSkill } from '../tools/skills';
@@ -41,12 +42,6 @@ const MINUTE = 60_000;
 /** How much of the window one thing may take. */
 const SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8 };
 
-interface PartialTurn {
-  id: string;
-  afterId: string;
-  partialText: string;
-}
-
 /** Tells a branch to one reader, message by message. What was told once stays as it was, so that the
  * maker of the model knows it again. */
 class Teller {
@@ -72,17 +67,9 @@ class Teller {
     this.time = new Intl.DateTimeFormat('en-GB', { timeZone, timeStyle: 'short' });
     this.done = findAllowed(branch).done;
     this.stopped = new Map(
-      w.db
-        .all<PartialTurn>(
-          `SELECT id, afterId, partialText FROM turns
-            WHERE threadId = ? AND botId = ? AND state = 'stopped' AND partialText IS NOT NULL`,
-          threadId,
-          this.botId,
-        )
-        .map(({ id, afterId, partialText }) => {
-          const last = branch.findLast(({ turnId }) => turnId === id);
-          return [last?.id ?? afterId, partialText];
-        }),
+      listStopped(w, threadId, branch)
+        .filter(({ botId }) => botId === this.botId)
+        .map(({ afterId, text }) => [afterId, text]),
     );
     this.leftOut = findLeftOut(w, branch, reader.window);
     for (const message of branch) {

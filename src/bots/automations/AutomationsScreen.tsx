@@ -96,14 +96,9 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
 
   const create = () =>
     botId && (
-      <Button
-        variant="primary"
-        size="sm"
-        aria-label={t('Создать рутину')}
-        onClick={() => setEdited('new')}
-      >
+      <Button variant="primary" size="sm" onClick={() => setEdited('new')}>
         <Plus size={15} aria-hidden="true" />
-        <span className={all > 0 ? 'auto578-hide-sm' : undefined}>{t('Создать рутину')}</span>
+        {t('Создать рутину')}
       </Button>
     );
   return (

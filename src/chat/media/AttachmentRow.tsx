@@ -2,8 +2,10 @@ import { Download, Eye, File } from 'lucide-react';
 import { useState } from 'react';
 import type { Attachment } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { fileKind } from '../../shell/kit/fileKind';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
+import { UnseenPicture } from '../../shell/kit/UnseenPicture';
 import { AttachmentImage } from './AttachmentImage';
 import { keepTyping } from './keepTyping';
 import { VoiceNoteButton } from './VoiceNoteButton';
@@ -22,10 +24,6 @@ interface AttachmentRowProps {
   onFailure: (error: unknown) => void;
   onPreview: () => void;
 }
-
-/** "PDF" says more than "application/pdf". */
-const kindOf = ({ name, mime = '' }: Attachment): string =>
-  (/\.([a-z0-9]{1,5})$/i.exec(name)?.[1] ?? mime.split('/').at(-1) ?? '').toUpperCase();
 
 const isSound = ({ name, mime = '' }: Attachment): boolean =>
   mime.startsWith('audio/') || /\.(mp3|wav|m4a|ogg|opus)$/i.test(name);
@@ -68,17 +66,11 @@ export function AttachmentRow({
         ) : (
           <File aria-hidden="true" />
         )}
-        {isUnseen && (
-          <small>
-            {t('Браузер не показывает этот файл {value0}. Скачайте его, чтобы посмотреть.', {
-              value0: kindOf(attachment),
-            })}
-          </small>
-        )}
+        {isUnseen && <UnseenPicture file={attachment} />}
       </span>
       <span className="message-attachment__words">
         <strong title={name}>{name}</strong>
-        <small>{isImage ? t('Изображение') : kindOf(attachment) || t('Файл')}</small>
+        <small>{isImage ? t('Изображение') : fileKind(attachment) || t('Файл')}</small>
       </span>
       {!isUnseen && (
         <IconButton

@@ -192,5 +192,10 @@ it('puts a page in the order of time and keeps messages of one moment as sent', 
   const page = normalizeMessagePage({ messages, hasMore: 1, activeLeafId: 'new' });
   expect(page.messages.map((message) => message.id)).toEqual(['first', 'second', 'new']);
   expect(page).toMatchObject({ hasMore: false, activeLeafId: 'new' });
-  expect(normalizeMessagePage(null)).toEqual({ messages: [], hasMore: false, activeLeafId: null });
+  expect(normalizeMessagePage(null)).toEqual({
+    messages: [],
+    stopped: [],
+    hasMore: false,
+    activeLeafId: null,
+  });
 });

@@ -3,6 +3,7 @@ import { normalizeCard, normalizeSecretRequest, normalizeSignInRequest } from '.
 import {
   asCleanBody,
   asCleanText,
+  asNumber,
   asRecord,
   asSentText,
   asTrue,
@@ -18,7 +19,14 @@ import { normalizeTurnDigest } from './digest';
 import { normalizeHandoff } from './handoff';
 import { readActivity, readComm, readRoomRequest, readThreadRef, readTool } from './messageParts';
 import { takeFlags, takeIds, takeNumbers } from './take';
-import type { Attachment, HtmlArtifact, Message, MessagePage, Reaction } from './types';
+import type {
+  Attachment,
+  HtmlArtifact,
+  Message,
+  MessagePage,
+  Reaction,
+  StoppedAnswer,
+} from './types';
 import { normalizeHtmlArtifact, normalizeWidgetEnvelope } from './widget';
 
 export const ALLOWED_REACTIONS: readonly string[] = [
@@ -137,12 +145,19 @@ export function normalizeMessage(value: unknown, isDefaultBot = false): Message 
 }
 
 /** A page of a thread, oldest message first; messages of one moment keep the engine's order. */
+function normalizeStopped(value: unknown): StoppedAnswer | null {
+  const { turnId, text, at, afterId } = asRecord(value);
+  const isWhole = [turnId, text, afterId].every((part) => nonEmptyText(part));
+  return isWhole ? ({ turnId, text, at: asNumber(at), afterId } as StoppedAnswer) : null;
+}
+
 export function normalizeMessagePage(value: unknown, isDefaultBot = false): MessagePage {
   const raw = asRecord(value);
   return {
     messages: collect(raw.messages, (item) => normalizeMessage(item, isDefaultBot)).sort(
       (first, second) => first.at - second.at,
     ),
+    stopped: collect(raw.stopped, normalizeStopped),
     hasMore: asTrue(raw.hasMore),
     activeLeafId: nonEmptyText(raw.activeLeafId),
   };

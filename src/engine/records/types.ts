@@ -202,8 +202,18 @@ export interface Thread {
   handoff?: Handoff;
 }
 
+/** What a bot had written when it was stopped. */
+export interface StoppedAnswer {
+  turnId: string;
+  text: string;
+  at: number;
+  /** The message below which it stands. */
+  afterId: string;
+}
+
 export interface MessagePage {
   messages: Message[];
+  stopped?: StoppedAnswer[];
   hasMore: boolean;
   activeLeafId: string | null;
 }

@@ -197,6 +197,23 @@ describe('stopping', () => {
     expect(engine.get().selectedStoppedSeq65.map(({ text }) => text)).toEqual(['Half']);
   });
 
+  it('shows what was stopped before this page was open, once, and offers to go on with the last', async () => {
+    const { engine, calls } = await connectedEngine();
+    const messages = [makeMessage('m1', 1), makeMessage('m2', 3)];
+    const stopped = [
+      { turnId: 't1', text: 'Half', at: 2, afterId: 'm1' },
+      { turnId: 't2', text: 'A third', at: 4, afterId: 'm2' },
+    ];
+    const page = { messages, stopped, hasMore: false, activeLeafId: 'm2' };
+    calls.getThread.mockResolvedValue(page);
+    await engine.loadThread('a', 'a-main');
+    await engine.loadThread('a', 'a-main');
+    expect(engine.get().selectedStoppedSeq65).toMatchObject([
+      { text: 'Half', isContinued: true },
+      { text: 'A third', isContinued: false },
+    ]);
+  });
+
   it('says when it failed and keeps nothing', async () => {
     const { engine, calls, page } = await connectedEngine();
     page.tell(runtime('turn.started'), piece('Half'));

@@ -4,6 +4,7 @@ import { release } from '../boot/release';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
+import { offers } from '../stores/offer';
 
 const AppToast = lazyNamed(() => import('../theme/AppToast'), 'AppToast');
 
@@ -11,11 +12,25 @@ export function Notice() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const notice = useStore(engine, (state) => state.notice);
+  const { offer } = useStore(offers, (state) => state);
   const { isNewReady } = useStore(release, (state) => state);
+  const closeOffer = () => offers.set({ offer: null });
   return (
     <Suspense fallback={null}>
       {notice ? (
         <AppToast notice={notice} onClose={() => engine.setNotice(null)} />
+      ) : offer ? (
+        <AppToast
+          notice={offer.text}
+          action={{
+            label: offer.label,
+            run: () => {
+              closeOffer();
+              offer.run();
+            },
+          }}
+          onClose={closeOffer}
+        />
       ) : (
         isNewReady && (
           <AppToast

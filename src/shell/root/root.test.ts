@@ -224,10 +224,14 @@ it('names the owner by the session, and draws the letter of the account first', 
   expect(ownerLabels(null, null).ownerInitial).toBe('T');
 });
 
-it('makes one new chat where nothing else does, however often it is asked meanwhile', async () => {
+it('makes one new chat for each bot where nothing else does, however often it is asked meanwhile', async () => {
   const { engine, navigation } = start();
-  const createThread = vi.fn(async () => 'new');
-  const bot = makeBot('a');
+  let finish = () => {};
+  const isFinished = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  const createThread = vi.fn((botId: string) => isFinished.then(() => `new-${botId}`));
+  let bot = makeBot('a');
   const opened: string[] = [];
   Object.assign(engine, {
     get: () => ({ selectedBot: bot }),
@@ -238,7 +242,11 @@ it('makes one new chat where nothing else does, however often it is asked meanwh
   const stop = listenToRootEvents(engine, navigation);
   tell('tolva:start-fresh');
   tell('tolva:start-fresh');
-  await vi.waitFor(() => expect(opened).toEqual(['new']), 20_000);
-  expect(createThread).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(createThread).toHaveBeenCalledOnce(), 20_000);
+  bot = makeBot('b');
+  tell('tolva:start-fresh');
+  await vi.waitFor(() => expect(createThread).toHaveBeenCalledTimes(2));
+  finish();
+  await vi.waitFor(() => expect(opened).toEqual(['new-a', 'new-b']));
   stop();
 });

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { endFirstScreen } from '../../engine/loading/firstScreen';
 import { useI18n } from '../../i18n/I18nProvider';
+import { followThreadLink } from '../boot/takeThreadLink';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { botOfThread } from '../engineState/threads/bots';
@@ -87,6 +88,11 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   useEffect(() => {
     if (phase === 'connected') void followPasskeyLink(workspace);
   }, [phase, workspace]);
+
+  const isListed = useStore(engine, (state) => !state.loading && state.selection !== null);
+  useEffect(() => {
+    if (phase === 'connected' && isListed) void followThreadLink(engine);
+  }, [phase, isListed, engine]);
 
   // A sign-in with a code cleans the address.
   const [openedWith] = useState(() => window.location.search);

@@ -53,7 +53,10 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
     'tolva:open-automations-590': navigation.openAutomations,
     'tolva:open-computer-590': () => sidePanel.openSidePanelComputer(),
     'tolva:open-activity-590': sidePanel.openSidePanelActivity,
-    'tolva:start-fresh': () => dedupeInFlight('start-fresh', () => startFreshWithoutMeter(engine)),
+    'tolva:start-fresh': () =>
+      dedupeInFlight(`start-fresh ${engine.get().selectedBot?.id}`, () =>
+        startFreshWithoutMeter(engine),
+      ),
     'tolva:open-access': () => tell('tolva:r19', { view: 'access' }),
     'tolva:open-live-screen': showLiveScreen,
     'tolva:open-live-screen-full-577': (detail) => {

@@ -13,13 +13,21 @@ export const russianChats: Record<string, string> = {
   'The bot is in the archive.': 'Бот в архиве.',
   'This chat is now called **{title}**. **Undo** stands in my main chat.':
     'Теперь этот чат называется **{title}**. Кнопка **Отменить** — в моём главном чате.',
+  '**{before}** is now called **{title}**. **Undo** stands in my main chat.':
+    'Чат **{before}** теперь называется **{title}**. Кнопка **Отменить** — в моём главном чате.',
   '**{title}** is in the archive. **Undo** stands in my main chat.':
     '**{title}** теперь в архиве. Кнопка **Отменить** — в моём главном чате.',
   'This is my main chat: it keeps its name and its place. I can do that with every other one.':
     'Это мой главный чат: у него остаются имя и место. С любым другим я так могу.',
   'I cannot tell which one you mean. There are: {names}.':
     'Не могу понять, что вы имеете в виду. Есть такие: {names}.',
+  'Several chats are called **{name}**. Open the one you mean and tell me there.':
+    'Чатов с названием **{name}** несколько. Откройте нужный и скажите мне там.',
+  'Several chats are called **{name}**. The search finds the one you mean by what was said there, and brings it back.':
+    'Чатов с названием **{name}** несколько. Поиск найдёт нужный по словам из него и вернёт его.',
   'I have nothing like that yet.': 'Ничего такого у меня пока нет.',
+  '**{name}** belongs to **{owner}**. Please ask {owner}: I can change only what is mine.':
+    '**{name}** ведёт **{owner}**. Попросите там: я меняю только своё.',
   'one chat less; **call this chat Taxes** gives it a name':
     'одним чатом меньше; **назови этот чат Налоги** даст ему имя',
   'Remove “{name}”': 'Удалить «{name}»',

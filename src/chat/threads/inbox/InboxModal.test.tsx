@@ -1,10 +1,13 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { offers } from '../../../shell/stores/offer';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../../../shell/stores/types';
 import { InboxModal } from './InboxModal';
@@ -23,7 +26,7 @@ const item = (id: string, at: number, values: Partial<InboxItem> = {}): InboxIte
   ...values,
 });
 
-function show(inbox: InboxItem[], isThere = true) {
+function show(inbox: InboxItem[], isThere = true, thread: object | null = null) {
   const steps: string[] = [];
   const note = async (name: string) => void steps.push(name);
   const store = createStore({ inbox, inboxCount: 1, inboxError: null } as WorkspaceValues);
@@ -36,6 +39,7 @@ function show(inbox: InboxItem[], isThere = true) {
   } as unknown as WorkspaceStore;
   const engine = {
     ...fakeEngine({ bots: [makeBot('ada', { name: 'Ada' })] }).state,
+    api: answerCalls(new EngineClient(), { getThreadMetadata: async () => thread }),
     openSearchResult: vi.fn(async () => isThere),
   } as unknown as EngineState;
   const element = <InboxModal onClose={() => steps.push('closed')} />;
@@ -84,4 +88,11 @@ it('stays open when the thread is gone', async () => {
   press('Question', 'Open');
   await screen.findByText('This bot or thread is no longer available');
   expect(steps).toEqual([]);
+});
+
+it('makes way for the offer to bring its thread back from the archive', async () => {
+  const { steps } = show([item('Question', 2)], false, { title: 'Taxes', archivedAt: 5 });
+  press('Question', 'Open');
+  await vi.waitFor(() => expect(steps).toEqual(['closed']));
+  expect(offers.get().offer?.text).toMatch(/“Taxes” is in the archive/);
 });

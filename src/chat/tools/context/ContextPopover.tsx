@@ -8,7 +8,7 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { contextWindowOf, estimateTokens } from './contextUse';
-import type { ContextActions } from './createContextActions';
+import { type ContextActions, compactingOf, makingChatOf } from './createContextActions';
 import { HandoffPanel } from './HandoffPanel';
 import type { SummaryHandoff } from './useSummaryHandoff';
 
@@ -67,19 +67,21 @@ export function ContextPopover({
 }: ContextPopoverProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
+  const threadId = useStore(engine, (state) => state.selection?.threadId);
+  const botId = useStore(engine, (state) => state.selectedBot?.id);
   const { running, error } = useStore(actions, (state) => state);
+  const isCompacting = running.includes(compactingOf(threadId));
+  const isMakingChat = running.includes(makingChatOf(botId));
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
-  const hasThread = useStore(engine, (state) => state.selection !== null);
-  const hasBot = useStore(engine, (state) => state.selectedBot !== null);
   const isBusy = useStore(engine, (state) => state.busy);
-  const isFree = isConnected && running === null;
+  const isFree = isConnected && !isCompacting && !isMakingChat;
   const popover = useRef<HTMLDivElement>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step may disable or replace the button that was pressed
   useLayoutEffect(() => {
     if (document.activeElement !== document.body) return;
     popover.current?.focus({ preventScroll: true });
-  }, [running, handoff.phase]);
+  }, [isCompacting, isMakingChat, handoff.phase]);
 
   return (
     <div
@@ -91,13 +93,13 @@ export function ContextPopover({
     >
       <Usage percent={percent} />
       <div className="context-actions">
-        <Button size="sm" disabled={!isFree || !hasThread} onClick={onCompact}>
-          {running === 'compact' ? <Spinner /> : <Archive aria-hidden="true" />}
-          {t(running === 'compact' ? 'Сжимаем…' : 'Сжать контекст')}
+        <Button size="sm" disabled={!isFree || !threadId} onClick={onCompact}>
+          {isCompacting ? <Spinner /> : <Archive aria-hidden="true" />}
+          {t(isCompacting ? 'Сжимаем…' : 'Сжать контекст')}
         </Button>
-        <Button size="sm" disabled={!isFree || !hasBot} onClick={onStartFresh}>
-          {running === 'fresh' ? <Spinner /> : <SquarePen aria-hidden="true" />}
-          {t(running === 'fresh' ? 'Создаём…' : 'Начать заново')}
+        <Button size="sm" disabled={!isFree || !botId} onClick={onStartFresh}>
+          {isMakingChat ? <Spinner /> : <SquarePen aria-hidden="true" />}
+          {t(isMakingChat ? 'Создаём…' : 'Начать заново')}
           <kbd>{keysHere('⌘⇧K')}</kbd>
         </Button>
       </div>
@@ -106,11 +108,7 @@ export function ContextPopover({
           {error}
         </p>
       )}
-      <HandoffPanel
-        percent={percent}
-        handoff={handoff}
-        disabled={!isFree || !hasThread || isBusy}
-      />
+      <HandoffPanel percent={percent} handoff={handoff} disabled={!isFree || !threadId || isBusy} />
     </div>
   );
 }

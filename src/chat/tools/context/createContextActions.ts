@@ -4,27 +4,30 @@ import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
 
+/** Names of work: one chat is made for each bot at a time, and what runs for one keeps no other waiting. */
+export const compactingOf = (threadId: string | undefined) => `compact ${threadId}`;
+export const makingChatOf = (botId: string | undefined) => `fresh ${botId}`;
+
 export interface ContextActionValues {
-  running: 'compact' | 'fresh' | null;
+  running: string[];
   error: string | null;
 }
 
-/** What can be done about a long thread, one thing at a time. Each answers whether it worked. */
+/** What can be done about a long thread. Each answers whether it worked. */
 export function createContextActions(engine: EngineState) {
-  const state = createStore<ContextActionValues>({ running: null, error: null });
+  const state = createStore<ContextActionValues>({ running: [], error: null });
 
-  async function run(
-    running: ContextActionValues['running'],
-    work: () => Promise<void>,
-  ): Promise<boolean> {
-    state.set({ running, error: null });
+  async function run(name: string, work: () => Promise<void>): Promise<boolean> {
+    if (state.get().running.includes(name)) return false;
+    state.set(({ running }) => ({ running: [...running, name], error: null }));
     try {
       await work();
-      state.set({ running: null });
       return true;
     } catch (error) {
-      state.set({ running: null, error: engineErrorText(error) });
+      state.set({ error: engineErrorText(error) });
       return false;
+    } finally {
+      state.set(({ running }) => ({ running: running.filter((one) => one !== name) }));
     }
   }
 
@@ -35,8 +38,8 @@ export function createContextActions(engine: EngineState) {
 
     async compact(): Promise<boolean> {
       const { selection } = engine.get();
-      if (!selection || state.get().running) return false;
-      return run('compact', async () => {
+      if (!selection) return false;
+      return run(compactingOf(selection.threadId), async () => {
         await compactContext(engine.api, selection.threadId);
         await engine.loadThread(selection.botId, selection.threadId);
         engine.setNotice(translate('Контекст сжат. История чата сохранена.'));
@@ -45,9 +48,9 @@ export function createContextActions(engine: EngineState) {
 
     async startFresh(): Promise<boolean> {
       const { selectedBot: bot, selection } = engine.get();
-      if (!bot || state.get().running) return false;
+      if (!bot) return false;
       const botId = bot.id;
-      return run('fresh', async () => {
+      return run(makingChatOf(botId), async () => {
         const threadId = await createThread(engine.api, botId, translate('Новый диалог'));
         if (!threadId) throw new Error('The engine named no thread');
         // Only the list of bots knows of the thread; nothing else need be waited for.

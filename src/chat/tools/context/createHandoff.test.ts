@@ -82,7 +82,22 @@ it('starts one fresh thread, however often it is asked', async () => {
   expect(engine.get().selection?.threadId).toBe('a-new');
   calls.createThread.mockRejectedValue(new EngineError('no', 500));
   expect(await actions.startFresh()).toBe(false);
-  expect(actions.get()).toEqual({ running: null, error: expect.stringMatching(/\w/) });
+  expect(actions.get()).toEqual({ running: [], error: expect.stringMatching(/\w/) });
+});
+
+it('starts a fresh thread of one bot while that of another is still made', async () => {
+  const { engine, calls } = await open();
+  const made: ((id: string) => void)[] = [];
+  calls.createThread.mockImplementation(() => new Promise((resolve) => made.push(resolve)));
+  const actions = createContextActions(engine);
+  const first = actions.startFresh();
+  engine.selectThread('b', 'b-main');
+  const second = actions.startFresh();
+  await settle();
+  expect(calls.createThread.mock.calls.map(([botId]) => botId)).toEqual(['a', 'b']);
+  for (const [at, end] of made.entries()) end(`new-${at}`);
+  expect(await Promise.all([first, second])).toEqual([true, true]);
+  expect(engine.get().selection).toMatchObject({ botId: 'b', threadId: 'new-1' });
 });
 
 it('says that a chat is new only of one that was not there before', async () => {

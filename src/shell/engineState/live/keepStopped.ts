@@ -1,9 +1,7 @@
 import type { DeviceStorage } from '../../../engine/deviceStorage';
 import { replaceAttachmentTags } from '../../../i18n/botText';
 import type { EngineCore, LiveDraft, StoppedPartial } from '../types';
-import { STOPPED_KEY } from './stopped';
-
-const MOST_PARTIALS = 20;
+import { MOST_PARTIALS, STOPPED_KEY } from './stopped';
 
 /** What the bot had written when it was stopped; null when that is nothing worth keeping. */
 export function stoppedPartialMessage(

@@ -1,11 +1,11 @@
 import { type DeviceStorage, readJson } from '../../../engine/deviceStorage';
 import { isRecord } from '../../../engine/records/coerce';
-import type { Message } from '../../../engine/records/types';
+import type { Message, MessagePage, StoppedAnswer } from '../../../engine/records/types';
 import type { StoppedPartial } from '../types';
 
 export const STOPPED_KEY = 'tolva.stopped-answers';
 
-/** The engine forgets what it wrote until it was stopped, so the tab keeps it through a reload. */
+/** An engine may forget what it wrote until it was stopped, so the tab keeps it through a reload. */
 export function readPartials(storage: DeviceStorage): StoppedPartial[] {
   const stored = readJson(storage, STOPPED_KEY);
   if (!Array.isArray(stored)) return [];
@@ -17,6 +17,28 @@ export function readPartials(storage: DeviceStorage): StoppedPartial[] {
       typeof partial.text === 'string' &&
       typeof partial.at === 'number',
   );
+}
+
+export const MOST_PARTIALS = 20;
+
+/** Takes over what was stopped elsewhere, or before this tab was open. */
+export function takeStopped(
+  partials: StoppedPartial[],
+  threadId: string,
+  { stopped = [], messages }: Pick<MessagePage, 'stopped' | 'messages'>,
+): StoppedPartial[] {
+  const isKnown = ({ turnId }: StoppedAnswer) => partials.some((one) => one.turnId === turnId);
+  const lastId = messages.at(-1)?.id;
+  const added = stopped
+    .filter((answer) => !isKnown(answer))
+    .map((answer) => ({
+      ...answer,
+      id: `stopped-seq65-${answer.at.toString(36)}`,
+      threadId,
+      isContinued: answer.afterId !== lastId,
+    }));
+  if (added.length === 0) return partials;
+  return [...partials, ...added].sort((one, other) => one.at - other.at).slice(-MOST_PARTIALS);
 }
 
 /** False once the engine delivered the answer that the partial stands for. */

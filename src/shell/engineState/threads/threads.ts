@@ -3,6 +3,7 @@ import { getThread } from '../../../engine/endpoints/conversation';
 import type { Message } from '../../../engine/records/types';
 import type { Store } from '../../../engine/store';
 import type { InnerContext } from '../context';
+import { takeStopped } from '../live/stopped';
 import { put } from '../maps';
 import { IDLE_THREADS, isLocalRow } from '../messages/messageCache';
 import type { EngineActions, EngineCore } from '../types';
@@ -96,6 +97,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
         own.set((state) => ({
           ...takeLatestPage(state, threadId, page, torn.delete(threadId)),
           activeLeafByThread: put(state.activeLeafByThread, threadId, page.activeLeafId),
+          stoppedPartials: takeStopped(state.stoppedPartials, threadId, page),
           ...(failedThread === threadId && { coreError: null }),
         }));
         if (failedThread === threadId) failedThread = null;

@@ -5,6 +5,7 @@ import { useI18n } from '../../../../i18n/I18nProvider';
 import { AppModal } from '../../../../shell/kit/AppModal';
 import { Button } from '../../../../shell/kit/Button';
 import { lazyNamed } from '../../../../shell/kit/lazyNamed';
+import { UnseenPicture } from '../../../../shell/kit/UnseenPicture';
 import type { Preview } from './filePreview';
 import './LibraryPreview.css';
 
@@ -12,12 +13,14 @@ const PagePreview = lazyNamed(() => import('./PagePreview'), 'PagePreview');
 
 function Picture({ blob, name }: { blob: Blob; name: string }) {
   const [address, setAddress] = useState<string>();
+  const [isUnseen, setUnseen] = useState(false);
   useEffect(() => {
     const created = URL.createObjectURL(blob);
     setAddress(created);
     return () => URL.revokeObjectURL(created);
   }, [blob]);
-  return <img src={address} alt={name} />;
+  if (isUnseen) return <UnseenPicture file={{ name, mime: blob.type }} />;
+  return <img src={address} alt={name} onError={() => setUnseen(true)} />;
 }
 
 interface LibraryPreviewProps {

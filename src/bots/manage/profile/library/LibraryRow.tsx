@@ -18,6 +18,10 @@ export function LibraryRow({ item, origin, files }: LibraryRowProps) {
   const { name, kind, url, threadId, messageId, path } = item;
   const withName = (action: string) => t('{value0} {value1}', { value0: action, value1: name });
   const isPreviewing = files.isRunning(item, 'preview');
+  const isInChat = threadId && messageId && path;
+  const press = url
+    ? { href: url, target: '_blank', rel: 'noopener noreferrer' }
+    : isInChat && { onClick: () => files.open(item, 'preview') };
   const actions = url ? (
     <a
       className="button button--ghost button--icon"
@@ -29,7 +33,7 @@ export function LibraryRow({ item, origin, files }: LibraryRowProps) {
     >
       <ExternalLink aria-hidden="true" />
     </a>
-  ) : threadId && messageId && path ? (
+  ) : isInChat ? (
     <>
       <IconButton
         label={withName(t('Превью'))}
@@ -57,6 +61,7 @@ export function LibraryRow({ item, origin, files }: LibraryRowProps) {
       mark={kind === 'image' ? <Image aria-hidden="true" /> : <FileText aria-hidden="true" />}
       title={<strong>{name}</strong>}
       note={origin}
+      {...(press && { press })}
       actions={actions}
     />
   );

@@ -52,6 +52,7 @@ const blob = (type: string, text = 'x') => new Blob([text], { type });
 it.each([
   ['a picture by its kind', item('a', { kind: 'image' }), blob(''), 'image'],
   ['a picture by its type', item('a'), blob('image/webp'), 'image'],
+  ['a photo that came without a type', item('a.HEIC'), blob('application/octet-stream'), 'image'],
   ['a text by its type', item('a'), blob('application/ld+json'), 'text'],
   ['a text by its name', item('App.TSX'), blob(''), 'text'],
   ['the code of a page that was sent as a file', item('a.html'), blob('text/html'), 'text'],
