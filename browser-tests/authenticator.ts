@@ -1,11 +1,12 @@
 import type { Page } from '@playwright/test';
 import { rolldown } from 'rolldown';
 
-/** A device that says yes to every question of the browser. */
-export async function addAuthenticator(page: Page): Promise<void> {
+/** A device that says yes to every question of the browser. Gives the way to another one, which has none of
+ * its passkeys. */
+export async function addAuthenticator(page: Page): Promise<() => Promise<void>> {
   const session = await page.context().newCDPSession(page);
   await session.send('WebAuthn.enable');
-  await session.send('WebAuthn.addVirtualAuthenticator', {
+  const { authenticatorId } = await session.send('WebAuthn.addVirtualAuthenticator', {
     options: {
       protocol: 'ctap2',
       transport: 'internal',
@@ -15,7 +16,27 @@ export async function addAuthenticator(page: Page): Promise<void> {
       automaticPresenceSimulation: true,
     },
   });
+  return async () => {
+    await session.send('WebAuthn.clearCredentials', { authenticatorId });
+  };
 }
+
+/** As in Safari, a press opens one window for passkeys and no second. */
+export const allowOneWindowPerPress = (page: Page): Promise<unknown> =>
+  page.addInitScript(() => {
+    const { credentials } = navigator;
+    let isPressed = false;
+    window.addEventListener('click', () => (isPressed = true), true);
+    const onceAPress =
+      <Options>(open: (options: Options) => Promise<Credential | null>) =>
+      async (options: Options) => {
+        if (!isPressed) throw new DOMException('No press', 'NotAllowedError');
+        isPressed = false;
+        return open.call(credentials, options);
+      };
+    credentials.get = onceAPress(credentials.get);
+    credentials.create = onceAPress(credentials.create);
+  });
 
 export async function registerPasskey(page: Page): Promise<void> {
   const bundle = await rolldown({ input: 'src/account/passkeys/registerPasskey.ts' });

@@ -77,7 +77,7 @@ test('over https a passkey is all that somebody needs to come back', async ({ pa
   await page.getByRole('button', { name: 'Log out' }).click();
   await page.getByRole('button', { name: 'Sign in with Passkey' }).click();
   await expect(composer(page)).toBeEnabled();
-  await expect(page.getByText('ada@example.org')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Open settings' })).toHaveText(/Ada/i);
   // The window from which she left has gone with her.
   await expect(page.getByRole('dialog', { name: 'Sign-in and devices' })).toHaveCount(0);
   door.close();
@@ -124,7 +124,7 @@ test('all tabs of a browser follow when one of them changes the account', async 
   await expect(composer(page)).toBeEnabled();
   const other = await page.context().newPage();
   await other.goto(publicPage(engine));
-  await expect(other.getByText('ada@example.org')).toBeVisible();
+  await expect(other.getByRole('button', { name: 'Open settings' })).toHaveText(/Ada/i);
   await composer(other).fill('Only for Ada');
 
   await page.bringToFront();
@@ -137,7 +137,7 @@ test('all tabs of a browser follow when one of them changes the account', async 
   await page.keyboard.type(await engine.readMailedCode());
   await page.keyboard.press('Enter');
   await expect(accounts).toBeHidden();
-  await expect(other.getByText('bob@example.org')).toBeVisible();
+  await expect(other.getByRole('button', { name: 'Open settings' })).toHaveText(/Bob/i);
   await expect(composer(other)).toHaveValue('');
 });
 

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { URI } from 'otpauth';
-import { addAuthenticator } from './authenticator';
+import { addAuthenticator, allowOneWindowPerPress } from './authenticator';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, typeEmailAndCode } from './guest';
@@ -93,7 +93,12 @@ test('a guest who signs out finds their own way in before all others', async ({ 
   await byEmail.click();
   await typeEmailAndCode(page, engine, email);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  const accounts = await openAccounts(page);
+  await openProfile(page);
+  await page.getByRole('button', { name: 'Sign-in and devices' }).click();
+  await expect(page.getByRole('dialog', { name: 'Sign-in and devices' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Sign out or switch accounts' }).click();
+  const accounts = page.getByRole('dialog', { name: 'Tolva accounts' });
   await accounts.getByRole('button', { name: 'Sign out' }).click();
   await accounts.getByRole('button', { name: 'Yes, log out' }).click();
   await expect(accounts).toBeHidden();
@@ -108,13 +113,14 @@ test('the owner comes back to the own computer when the session of a guest has e
 }) => {
   await open(page, engine);
   await expect(await switchAccount(page, engine)).toBeHidden();
-  await expect(page.getByText(email).first()).toBeVisible();
+  const profile = page.getByRole('button', { name: 'Open settings' });
+  await expect(profile).toHaveText(/Anna/i);
   await engine.control({ do: 'advance', ms: 91 * 24 * 3600_000 });
   await page.reload();
   await expect(page.getByLabel('Pairing code')).toBeVisible();
   await page.getByRole('button', { name: 'Continue as the owner' }).click();
   await expect(page.locator('#tolva-composer')).toBeEnabled();
-  await expect(page.getByText(email)).toHaveCount(0);
+  await expect(profile).not.toHaveText(/Anna/i);
 });
 
 test('a window without passkeys leads to the place in the browser that has them', async ({
@@ -160,4 +166,45 @@ test('passkeys are offered once, added and revoked', async ({ page, engine }) =>
   expect(await page.evaluate(() => localStorage.getItem('tolva-574-passkey-offer'))).toBe(
     'enabled',
   );
+});
+
+test('what an account has confirms what comes next, and each window follows a press', async ({
+  page,
+  engine,
+}) => {
+  const takeAnotherDevice = await addAuthenticator(page);
+  await allowOneWindowPerPress(page);
+  await open(page, engine);
+  await switchAccount(page, engine);
+  const panel = await openPasskeys(page);
+  await panel.getByRole('button', { name: 'Set up' }).click();
+  const app = URI.parse(await panel.locator('[data-totp-setup-panel] code').innerText());
+  if (!('period' in app)) throw new Error('The link is for codes by the clock.');
+  await panel.getByLabel('6-digit code').fill(app.generate());
+  await panel.getByRole('button', { name: 'Verify' }).click();
+  const backupCodes = await panel.locator('[data-totp-backup-codes] code').allInnerTexts();
+
+  const create = panel.getByRole('button', { name: 'Create Passkey' });
+  await panel.locator('[data-passkey-add]').click();
+  await panel.getByLabel('Device name').fill('Laptop');
+  await expect(create).toBeDisabled();
+  await panel.getByLabel('Code from your authenticator app').fill(String(backupCodes[0]));
+  await create.click();
+  const rows = panel.locator('[data-passkey-id]');
+  await expect(rows).toHaveCount(1);
+
+  await panel.locator('[data-passkey-add]').click();
+  await panel.getByLabel('Device name').fill('Phone');
+  await create.click();
+  await expect(panel.getByText('Press “Create Passkey” once more')).toBeVisible();
+  await takeAnotherDevice();
+  await create.click();
+  await expect(rows).toHaveCount(2);
+
+  await panel.getByRole('button', { name: 'Disconnect' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Disable the authenticator app?' });
+  await dialog.getByLabel('Code from your authenticator app').fill(String(backupCodes[1]));
+  await page.keyboard.press('Enter');
+  await expect(dialog).toBeHidden();
+  await expect(panel.getByRole('button', { name: 'Set up' })).toBeVisible();
 });

@@ -119,7 +119,7 @@ test('what one person has open closes when another signs in beside it', async ({
   await group.getByRole('textbox').fill('A surprise for Bea');
 
   await enter(context, engine, 'bea@example.org');
-  await expect(page.getByText('bea@example.org').first()).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Open settings' })).toHaveText(/Bea/i);
   await expect(group).toHaveCount(0);
   await expect(panel).toHaveCount(0);
 });

@@ -88,6 +88,11 @@ export function confirmAuthenticator(w: Workspace, code: string): string[] {
   return codes;
 }
 
+/** A set-up that was begun before there was anything to confirm it with must not outlast the first passkey. */
+export function forgetSetup(w: Workspace): void {
+  w.db.run('DELETE FROM authenticators WHERE accountId = ? AND confirmedAt IS NULL', w.accountId);
+}
+
 export function removeAuthenticator(w: Workspace): void {
   w.db.run('DELETE FROM authenticators WHERE accountId = ?', w.accountId);
 }

@@ -2,6 +2,7 @@ import type { AuthenticationResponseJSON, RegistrationResponseJSON } from '@simp
 import { Refusal } from '../base/http/refusal';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
+import { forgetSetup } from './authenticator';
 import type { Place } from './passkeyPlace';
 import { addPasskey, noteUse, type Passkey, validPasskeys } from './passkeys';
 import { giveToken, takeToken } from './passkeyTokens';
@@ -64,6 +65,7 @@ export async function takeNewPasskey(w: Workspace, place: Place, answer: NewPass
     isBackedUp: credentialBackedUp,
     createdAt: w.clock.now(),
   });
+  forgetSetup(w);
 }
 
 const passkeysHere = (w: Workspace, { rpId }: Place) =>

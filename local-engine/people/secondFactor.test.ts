@@ -76,9 +76,10 @@ test('codes cannot be guessed by asking for new mail', async () => {
 });
 
 test('without the app the mail is enough again, and an account without mail has no use for it', async () => {
-  const { ask } = await connectApp();
-  expect((await ask('setup')).body.code).toBe('totp_enabled');
-  await ask('disable');
+  const { ask, backupCodes } = await connectApp();
+  const [first, second] = backupCodes;
+  expect((await ask('setup', { code: first })).body.code).toBe('totp_enabled');
+  await ask('disable', { code: second });
   expect((await readMail()).headers.get('set-cookie')).toContain('tolva_session');
   const owner = await tolva.call('GET', '/api/tolva-passkeys');
   expect(owner.body).toMatchObject({ recovery2fa: { totpAvailable: false, totpEnabled: false } });

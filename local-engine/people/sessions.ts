@@ -182,9 +182,12 @@ export function endSession(
 export function endOtherSessions(w: Workspace, currentId: string | null): number {
   const others = listSessions(w).filter((session) => session.id !== currentId);
   for (const { id } of others) endSession(w, id, 'putOut');
-  // Also those in which nobody is signed in any more.
-  const sql = 'DELETE FROM knownBrowsers WHERE accountId = ? AND sessionId IS NOT ?';
-  w.db.run(sql, w.accountId, currentId);
+  // Also the browsers and Telegrams in which nobody is signed in now.
+  const browsers = 'DELETE FROM knownBrowsers WHERE accountId = ? AND sessionId IS NOT ?';
+  w.db.run(browsers, w.accountId, currentId);
+  const telegrams = `DELETE FROM telegramLinks WHERE accountId = ?
+    AND telegramId IS NOT (SELECT telegramId FROM sessions WHERE id = ?)`;
+  w.db.run(telegrams, w.accountId, currentId);
   return others.length;
 }
 

@@ -78,6 +78,12 @@ it('gives no more rights than the device has that links it, and asks about it on
   expect(again.body.trustedAt).toEqual(expect.any(Number));
 });
 
+it('ends with all other devices, also where it has not come in yet', async () => {
+  await link((await enter()).body.linkCode);
+  await tolva.call('POST', '/api/tolva-devices/revoke-others', {});
+  expect((await enter()).body.status).toBe('link_required');
+});
+
 it('ends a code after ten minutes, and with the next one', async () => {
   const { linkCode } = (await enter()).body;
   const next = await enter();

@@ -126,9 +126,9 @@ test('a new device sets up no way in that lasts, until it has shown a proof', as
   expect(await putOut(fresh, lost)).toBe(200);
   const { challengeId } = (await fresh.signIn(ada)).body;
   await fresh.post('auth/second-factor', { challengeId, code });
-  for (const [path, body] of waysIn.slice(0, 2)) {
-    expect((await fresh.post(path, body)).status, path).toBe(200);
-  }
+  const answers = await Promise.all(waysIn.map(([path, body]) => fresh.post(path, body)));
+  const needsCode = 'app_code_needed';
+  expect(answers.map(({ body }) => body.code)).toEqual([undefined, ...Array(3).fill(needsCode)]);
 });
 
 test('whoever was put out comes back by nothing that they had, and what they paired stays', async () => {

@@ -63,10 +63,11 @@ it('ends every sign-in only after the passkey, for exactly the listed devices', 
 });
 
 it('leaves the owner at the own computer, who has not signed in, as they are', async () => {
-  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(true);
   vi.mocked(findStepUpDigest).mockResolvedValue(null);
   const { result, revokeOtherDevices, logout, setNotice } = start([device('a')], 'loopback');
   await act(async () => result.current.disconnectAll());
+  expect(question).toHaveBeenCalledWith(expect.stringContaining('this computer stays'));
   expect(revokeOtherDevices).toHaveBeenCalledOnce();
   expect(logout).not.toHaveBeenCalled();
   expect(setNotice).toHaveBeenCalledWith(expect.stringContaining('All devices disconnected'));

@@ -16,6 +16,9 @@ export function useDeviceActions() {
   /** What a passkey still has to confirm. */
   const [digest, setDigest] = useState<string | null>(null);
 
+  /** There the owner has not signed in, and keeps what is still unsent. */
+  const isAtEngine = () => engine.get().session?.kind === 'loopback';
+
   const disconnect = ({ id, current }: Device) =>
     run(id, async () => {
       // Every device may leave by itself, also one that may not put out others.
@@ -40,15 +43,18 @@ export function useDeviceActions() {
   const endAll = async (token?: string) => {
     const grant = token && digest ? { token, digest } : null;
     await revokeOtherDevices(engine.api, grant);
-    // The owner at the engine's computer has not signed in, and keeps what is still unsent.
-    const isOut = engine.get().session?.kind === 'loopback' || (await engine.logout());
+    const isOut = isAtEngine() || (await engine.logout());
     if (isOut) engine.setNotice(t('Все устройства отключены. История и файлы сохранены.'));
   };
   const disconnectAll = () => {
     const deviceIds = engine.get().devices.map(({ id }) => id);
     if (running) return;
     if (deviceIds.length === 0) return engine.setNotice(t('Активных устройств нет'));
-    const question = t('Выйти на всех устройствах, включая это? История и файлы сохранятся.');
+    const question = isAtEngine()
+      ? t(
+          'Отключить все устройства? На этом компьютере всё останется как есть, история и файлы тоже.',
+        )
+      : t('Выйти на всех устройствах, включая это? История и файлы сохранятся.');
     if (!window.confirm(question)) return;
     void run('all', async () => {
       const context = { deviceIds: deviceIds.sort() };

@@ -13,19 +13,27 @@ interface Change {
   code?: string | undefined;
 }
 
+interface Granted {
+  answer: RawRecord;
+  /** The browser has opened a window for it, and may want another press before the next one. */
+  hasAskedPasskey: boolean;
+}
+
 /** Asks for a change of what proves who the user is. Away from the engine's computer that takes a code of
  * the authenticator app, or any passkey of an account that has one. */
 export async function askWithProof(
   client: Pick<RequestCore, 'send590'>,
   path: string,
   { action, context = {}, fields = {}, code }: Change,
-): Promise<RawRecord> {
+): Promise<Granted> {
   try {
-    return await askPasskeys(client, path, { ...fields, ...(code && { code }) });
+    const answer = await askPasskeys(client, path, { ...fields, ...(code && { code }) });
+    return { answer, hasAskedPasskey: false };
   } catch (failure) {
     if (passkeyFailureCode(failure) !== 'step_up_needed') throw failure;
     const digest = stepUpActionDigest(action, context);
     const { stepUpToken: token } = await confirmWithPasskey(client, action, digest);
-    return askPasskeys(client, path, { ...fields, stepUpGrant: { token, digest } });
+    const answer = await askPasskeys(client, path, { ...fields, stepUpGrant: { token, digest } });
+    return { answer, hasAskedPasskey: true };
   }
 }

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { expect, it, vi } from 'vitest';
 import { createRequestCore } from '../../engine/client/core';
 import { stubFetch, stubSilence } from '../../engine/client/testing/stubFetch';
+import { tell } from '../../engine/pageEvents';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { listPasskeys } from './listPasskeys';
 import { passkeyBrowserUrl, passkeySupportHere } from './passkeySupport';
@@ -111,6 +112,33 @@ it.each([
   await expect(confirmWithPasskey(client, 'login')).rejects.toMatchObject({ code });
   await expect(registerPasskey(client, 'Laptop')).rejects.toMatchObject({ code });
   expect(sent).toHaveLength(2);
+});
+
+it('asks for no proof again after a closed window, as long as the engine waits', async () => {
+  vi.useFakeTimers();
+  stubBrowser(() => Promise.reject(new DOMException('', 'NotAllowedError')));
+  const agreed = { body: { challengeId: 'c', options: { timeout: 60_000 } } };
+  const sent = stubFetch(agreed, agreed);
+  const register = (code: string) =>
+    expect(registerPasskey(client, 'A', { code })).rejects.toMatchObject({
+      code: 'passkey_cancelled',
+    });
+  await register('123456');
+  vi.advanceTimersByTime(59_000);
+  await register('123456');
+  expect(sent).toHaveLength(1);
+  vi.advanceTimersByTime(2000);
+  await register('654321');
+  expect(sent.map(({ body }) => body)).toEqual([
+    { label: 'A', code: '123456' },
+    { label: 'A', code: '654321' },
+  ]);
+  // Nor may the next person go on with it.
+  tell('tolva:signed-out', { reason: 'signed-out' });
+  stubFetch({ status: 403, body: { code: 'app_code_needed' } });
+  const refusal = { code: 'app_code_needed' };
+  await expect(registerPasskey(client, 'A')).rejects.toMatchObject(refusal);
+  vi.useRealTimers();
 });
 
 it('makes no passkey that would not work on this page', async () => {

@@ -1,5 +1,6 @@
 import type { RequestCore } from '../../engine/client/core';
 import { bareHost } from '../../engine/client/loopback';
+import { whenPersonLeaves } from '../../engine/pageEvents';
 import { asSentText } from '../../engine/records/coerce';
 import { askPasskeys, PasskeyError496 } from './askPasskeys';
 import { askWithProof } from './askWithProof';
@@ -40,6 +41,30 @@ async function createCredential(
   }
 }
 
+/** What the engine has agreed to, after all that it wanted to know first. */
+interface Agreement {
+  challengeId: string;
+  publicKey: PublicKeyCredentialCreationOptions;
+  expiresAt: number;
+  /** This press has opened a window already, in which another passkey said yes. */
+  hasAskedPasskey: boolean;
+}
+
+/** One whose window was refused or closed. The next press goes on with it: a code works only once, and
+ * Safari opens one window for each press, which the confirmation may have used up. */
+let unused: Agreement | null = null;
+whenPersonLeaves(() => {
+  unused = null;
+});
+
+function takeUnused(): Agreement | null {
+  const found = unused;
+  unused = null;
+  return found && found.expiresAt > Date.now() ? found : null;
+}
+
+type Client = Pick<RequestCore, 'send590'>;
+
 interface Options {
   /** The one of the last list. */
   rpId?: string | undefined;
@@ -48,24 +73,36 @@ interface Options {
   timeoutMs?: number;
 }
 
+async function agree(client: Client, label: string, code?: string): Promise<Agreement> {
+  const { answer, hasAskedPasskey } = await askWithProof(client, '/register/options', {
+    action: 'add_passkey',
+    fields: { label },
+    code,
+  });
+  const publicKey = passkeyCreationOptions(answer);
+  assertRpIdMatchesPage(publicKey.rp?.id ?? asSentText(answer.rpIdHint));
+  const expiresAt = Date.now() + (publicKey.timeout ?? 0);
+  return { challengeId: requireChallengeId(answer), publicKey, expiresAt, hasAskedPasskey };
+}
+
 /** Makes a passkey on this device. */
 export async function registerPasskey(
-  client: Pick<RequestCore, 'send590'>,
+  client: Client,
   label: string,
   { rpId, code, timeoutMs = WEBAUTHN_WINDOW_TIMEOUT_MS }: Options = {},
 ): Promise<void> {
   assertWebAuthn();
   assertRpIdMatchesPage(rpId ?? '');
   try {
-    const asked = await askWithProof(client, '/register/options', {
-      action: 'add_passkey',
-      fields: { label },
-      code,
+    const agreement = takeUnused() ?? (await agree(client, label, code));
+    const { challengeId, publicKey } = agreement;
+    const credential = await createCredential(publicKey, timeoutMs).catch((failure) => {
+      unused = { ...agreement, hasAskedPasskey: false };
+      const error = toPasskeyError(failure);
+      if (!agreement.hasAskedPasskey || error.code !== 'passkey_cancelled') throw error;
+      throw new PasskeyError496('The browser wants another press', 'passkey_press_needed');
     });
-    const challengeId = requireChallengeId(asked);
-    const publicKey = passkeyCreationOptions(asked);
-    assertRpIdMatchesPage(publicKey.rp?.id ?? asSentText(asked.rpIdHint));
-    const response = serializeAttestation(await createCredential(publicKey, timeoutMs));
+    const response = serializeAttestation(credential);
     const answer = await askPasskeys(client, '/register/verify', { label, challengeId, response });
     if (answer.ok !== true) {
       throw new PasskeyError496('Passkey registration failed', 'passkey_verify_failed');

@@ -5,6 +5,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { AppCodeField } from './AppCodeField';
+import { lacksAppCode } from './appCode';
 import { Elsewhere } from './Elsewhere';
 import { securityCodeText } from './securityErrors';
 import type { Security } from './useSecurity';
@@ -14,14 +15,17 @@ const placeCodes = ['passkey_origin_unsupported', 'passkey_timeout'];
 export function AddPasskeyForm({ security, onDone }: { security: Security; onDone: () => void }) {
   const { t } = useI18n();
   const { adding, add, isBusy, status } = security;
-  const { passkeyEnabled, totpEnabled } = status?.recovery2fa ?? {};
   const [label, setLabel] = useState('');
   const [code, setCode] = useState('');
   const name = label.trim();
   const isAdding = adding.running !== null;
+  const recovery = status?.recovery2fa;
+  const isReady = name !== '' && !isBusy && !(recovery && lacksAppCode(recovery, code));
+  // Nothing has failed: the browser opens one window for each press.
+  const needsPress = adding.error === 'passkey_press_needed';
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (name && !isBusy && (await add(name, code.trim()))) onDone();
+    if (isReady && (await add(name, code.trim()))) onDone();
   };
   return (
     <form className="passkeys496__form" onSubmit={submit}>
@@ -35,18 +39,24 @@ export function AddPasskeyForm({ security, onDone }: { security: Security; onDon
         value={label}
         onChange={({ target }) => setLabel(target.value)}
       />
-      {passkeyEnabled && totpEnabled && <AppCodeField value={code} onChange={setCode} />}
-      <Button variant="primary" type="submit" disabled={!name || isBusy}>
+      {recovery && (
+        <AppCodeField recovery={recovery} value={code} disabled={isAdding} onChange={setCode} />
+      )}
+      <Button variant="primary" type="submit" disabled={!isReady}>
         {isAdding && <Spinner />}
         {t('Создать Passkey')}
       </Button>
-      {adding.error ? (
+      {adding.error && !needsPress ? (
         <div data-passkey-add-error={adding.error}>
           <FormError>{securityCodeText(adding.error)}</FormError>
           {placeCodes.includes(adding.error) && <Elsewhere security={security} place="form" />}
         </div>
       ) : (
-        <p>{t('Браузер откроет системное окно Face ID, Touch ID или Windows Hello.')}</p>
+        <p role="status">
+          {needsPress
+            ? t('Вы подтвердили, что это вы. Нажмите «Создать Passkey» ещё раз.')
+            : t('Браузер откроет системное окно Face ID, Touch ID или Windows Hello.')}
+        </p>
       )}
     </form>
   );

@@ -5,7 +5,6 @@ import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import type { PasskeyItem } from '../passkeys/listPasskeys';
-import { AppCodeField } from './AppCodeField';
 import { ConfirmDialog } from './ConfirmDialog';
 import type { Security } from './useSecurity';
 
@@ -14,7 +13,6 @@ export function PasskeyList({ security }: { security: Security }) {
   const { t } = useI18n();
   const { status, support, isBusy, action, revoke } = security;
   const [chosen, setChosen] = useState<PasskeyItem | null>(null);
-  const [code, setCode] = useState('');
   const items = status?.items ?? [];
   const active = items.filter(({ revokedAt }) => !revokedAt);
   const revoked = items.filter(({ revokedAt }) => revokedAt);
@@ -43,7 +41,6 @@ export function PasskeyList({ security }: { security: Security }) {
                   disabled={isBusy}
                   onClick={() => {
                     action.clear();
-                    setCode('');
                     setChosen(item);
                   }}
                 >
@@ -75,17 +72,15 @@ export function PasskeyList({ security }: { security: Security }) {
           </ul>
         </details>
       )}
-      {chosen && (
+      {chosen && status && (
         <ConfirmDialog
           className="passkey-revoke496-modal"
           title={t('Отозвать Passkey?')}
           confirm={t('Отозвать Passkey')}
           marks={{ 'data-passkey-revoke-confirm': '' }}
           action={action}
-          field={
-            status?.recovery2fa.totpEnabled && <AppCodeField value={code} onChange={setCode} />
-          }
-          onConfirm={() => revoke(chosen.id, code.trim())}
+          recovery={status.recovery2fa}
+          onConfirm={(code) => revoke(chosen.id, code)}
           onClose={() => setChosen(null)}
         >
           {t(

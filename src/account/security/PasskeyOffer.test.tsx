@@ -1,15 +1,21 @@
-import { act, cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Session } from '../../engine/records/types';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { listPasskeys } from '../passkeys/listPasskeys';
+import { registerPasskey } from '../passkeys/registerPasskey';
 import { PasskeyOffer } from './PasskeyOffer';
 
 vi.mock('../passkeys/listPasskeys');
+vi.mock('../passkeys/registerPasskey', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  registerPasskey: vi.fn(),
+}));
 beforeEach(() => {
   localStorage.clear();
+  vi.mocked(registerPasskey).mockClear();
   vi.useFakeTimers();
   vi.mocked(listPasskeys).mockResolvedValue({ items: [], supported: true, rpId: '' } as never);
 });
@@ -41,3 +47,29 @@ it.each([
   await act(() => vi.advanceTimersByTimeAsync(1200));
   expect(screen.queryByRole('dialog') !== null).toBe(isOffered);
 });
+
+it.each([
+  [true, '123456'],
+  [false, undefined],
+])(
+  'makes the passkey with the code of an authenticator app, if there is one: %s',
+  async (totpEnabled, code) => {
+    const recovery2fa = { passkeyEnabled: false, totpAvailable: true, totpEnabled };
+    const status = { items: [], supported: true, rpId: '', recovery2fa };
+    vi.mocked(listPasskeys).mockResolvedValue(status as never);
+    const session = { kind: 'session', scopes: ['admin'] } as unknown as Session;
+    const { state: engine } = fakeEngine({ session });
+    render(inWorkspace(<PasskeyOffer enabled />, { engine }));
+    await act(() => vi.advanceTimersByTimeAsync(1200));
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Enable' })));
+    if (code) {
+      expect(registerPasskey).not.toHaveBeenCalled();
+      const field = screen.getByLabelText('Code from your authenticator app');
+      fireEvent.change(field, { target: { value: ` ${code} ` } });
+      await act(async () => fireEvent.submit(field));
+    }
+    const [, , options] = vi.mocked(registerPasskey).mock.lastCall ?? [];
+    expect(options?.code).toBe(code);
+    expect(screen.getByRole('status').textContent).toContain('Done');
+  },
+);

@@ -3,7 +3,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
-import { AppCodeField } from './AppCodeField';
 import { AuthenticatorSetup } from './AuthenticatorSetup';
 import { BackupCodes } from './BackupCodes';
 import { ConfirmDialog } from './ConfirmDialog';
@@ -14,7 +13,6 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
   const { t } = useI18n();
   const { status, support, isBusy, action, setupUri, backupCodes } = security;
   const [isLeaving, setIsLeaving] = useState(false);
-  const [code, setCode] = useState('');
   if (!status) return null;
   const { passkeyEnabled, totpAvailable, totpEnabled } = status.recovery2fa;
   const state = (isOn: boolean) =>
@@ -49,7 +47,14 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           actions={
             totpAvailable &&
             (totpEnabled ? (
-              <Button size="sm" disabled={isBusy} onClick={() => setIsLeaving(true)}>
+              <Button
+                size="sm"
+                disabled={isBusy}
+                onClick={() => {
+                  action.clear();
+                  setIsLeaving(true);
+                }}
+              >
                 {t('Отключить')}
               </Button>
             ) : (
@@ -73,8 +78,8 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           title={t('Отключить приложение-аутентификатор?')}
           confirm={t('Отключить')}
           action={action}
-          field={passkeyEnabled && <AppCodeField value={code} onChange={setCode} />}
-          onConfirm={() => security.disconnectApp(code.trim())}
+          recovery={status.recovery2fa}
+          onConfirm={security.disconnectApp}
           onClose={() => setIsLeaving(false)}
         >
           {t('Его коды больше не понадобятся для входа. Passkey останутся как есть.')}

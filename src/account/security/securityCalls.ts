@@ -14,7 +14,7 @@ export const revokePasskey = (client: Client, id: string, code?: string) =>
 
 /** Gives the link that an authenticator app reads. It holds the secret, so nothing keeps it. */
 export async function setupTotp(client: Client): Promise<string> {
-  const answer = await askWithProof(client, '/totp/setup', { action: 'connect_authenticator' });
+  const { answer } = await askWithProof(client, '/totp/setup', { action: 'connect_authenticator' });
   const uri = asSentText(answer.otpauthUri ?? answer.otpauth_uri);
   if (uri.startsWith('otpauth://totp/')) return uri;
   throw new PasskeyError496('Invalid TOTP setup response', 'totp_setup_invalid');

@@ -20,6 +20,8 @@ const texts: Record<string, string> = {
   no_passkeys: 'По этому адресу ваш Passkey не действует. Откройте Tolva там, где добавили его.',
   too_many_tries: 'Слишком много попыток входа. Подождите несколько минут и повторите.',
   too_many_this_hour: 'Слишком много неверных кодов. Повторите через час.',
+  app_code_needed:
+    'Введите код из приложения-аутентификатора. Если поля для него нет, обновите страницу.',
   invalid_totp_code: wrongCode,
   totp_code_mismatch: wrongCode,
   totp_invalid: wrongCode,

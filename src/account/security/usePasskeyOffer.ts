@@ -4,7 +4,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { awaitsConfirmation } from '../devices/deviceRules';
 import { passkeyFailureCode } from '../passkeys/askPasskeys';
-import { listPasskeys } from '../passkeys/listPasskeys';
+import { listPasskeys, type PasskeyStatus } from '../passkeys/listPasskeys';
 import { passkeySupportHere } from '../passkeys/passkeySupport';
 import { registerPasskey } from '../passkeys/registerPasskey';
 import { passkeyDeviceLabel, passkeyOfferMemory, shouldOfferPasskey } from './passkeyOffer';
@@ -24,7 +24,7 @@ export function usePasskeyOffer(enabled: boolean) {
   const isNew = useStore(engine, ({ devices = [] }) => awaitsConfirmation(devices));
   const isWanted = enabled && mayAdd && !isNew;
   const [phase, setPhase] = useState<OfferPhase>('hidden');
-  const [rpId, setRpId] = useState('');
+  const [status, setStatus] = useState<PasskeyStatus | null>(null);
   const memory = useStore(passkeyOfferMemory, (state) => state);
   // Somebody may have added one in the settings meanwhile.
   const isAnswered = phase === 'offer' && memory !== null;
@@ -33,15 +33,15 @@ export function usePasskeyOffer(enabled: boolean) {
     if (!isWanted || passkeyOfferMemory.read() !== null) return;
     let isCurrent = true;
     const look = async () => {
-      const status = await listPasskeys(engine.api);
+      const answer = await listPasskeys(engine.api);
       const isOffered = shouldOfferPasskey({
-        activeCount: status.items.filter(({ revokedAt }) => !revokedAt).length,
-        serverSupported: status.supported,
-        environmentSupported: passkeySupportHere(status.rpId).supported,
+        activeCount: answer.items.filter(({ revokedAt }) => !revokedAt).length,
+        serverSupported: answer.supported,
+        environmentSupported: passkeySupportHere(answer.rpId).supported,
         memory: passkeyOfferMemory.read(),
       });
       if (!isCurrent || !isOffered) return;
-      setRpId(status.rpId);
+      setStatus(answer);
       setPhase('offer');
     };
     const timer = setTimeout(() => look().catch(() => {}), CALM_MS);
@@ -51,12 +51,16 @@ export function usePasskeyOffer(enabled: boolean) {
     };
   }, [engine, isWanted]);
 
+  /** `code` is the one of the authenticator app, where there is one. */
+  const add = async (code?: string) => {
+    await registerPasskey(engine.api, passkeyDeviceLabel(), { rpId: status?.rpId, code });
+    passkeyOfferMemory.set('enabled');
+    setPhase('done');
+  };
   const accept = async () => {
     setPhase('busy');
     try {
-      await registerPasskey(engine.api, passkeyDeviceLabel(), { rpId });
-      passkeyOfferMemory.set('enabled');
-      setPhase('done');
+      await add();
     } catch (failure) {
       passkeyOfferMemory.set('dismissed');
       setPhase(passkeyFailureCode(failure) === 'passkey_cancelled' ? 'cancelled' : 'failed');
@@ -67,5 +71,12 @@ export function usePasskeyOffer(enabled: boolean) {
     passkeyOfferMemory.set('dismissed');
     hide();
   };
-  return { phase: isWanted && !isAnswered ? phase : 'hidden', accept, refuse, hide } as const;
+  return {
+    phase: isWanted && !isAnswered ? phase : 'hidden',
+    recovery: status?.recovery2fa,
+    add,
+    accept,
+    refuse,
+    hide,
+  } as const;
 }

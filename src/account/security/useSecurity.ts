@@ -59,6 +59,8 @@ export function useSecurity(onStateChange: StateListener | undefined) {
       );
       if (isDone) {
         passkeyOfferMemory.set('enabled');
+        // From now on the engine wants the passkey for it.
+        setSetupUri(null);
         reload();
       }
       return isDone;

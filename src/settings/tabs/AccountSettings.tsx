@@ -20,18 +20,23 @@ import { SettingsFacts } from './SettingsFacts';
 import './AccountSettings.css';
 
 const AccountDialog = lazyNamed(() => import('../../account/menu/AccountDialog'), 'AccountDialog');
+const SessionWindow = lazyNamed(
+  () => import('../../account/session/SessionWindow'),
+  'SessionWindow',
+);
 
 /** Who owns this workspace, and what it holds. */
 export function AccountSettings() {
   const { t } = useI18n();
-  const { engine, navigation } = useWorkspace();
+  const { engine } = useWorkspace();
   const session = useStore(engine, (state) => state.session);
   const cloudSession = useStore(engine, (state) => state.cloudSession);
   const bots = useStore(engine, (state) => state.bots);
   const instances = useStore(engine, (state) => state.instances);
   const signIn = { session, cloudSession };
   const isLocal = session?.kind === 'loopback';
-  const [isSwitching, setIsSwitching] = useState(false);
+  const [shown, setShown] = useState<'session' | 'accounts' | null>(null);
+  const close = () => setShown(null);
   const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
   const placeOfSession = isLocal
     ? t('Локальная сессия владельца на этом компьютере.')
@@ -87,7 +92,8 @@ export function AccountSettings() {
           <SettingsRow
             icon={<MonitorSmartphone />}
             label={t('Вход и устройства')}
-            onClick={() => navigation.open('session')}
+            opensDialog
+            onClick={() => setShown('session')}
           />
         )}
         <Screen name="TelegramLinkRow" />
@@ -95,11 +101,12 @@ export function AccountSettings() {
           icon={<UserRoundCog />}
           label={t('Выйти или сменить аккаунт')}
           opensDialog
-          onClick={() => setIsSwitching(true)}
+          onClick={() => setShown('accounts')}
         />
       </SettingsGroup>
       <Suspense fallback={null}>
-        {isSwitching && <AccountDialog onClose={() => setIsSwitching(false)} />}
+        {shown === 'session' && <SessionWindow onClose={close} />}
+        {shown === 'accounts' && <AccountDialog onClose={close} />}
       </Suspense>
     </SettingsTab>
   );

@@ -1,0 +1,127 @@
+import { type TOTP, URI } from 'otpauth';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
+import { TestEngine } from '../testEngine';
+import { accountOfEmail } from './accounts';
+import { hasAuthenticator } from './authenticator';
+import { askForNewPasskey, takeNewPasskey } from './passkeyChecks';
+import { addPasskey, revokePasskey } from './passkeys';
+import { TestAuthenticator } from './testAuthenticator';
+import { launchData, testBot } from './testTelegram';
+import { TestVisitor } from './testVisitor';
+
+const ada = 'ada@example.test';
+let tolva: TestEngine;
+let device: TestVisitor;
+beforeEach(async () => {
+  tolva = await TestEngine.start({ telegramBot: testBot });
+  device = new TestVisitor(tolva);
+  await device.signIn(ada);
+});
+afterEach(() => tolva.remove());
+
+const account = () => workspaceOf(tolva.engine, accountOfEmail(tolva.engine, ada));
+
+function givePasskey(id = 'own') {
+  const facts = { label: 'Laptop', publicKey: '', counter: 0, transports: [], isBackedUp: false };
+  addPasskey(account(), id, { ...facts, rpId: 'tolva.example', createdAt: 1 });
+}
+
+const setUpApp = async () =>
+  URI.parse(String((await device.post('tolva-passkeys/totp/setup')).body.otpauthUri)) as TOTP;
+const codeOf = (app: TOTP, ms = 0) => app.generate({ timestamp: tolva.engine.clock.now() + ms });
+
+/** Connects an authenticator; gives its code for the next period. */
+async function connectApp(): Promise<string> {
+  const app = await setUpApp();
+  await device.post('tolva-passkeys/totp/verify', { code: codeOf(app) });
+  return codeOf(app, 30_000);
+}
+
+const proofs: [string, () => Promise<void>][] = [
+  [
+    'no valid proof',
+    async () => {
+      givePasskey();
+      revokePasskey(account(), 'own');
+    },
+  ],
+  ['an authenticator', async () => void (await connectApp())],
+  ['a passkey', async () => givePasskey()],
+  [
+    'both',
+    async () => {
+      await connectApp();
+      givePasskey();
+    },
+  ],
+];
+
+const changes: Record<string, () => Promise<{ status: number; body: Record<string, unknown> }>> = {
+  'adds a passkey': () => device.post('tolva-passkeys/register/options', { label: 'Mine' }),
+  'takes a passkey away': () => device.post('tolva-passkeys/own/revoke'),
+  'connects an authenticator': () => device.post('tolva-passkeys/totp/setup'),
+  'disconnects the authenticator': () => device.post('tolva-passkeys/totp/disable'),
+  'signs out everywhere': () => device.post('tolva-devices/revoke-others'),
+  // What comes in by these changes no proof either, and goes when all devices are disconnected.
+  'makes a code for a device': () => device.post('auth/pairing', { scopes: ['admin', 'client'] }),
+  'confirms a device': async () => {
+    const next = new TestVisitor(tolva);
+    const { code } = (await device.post('auth/pairing', { scopes: ['client'] })).body;
+    await next.post('auth/pair', { code });
+    return device.post(`tolva-devices/${await next.id()}/confirm`, { confirmed: true });
+  },
+  'links a Telegram': async () => {
+    const opened = await new TestVisitor(tolva).post('auth/telegram-miniapp', {
+      initData: launchData(),
+    });
+    const { linkCode } = opened.body;
+    return device.post('auth/telegram-miniapp/link/complete', { linkCode });
+  },
+};
+
+const [free, code, passkey] = ['done', 'app_code_needed', 'step_up_needed'];
+/** What each change asks for besides a session, in the order of the proofs above. */
+const asked: Record<keyof typeof changes, string[]> = {
+  'adds a passkey': [free, code, passkey, passkey],
+  'takes a passkey away': [free, code, passkey, passkey],
+  'connects an authenticator': [free, code, passkey, passkey],
+  'disconnects the authenticator': [free, code, passkey, passkey],
+  'signs out everywhere': [free, free, passkey, passkey],
+  'makes a code for a device': [free, free, free, free],
+  'confirms a device': [free, free, free, free],
+  'links a Telegram': [free, free, free, free],
+};
+
+test.each(proofs)(
+  'a browser left open changes no proof of an account with %s',
+  async (has, give) => {
+    await give();
+    const column = proofs.findIndex(([name]) => name === has);
+    for (const [name, change] of Object.entries(changes)) {
+      const { status, body } = await change();
+      expect(status === 200 ? free : body.code, name).toBe(asked[name]?.[column]);
+    }
+  },
+);
+
+test('a code of the authenticator confirms one change and no second', async () => {
+  const code = await connectApp();
+  const add = async (typed: string) =>
+    (await device.post('tolva-passkeys/register/options', { label: 'Mine', code: typed })).body;
+  expect(await add('000000')).toMatchObject({ code: 'invalid_totp_code' });
+  expect(await add(code)).toMatchObject({ ok: true });
+  expect(await device.post('tolva-passkeys/totp/disable', { code })).toMatchObject({ status: 401 });
+  expect(hasAuthenticator(tolva.engine, account().accountId)).toBe(true);
+});
+
+test('an authenticator that was begun without a proof is not connected after the first passkey', async () => {
+  const app = await setUpApp();
+  const page = new TestAuthenticator(`http://localhost:${tolva.port}`);
+  const place = { rpId: 'localhost', origins: [page.origin] };
+  const { challengeId, options } = await askForNewPasskey(account(), place);
+  const response = page.register({ ...options, rp: { id: place.rpId } });
+  await takeNewPasskey(account(), place, { label: 'Laptop', challengeId, response });
+  const late = await device.post('tolva-passkeys/totp/verify', { code: codeOf(app) });
+  expect(late).toMatchObject({ status: 400, body: { code: 'invalid_totp_code' } });
+});
