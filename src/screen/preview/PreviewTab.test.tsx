@@ -12,7 +12,8 @@ const { api } = fakeClient();
 
 function open(preview: SidePanelPreview) {
   sidePanel.showSidePanelPreview(preview);
-  const engine = fakeEngine({ selection: { botId: 'b', threadId: 'other' }, threadsSeq70: {} });
+  const selection = { botId: 'b', threadId: 'other' };
+  const engine = fakeEngine({ selection, selectedMessages: [], threadsSeq70: {} });
   Object.assign(engine.state, { api, loadThread: vi.fn(async () => true) });
   render(inWorkspace(<PreviewTab />, { engine: engine.state }));
   return engine;

@@ -1,5 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { EngineClient } from '../../../engine/client/EngineClient';
+import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import type { Device, InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import { makeBot, makeThread, settle } from '../../engineState/testEngine';
@@ -53,8 +55,9 @@ function show(inbox: InboxItem[], tasks = [makeThread('t')]) {
     devices: [],
     liveActivityByThread: {},
   });
+  const api = answerCalls(new EngineClient(), { getThreadMetadata: async () => null });
   const workspace = makeWorkspace({
-    engine: { ...state, openSearchResult, selectThread: vi.fn() } as unknown as EngineState,
+    engine: { ...state, api, openSearchResult, selectThread: vi.fn() } as unknown as EngineState,
     workspaceStore: { ...store, markInbox, loadInbox: async () => {} } as unknown as WorkspaceStore,
   });
   workspace.navigation.showPane('inbox');
