@@ -168,6 +168,37 @@ test('every other way to sign in leads to a connected account', async ({ page, e
   await expect(page.getByRole('dialog', { name: 'ChatGPT #2' })).toBeVisible();
 });
 
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 700 }, isMobile: true, hasTouch: true });
+
+  test('the first press leads to a server of one’s own too', async ({ page, engine, model }) => {
+    await page.goto(engine.url);
+    await page.getByRole('button', { name: 'Connect AI' }).tap();
+    await page.locator('.onboarding-card').getByRole('button', { name: 'Connect AI' }).tap();
+    await page.getByLabel('Provider').selectOption('Own server or another API');
+    const dialog = page.getByRole('dialog', { name: 'Own server or another API' });
+    const address = dialog.getByLabel('API address');
+    await expect(address).toBeFocused();
+    await expectAccessible(page, '.provider-dialog');
+    await address.fill('http://127.0.0.1:1/v1');
+    const add = dialog.getByRole('button', { name: 'Add server' });
+    await add.tap();
+    const reason = dialog.getByRole('alert');
+    await expect(reason).toHaveText(/^Nothing answers at this address/);
+    // The buttons lie over the end of the form.
+    await expect
+      .poll(async () => {
+        const [above, below] = [await reason.boundingBox(), await add.boundingBox()];
+        return above && below && above.y + above.height <= below.y;
+      })
+      .toBe(true);
+    await address.fill(model.url);
+    await add.tap();
+    await expect(page.getByText('My server connected · bot switched to small')).toBeVisible();
+    await expect(dialog).toHaveCount(0);
+  });
+});
+
 test('a server of one’s own is added with the right key, changed, left and taken back', async ({
   page,
   engine,

@@ -8,16 +8,20 @@ import './QuotaIndicator.css';
 export function QuotaIndicator() {
   const { t } = useI18n();
   const { readiness } = useChat();
-  const isOnOwnAccount = useStore(readiness, (state) => state.isOnOwnAccount && !state.isOnStarter);
+  const access = useStore(readiness, (state) => (state.isOnStarter ? null : state.ownAccess));
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const starter = useStore(readiness, (state) => state.starter);
   if (isSponsored) return null;
-  if (!isOnOwnAccount) {
+  if (!access) {
     return starter && <Screen name="StarterPill" as="background" props={{ status: starter }} />;
   }
   return (
     <span className="byo-pill678" data-byo-pill678 role="status">
-      {t('Ваша подписка · без лимита Tolva')}
+      {t(
+        access === 'subscription'
+          ? 'Ваша подписка · без лимита Tolva'
+          : 'Ваш ИИ · без лимита Tolva',
+      )}
     </span>
   );
 }

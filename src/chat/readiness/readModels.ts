@@ -103,6 +103,7 @@ export function readModels(state: ModelSources, isListRead = true) {
   const hasNoModel = check === 'none' && !shared;
   const hasOwn = instances.some(isOwnReadyInstance);
   const instance = findInstance(instances, selection);
+  const isOwn = !shared && instance && isOwnReadyInstance(instance) && !isPractice(instance);
   return {
     check,
     isSponsored: shared !== null,
@@ -113,6 +114,6 @@ export function readModels(state: ModelSources, isListRead = true) {
     ...labelModels(state, shared, check),
     missing: check === 'ready' && !shared ? findMissing(selection, instance) : null,
     switchTarget: findSwitchTarget(instances, selection),
-    isOnOwnAccount: !shared && instance !== undefined && isInstanceReady(instance),
+    ownAccess: isOwn ? instance.access : null,
   } satisfies Partial<ReadinessValues>;
 }

@@ -84,6 +84,17 @@ it('offers to switch only to another account of the user that can answer', () =>
   expect(targetOf(claude, signedOut, free)).toBeUndefined();
 });
 
+it.each([
+  ['a subscription', claude, 'subscription'],
+  ['a server of theirs', makeInstance('mine', 'Mine', { access: 'custom' }), 'custom'],
+  ['nothing of theirs', free, null],
+  ['nothing but practice', makeInstance('p', 'P', { driverKind: 'practice' }), null],
+  ['an account that is signed out', signedOut, null],
+])('tells that the user has %s to answer on', (_, instance, ownAccess) => {
+  const bot = { instanceId: instance.instanceId, model: 'sonnet' };
+  expect(readModels(stateWith([instance], { bot })).ownAccess).toBe(ownAccess);
+});
+
 it('leaves a shared bot to its sponsor, whatever the user has', () => {
   const selectedBot = makeBot('a', { shared: normalizeLease({ provider_label: 'Claude' }) });
   expect(readModels(stateWith([], { selectedBot }))).toMatchObject({

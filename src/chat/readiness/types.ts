@@ -1,3 +1,4 @@
+import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { StarterStatus } from '../../models/starter/status';
 
 export interface QuotaNotice {
@@ -28,8 +29,8 @@ export interface ReadinessValues {
   missing: MissingModel | null;
   switchTarget: { instanceId: string; model: string | null; name: string } | null;
   isSwitching: boolean;
-  /** The bot answers on an account of the user's own, which Tolva does not limit. */
-  isOnOwnAccount: boolean;
+  /** What the bot answers on, where that is the user's own, which Tolva does not limit. */
+  ownAccess: ProviderInstance['access'] | null;
   /** The bot answers with the free messages of Tolva. */
   isOnStarter: boolean;
   /** They are used up. */

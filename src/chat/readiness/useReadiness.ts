@@ -20,7 +20,7 @@ const unchecked: ReadinessValues = {
   missing: null,
   switchTarget: null,
   isSwitching: false,
-  isOnOwnAccount: false,
+  ownAccess: null,
   isOnStarter: false,
   isStarterBlocked: false,
   starter: null,

@@ -12,6 +12,7 @@ import { AiModelsSettings } from './AiModelsSettings';
 
 afterEach(() => {
   cleanup();
+  vi.unstubAllGlobals();
   window.history.replaceState(null, '', '/');
 });
 
@@ -71,8 +72,16 @@ it('leads somebody without any model to a provider, until they say later', async
   fireEvent.click(status?.querySelector('button') as Element);
   expect(screen.getByRole('dialog', { name: 'Codex' })).toBeTruthy();
   const choice = screen.getByLabelText<HTMLSelectElement>('Provider');
-  expect([...choice.options].map(({ text }) => text)).toEqual(['Agent', 'Codex']);
-  fireEvent.change(choice, { target: { value: 'a' } });
+  const names = [...choice.options].map(({ text }) => text);
+  expect(names).toEqual(['Agent', 'Codex', 'Google AI Studio', 'Own server or another API']);
+  const choose = (name: string) =>
+    fireEvent.change(choice, { target: { value: choice.options[names.indexOf(name)]?.value } });
+  choose('Google AI Studio');
+  expect(document.activeElement).toBe(screen.getByLabelText('API key'));
+  choose('Own server or another API');
+  expect(screen.getByRole('dialog', { name: 'Own server or another API' })).toBeTruthy();
+  expect(document.activeElement).toBe(screen.getByLabelText('API address'));
+  choose('Agent');
   expect(screen.getByRole('dialog', { name: 'Agent' })).toBeTruthy();
   await press('Close');
   await press('Connect: Codex');
@@ -80,6 +89,17 @@ it('leads somebody without any model to a provider, until they say later', async
   await press('Close');
   await press('Later');
   expect(screen.queryByText('Connect AI to start a conversation')).toBeNull();
+});
+
+it.each([
+  ['a wide window', 'in the chat header', 1440],
+  ['a phone', 'in the message field', 390],
+])('says where models are chosen on %s', (_, place, width) => {
+  vi.stubGlobal('matchMedia', (query: string) => ({
+    matches: width <= Number(/max-width: (\d+)px/.exec(query)?.[1]),
+  }));
+  open([]);
+  expect(screen.getByText(new RegExp(`Choose a model directly ${place} or bot card`))).toBeTruthy();
 });
 
 it('promises no subscription where the engine has none, and no account to add', () => {

@@ -7,14 +7,10 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../instances';
 import { type AiView, advancedCards } from './advancedCards';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectFirst';
-import {
-  connectedProviders,
-  listChoice,
-  pickProviderToConnect,
-  sortProviders,
-} from './chooseProviders';
+import { connectedProviders, pickProviderToConnect, sortProviders } from './chooseProviders';
 import { AddAccountDialog } from './dialogs/AddAccountDialog';
 import { AddServerDialog } from './dialogs/AddServerDialog';
+import { ConnectDialog } from './dialogs/ConnectDialog';
 import { ProviderDialog } from './dialogs/ProviderDialog';
 import { ProviderKeyDialog } from './dialogs/ProviderKeyDialog';
 import { KeyGrid, type KeySection } from './KeyGrid';
@@ -41,8 +37,8 @@ export function AiModelsSettings({
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
   const [openId, setOpenId] = useState(takeWantedProvider);
   const [chosen, setChosen] = useState<ProviderInstance>();
-  /** Nobody has named a provider yet, so the dialog offers the others too. */
-  const [isPicked, setPicked] = useState(false);
+  /** Where the choice of an AI begins, when nobody has named one. */
+  const [first, setFirst] = useState<ProviderInstance | null>(null);
   const [keySection, setKeySection] = useState<KeySection | null>(null);
   const [adding, setAdding] = useState<'server' | 'account' | null>(null);
   const [isChecking, setChecking] = useState(false);
@@ -59,19 +55,14 @@ export function AiModelsSettings({
 
   // The list may not name it yet, or no longer.
   const opened = [...instances, chosen].find((one) => one?.instanceId === openId);
-  const choose = (instance: ProviderInstance) => {
+  const open = (instance: ProviderInstance) => {
     setChosen(instance);
     setOpenId(instance.instanceId);
   };
-  const open = (instance: ProviderInstance) => {
-    setPicked(false);
-    choose(instance);
-  };
   const isWithoutAi = !loadError && connectedProviders(instances).length === 0;
   const connect = () => {
-    const first = pickProviderToConnect(sortProviders(instances));
-    setPicked(true);
-    if (first) return choose(first);
+    const picked = pickProviderToConnect(sortProviders(instances));
+    if (picked) return setFirst(picked);
     page.current?.querySelector('.provider-card')?.scrollIntoView({ behavior: 'smooth' });
   };
   const checkAgain = async () => {
@@ -114,14 +105,8 @@ export function AiModelsSettings({
         advancedCards.map(({ id, Card, views }) =>
           view === 'all' || views.includes(view) ? <Card key={id} /> : null,
         )}
-      {opened && (
-        <ProviderDialog
-          instance={opened}
-          choice={isPicked ? listChoice(instances, opened) : undefined}
-          onChoose={choose}
-          onClose={() => setOpenId(null)}
-        />
-      )}
+      {first && <ConnectDialog first={first} onClose={() => setFirst(null)} />}
+      {opened && <ProviderDialog instance={opened} onClose={() => setOpenId(null)} />}
       {adding === 'server' && <AddServerDialog onClose={() => setAdding(null)} />}
       {adding === 'account' && (
         <AddAccountDialog onCreated={open} onClose={() => setAdding(null)} />

@@ -11,6 +11,7 @@ import { isInstanceReady } from '../instances';
 import { connectedProviders, mainProviders, sortProviders } from './chooseProviders';
 import { DesktopOnlyList } from './DesktopOnlyList';
 import { ProviderList } from './ProviderList';
+import { placeOfModel } from './placeOfModel';
 import { isCloudSurface, isUnsupportedAgent } from './surface';
 
 interface ProviderCardProps {
@@ -64,7 +65,8 @@ export function ProviderCard(props: ProviderCardProps) {
       </header>
       <p>
         {t(
-          '«Готово» — только после подтверждённого входа. Модель выбирается прямо в заголовке чата или в карточке бота.',
+          '«Готово» — только после подтверждённого входа. Модель выбирается прямо {value0} или в карточке бота.',
+          { value0: placeOfModel() },
         )}
       </p>
       <div className="settings-card__actions">

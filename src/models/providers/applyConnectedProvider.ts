@@ -6,6 +6,7 @@ import { leasesCheck } from '../../sharing/leasesCheck';
 import { sharedBotOf } from '../../sharing/sharedBots';
 import type { EngineState } from '../../shell/engineState/types';
 import { instanceModelOptions, isInstanceReady, isPractice } from '../instances';
+import { placeOfModel } from './placeOfModel';
 
 /** Whether a bot's own model is known to be out of reach, so that it may be moved. */
 function needsModel(bot: Bot, instances: ProviderInstance[], isNew: boolean): boolean {
@@ -84,7 +85,7 @@ function describe(name: string, model: string, attempts: number, switched: numbe
   }
   const text =
     attempts > 0
-      ? '{value0} подключён, но модель не переключилась. Выберите её вручную в заголовке чата.'
+      ? '{value0} подключён, но модель не переключилась. Выберите её вручную {value1}.'
       : '{value0} подключено';
-  return translate(text, { value0: name });
+  return translate(text, { value0: name, value1: placeOfModel() });
 }

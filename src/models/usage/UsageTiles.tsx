@@ -2,6 +2,9 @@ import type { ReactNode } from 'react';
 import type { UsageReport } from '../../engine/records/providerTypes';
 import { nounAfter } from '../../i18n/countedNouns';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { connectedProviders } from '../providers/chooseProviders';
 import { costText, formatTokenCount } from './usageFormats';
 
 interface TileProps {
@@ -23,6 +26,10 @@ const Tile = ({ label, value, children }: TileProps) => (
 /** The sums of a report. */
 export function UsageTiles({ report: { total, notBilled } }: { report: UsageReport }) {
   const { t } = useI18n();
+  const instances = useStore(useWorkspace().engine, (state) => state.instances);
+  // A server of the user's own charges nothing either.
+  const free = connectedProviders(instances).filter(({ access }) => access !== 'api');
+  const isSubscribed = free.length > 0 && free.every(({ access }) => access === 'subscription');
   const tokens = formatTokenCount(notBilled.tokens);
   return (
     <dl className="usage-tiles">
@@ -35,10 +42,14 @@ export function UsageTiles({ report: { total, notBilled } }: { report: UsageRepo
       <Tile label={t('К оплате')} value={costText(total.isBilled ? total.billableUsd : 0, total)}>
         {notBilled.turns === 0
           ? t('По данным движка')
-          : t('Подписка (оценка): {value0} ответов', { value0: notBilled.turns })}
+          : t(
+              isSubscribed ? 'Подписка (оценка): {value0} ответов' : 'Без оплаты: {value0} ответов',
+              { value0: notBilled.turns },
+            )}
       </Tile>
-      <Tile label={t('Подписка')} value={tokens}>
-        {t('не тарифицируется ·')} {tokens} {nounAfter(tokens, t('токенов'))}
+      <Tile label={t(isSubscribed ? 'Подписка' : 'Без оплаты')} value={tokens}>
+        {isSubscribed && `${t('не тарифицируется ·')} ${tokens} `}
+        {nounAfter(tokens, t('токенов'))}
       </Tile>
     </dl>
   );

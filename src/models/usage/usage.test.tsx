@@ -3,7 +3,7 @@ import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
-import type { PlanUsage, UsageCaps } from '../../engine/records/providerTypes';
+import type { PlanUsage, ProviderInstance, UsageCaps } from '../../engine/records/providerTypes';
 import {
   normalizePlanUsage,
   normalizeServerLimits,
@@ -14,6 +14,7 @@ import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { createSettingsStore } from '../../shell/stores/settingsStore';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
+import { makeInstance } from '../testing/makeInstance';
 import { ServerLimitsForm } from './ServerLimitsForm';
 import { SpendLimitsSettings } from './SpendLimitsSettings';
 import { WeeklyUsageMeter } from './WeeklyUsageMeter';
@@ -24,15 +25,20 @@ afterEach(cleanup);
 function surroundings({
   caps = {},
   plan = { accounts: [] },
+  report = {},
+  instances = [],
 }: {
   caps?: object;
   plan?: object;
+  report?: object;
+  instances?: ProviderInstance[];
 } = {}) {
   const { api, method } = fakeClient();
-  const engine = { ...fakeEngine({ bots: [makeBot('Ada'), makeBot('Max')] }).state, api };
+  const bots = [makeBot('Ada'), makeBot('Max')];
+  const engine = { ...fakeEngine({ bots, instances }).state, api };
   const settingsStore = createSettingsStore(engine as never, api);
   let stored = normalizeUsageCaps(caps);
-  method('getUsage').mockResolvedValue(normalizeUsageReport({}, 'bot'));
+  method('getUsage').mockResolvedValue(normalizeUsageReport(report, 'bot'));
   method('getPlanUsage').mockResolvedValue(normalizePlanUsage(plan));
   method('getUsageCaps').mockImplementation(async () => stored);
   const save = method('saveUsageCaps').mockImplementation(async (body: Partial<UsageCaps>) => {
@@ -100,6 +106,21 @@ it('asks for no report whose days are in the wrong order', async () => {
   fireEvent.change(screen.getByLabelText('From'), { target: { value: '2999-01-01' } });
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Update' }).disabled).toBe(true);
   expect(getUsage).toHaveBeenCalledOnce();
+});
+
+const plan = makeInstance('claude');
+const server = makeInstance('cellar', 'Cellar', { access: 'custom' });
+
+it.each([
+  ['a subscription', [plan], 'Subscription'],
+  ['a server of one’s own', [server], 'Not charged'],
+  ['both', [plan, server], 'Not charged'],
+])('files what costs nothing by where it was answered: %s', async (_, instances, title) => {
+  const report = { notBilled: { turns: 3, tokens: 432 } };
+  await show(<SpendLimitsSettings />, surroundings({ report, instances }).parts);
+  const tile = screen.getByText(title, { selector: 'dt' }).parentElement;
+  expect(tile?.textContent).toContain('432');
+  expect(screen.getByText(new RegExp(`^${title}.*: 3 responses$`))).toBeTruthy();
 });
 
 const claude = { id: 'claude-1', name: 'Work', driver: 'claudeAgent' };

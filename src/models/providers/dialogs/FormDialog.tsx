@@ -1,13 +1,12 @@
 import type { FormEvent, ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { ProviderModal } from './ProviderModal';
 import type { Action } from './ways';
 
-interface FormDialogProps {
-  eyebrow: string;
-  title: string;
+interface DialogFormProps {
   action: Pick<Action, 'running' | 'error'>;
   submitText: string;
   isComplete: boolean;
@@ -16,17 +15,15 @@ interface FormDialogProps {
   children: ReactNode;
 }
 
-/** A dialog with a few fields, which adds or saves one thing. */
-export function FormDialog({
-  eyebrow,
-  title,
+/** A few fields that fill a dialog, and its buttons. */
+export function DialogForm({
   action,
   submitText,
   isComplete,
   onSubmit,
   onClose,
   children,
-}: FormDialogProps) {
+}: DialogFormProps) {
   const { t } = useI18n();
   const isBusy = action.running !== null;
   const submit = (event: FormEvent) => {
@@ -34,20 +31,34 @@ export function FormDialog({
     return onSubmit();
   };
   return (
+    <form className="provider-form" onSubmit={submit}>
+      {children}
+      {action.error && <FormError>{action.error}</FormError>}
+      <footer className="dialog-actions">
+        <Button disabled={isBusy} onClick={onClose}>
+          {t('Отмена')}
+        </Button>
+        <Button variant="primary" type="submit" disabled={isBusy || !isComplete}>
+          {isBusy && <Spinner />}
+          {submitText}
+        </Button>
+      </footer>
+    </form>
+  );
+}
+
+interface FormDialogProps extends DialogFormProps {
+  eyebrow: string;
+  title: string;
+}
+
+/** A dialog that adds or saves one thing. */
+export function FormDialog({ eyebrow, title, ...form }: FormDialogProps) {
+  const { action, onClose } = form;
+  const isBusy = action.running !== null;
+  return (
     <ProviderModal eyebrow={eyebrow} title={title} isBusy={isBusy} onClose={onClose}>
-      <form className="provider-form" onSubmit={submit}>
-        {children}
-        {action.error && <p role="alert">{action.error}</p>}
-        <footer className="dialog-actions">
-          <Button disabled={isBusy} onClick={onClose}>
-            {t('Отмена')}
-          </Button>
-          <Button variant="primary" type="submit" disabled={isBusy || !isComplete}>
-            {isBusy && <Spinner />}
-            {submitText}
-          </Button>
-        </footer>
-      </form>
+      <DialogForm {...form} />
     </ProviderModal>
   );
 }

@@ -3,9 +3,11 @@ import { checkInstance } from '../../../engine/endpoints/providers';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../../instances';
 import { applyConnectedProvider } from '../applyConnectedProvider';
+import { placeOfModel } from '../placeOfModel';
 import { readinessText } from '../readinessText';
 import { AuthFlow } from '../signIn/AuthFlow';
 import { isAuthFlowActive } from '../signIn/signInRules';
@@ -67,7 +69,7 @@ export function ProviderWays({ instance, action, onClose }: ProviderWaysProps) {
     <>
       <div className="provider-status" data-ready={isReady}>
         <strong>{t(readinessText(instance, 'seq88.st_ready'))}</strong>
-        <p>{t(aboutText(instance))}</p>
+        <p>{t(aboutText(instance), { value0: placeOfModel() })}</p>
       </div>
       {parts.keyForm && <KeyForm {...ways} />}
       {parts.isChangeable && (
@@ -85,7 +87,7 @@ export function ProviderWays({ instance, action, onClose }: ProviderWaysProps) {
       )}
       {terminal.isWaiting && <TerminalWaiting instance={instance} />}
       {flow && <AuthFlow flow={flow} signIn={signIn} isBusy={isBusy} onCancel={onClose} />}
-      {error && <p role="alert">{error}</p>}
+      {error && <FormError>{error}</FormError>}
       <footer className="dialog-actions">
         {parts.isLeavable && <Disconnect instance={instance} action={action} onDone={onClose} />}
         <Button disabled={isBusy} onClick={check}>
