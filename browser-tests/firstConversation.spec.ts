@@ -50,7 +50,7 @@ test('a first question is there at once, and its answer grows in place', async (
   await engine.control({ do: 'delay', path: '/api/auth/session', ms: 500 });
   await page.goto(engine.url);
   await expect(page.getByText(/^Checking .*workspace…$/)).toBeVisible();
-  await expect(page.getByText('help lists everything.')).toBeVisible();
+  await expect(page.getByText('for all that it can show')).toBeVisible();
   // Until then the page still looks for what was left unsent, and a message has to wait for that.
   await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
 
@@ -107,7 +107,7 @@ test('an answer survives reloads at any moment, character for character', async 
     expect(await shown.count()).toBeGreaterThan(read);
   }
   expect(reloads).toBeGreaterThan(0);
-  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
+  await expect(draft(page)).toHaveCount(0);
   const stored = (await readMessages(engine, bot)).at(-1)?.text;
   expect(stored).toBe(paragraphs.join('\n\n'));
   expect((await shown.allTextContents()).join('\n\n')).toBe(stored);
@@ -221,9 +221,7 @@ test('language and theme are right from the first paint on', async ({ browser, e
     await watchPaints(context);
     const page = await context.newPage();
     await page.goto(engine.url);
-    await expect(
-      page.getByText(/^(help lists everything\.|Слово помощь покажет всё\.)$/),
-    ).toBeVisible();
+    await expect(page.getByText(/for all that it can show|всё, что он умеет/)).toBeVisible();
     const { looks, words, jumped } = await page.evaluate(
       () => (window as unknown as { seen: FirstLook }).seen,
     );
