@@ -1,4 +1,5 @@
 import { expect, test } from './engine';
+import { allowSlowApps } from './liveApps';
 
 test.use({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true });
 
@@ -131,4 +132,66 @@ test('Back leaves a picture before what stands under it', async ({ page, engine 
   await page.goBack();
   await expect(panel).toHaveCount(0);
   await expect(field).toBeVisible();
+});
+
+test('Back closes what lies on top after a first session, and leaves the chat as it is', async ({
+  page,
+  engine,
+}) => {
+  await page.goto('about:blank');
+  await page.goto(engine.url);
+  const open = page.locator('.chat-bot-pill');
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+  const choose = async (name: string) => {
+    await press('Bots and threads');
+    await page.getByRole('dialog').getByText(name, { exact: true }).first().click();
+    await expect(open).toContainText(name);
+  };
+  await expect(open).toContainText('Tolva');
+  await choose('Otto');
+
+  // Windows in windows, each closed by its own button, leave entries in the browser's history.
+  await press('Bots and threads');
+  await press('Open settings');
+  const settings = page.locator('[data-settings-r18]');
+  await settings.locator('[data-r18-row="ai"]').click();
+  await press('Add server / API');
+  await page.locator('.provider-dialog').getByRole('button', { name: 'Cancel' }).click();
+  await page.locator('[data-r18-settings-back]').click();
+  await press('Back to chat');
+  await choose('Mira');
+
+  const menu = page.getByRole('menu');
+  for (let time = 0; time < 2; time++) {
+    await press('Add to message');
+    await expect(menu).toBeVisible();
+    await page.goBack();
+    await expect(menu).toHaveCount(0);
+    await expect(open).toContainText('Mira');
+  }
+  await page.goBack();
+  await expect(open).toContainText('Otto');
+  await page.goBack();
+  await expect(open).toContainText('Tolva');
+});
+
+test('Back closes the large view of a page in which something was entered', async ({
+  page,
+  engine,
+}) => {
+  await allowSlowApps(page);
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const html = '<input aria-label="Bill" oninput="total.textContent = value"><p id="total"></p>';
+  const message = { text: 'Here it is.', html: { html, title: 'Trip' } };
+  await engine.control({ do: 'say', botId: bots[0]?.id, message });
+  await page.goto(engine.url);
+  const card = page.getByRole('region', { name: 'Trip' });
+  await card.getByRole('button', { name: 'Open in Canvas' }).click();
+  const canvas = page.locator('.canvas-seq70');
+  await canvas.frameLocator('iframe').frameLocator('iframe').getByLabel('Bill').fill('90');
+  // The still copy in the chat below follows.
+  await expect(card.frameLocator('.show-html-471__frame').getByLabel('Bill')).toHaveValue('90');
+  await page.goBack();
+  await expect(canvas).toHaveCount(0);
+  await expect(card).toBeVisible();
 });

@@ -9,6 +9,7 @@ import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
 import { htmlTextExtract } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
+import { StillFrame } from './StillFrame';
 import type { SandboxMode } from './types';
 import { useStillCopy } from './useStillCopy';
 import './htmlCard.css';
@@ -44,13 +45,11 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
       ? t('Живой режим · изолированная песочница')
       : t('Статичный HTML · скрипты и переходы отключены');
   const still = (
-    <iframe
+    <StillFrame
       ref={frame}
       className="show-html-471__frame"
       title={title}
       srcDoc={copy.srcDoc}
-      sandbox=""
-      referrerPolicy="no-referrer"
       inert={isRunning && mode !== 'fallback'}
       style={{ height: shownHeight ?? height }}
     />

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
 import { SandboxFrame } from '../../sandbox/SandboxFrame';
+import { StillFrame } from '../../sandbox/StillFrame';
 import { artifactFileName, hasLiveScript } from '../artifacts';
 import { withoutPolicy } from '../documentParts';
 import { buildCanvasSrcdoc } from '../srcdoc';
@@ -26,14 +27,13 @@ export function CanvasPreview({ facts, session }: PanelParts) {
     );
   }
   const still = (
-    <iframe
+    <StillFrame
       key={id}
       className="canvas-seq70__frame"
       data-canvas-frame-seq70=""
       title={title}
       srcDoc={page}
       sandbox="allow-scripts"
-      referrerPolicy="no-referrer"
     />
   );
   const isPicked = kind === 'html' && isPickable && pictureFrame === 0;
