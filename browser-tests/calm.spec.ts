@@ -99,6 +99,30 @@ for (const [device, use] of [
   });
 }
 
+test('what asks for a model comes with the messages, and not over them', async ({
+  page,
+  engine,
+}) => {
+  await engine.control({ do: 'delay', path: '/api/instances', ms: 600_000, times: 9 });
+  await page.goto(engine.url);
+  await expect(page.locator('.message').first()).toBeVisible();
+  await expect(page.locator('.provider-onboarding')).toBeVisible();
+});
+
+test.describe('on a small phone in Russian', () => {
+  test.use({ viewport: { width: 360, height: 640 }, isMobile: true, hasTouch: true });
+
+  test('all tabs of the panel are in sight', async ({ page, engine }) => {
+    await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+    await page.goto(engine.url);
+    await expect(page.locator('.chat-find590-open')).toBeAttached();
+    await tell(page, 'tolva:open-activity-590');
+    for (const name of ['Экран', 'Предпросмотр', 'Активность', 'Компьютер', 'Файлы', 'Данные']) {
+      await expect(page.getByRole('tab', { name })).toBeInViewport({ ratio: 1 });
+    }
+  });
+});
+
 test.describe('at 1280 × 800', () => {
   test.use({ viewport: { width: 1280, height: 800 } });
 

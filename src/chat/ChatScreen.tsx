@@ -5,6 +5,7 @@ import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { ChatContext, useChat } from './ChatParts';
 import { ChatFeed } from './feed/ChatFeed';
+import { ChatBanners } from './screen/ChatBanners';
 import { ChatFrame } from './screen/ChatFrame';
 import { ChatHeader } from './screen/ChatHeader';
 import { ComposerArea } from './screen/ComposerArea';
@@ -17,7 +18,6 @@ import { keepEarlyFind } from './tools/find/keepEarlyFind';
 const late = () => import('./screen/LateParts');
 const AskAboutSelection = lazyNamed(late, 'AskAboutSelection');
 const ChatWindows = lazyNamed(() => import('./screen/ChatWindows'), 'ChatWindows');
-const ChatBanners = lazyNamed(() => import('./screen/ChatBanners'), 'ChatBanners');
 const Announcer = lazyNamed(() => import('./screen/Announcer'), 'Announcer');
 const Contents = lazyNamed(late, 'Contents');
 const Delegation = lazyNamed(late, 'Delegation');
@@ -30,11 +30,9 @@ function Conversation() {
   return (
     <>
       <ChatHeader />
-      <Suspense fallback={null}>
-        {isSettled && <FindAndLightbox />}
-        <ChatBanners />
-        {isSettled && <AskAboutSelection />}
-      </Suspense>
+      <Suspense fallback={null}>{isSettled && <FindAndLightbox />}</Suspense>
+      <ChatBanners />
+      <Suspense fallback={null}>{isSettled && <AskAboutSelection />}</Suspense>
       <ChatFeed />
       <ComposerArea />
       {isSettled && (

@@ -1,3 +1,4 @@
+import { unnamedTitles } from '../../../src/engine/records/thread';
 import type { Workspace } from '../../context';
 import {
   createThread,
@@ -8,10 +9,8 @@ import {
   touchThread,
 } from './threads';
 
-const UNNAMED = ['New thread', 'New chat', 'Новый диалог', 'Новый чат'];
-
 /** Whether a thread still bears the title under which clients open one. */
-export const isUnnamed = (title: string): boolean => UNNAMED.includes(title);
+export const isUnnamed = (title: string): boolean => unnamedTitles.has(title);
 
 /** The newest thread of a bot in which nobody has written or set anything yet. */
 function findUntouched(w: Workspace, botId: string): Thread | undefined {

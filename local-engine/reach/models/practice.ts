@@ -1,10 +1,11 @@
+import { PRACTICE_ID } from '../../../src/engine/records/practiceId';
 import type { ModelSelection } from '../../wire';
 
 const option = (id: string, label: string) => ({ id, label, contextWindow: 200_000 });
 
 /** The model that is built in: it needs no account and reaches no outside service. */
 export const practiceInstance = {
-  instanceId: 'practice',
+  instanceId: PRACTICE_ID,
   displayName: 'Practice',
   driverKind: 'practice',
   access: 'custom',

@@ -5,7 +5,7 @@ import type { MessageCard } from '../../engine/records/types';
 import { ApprovalCard } from './ApprovalCard';
 import { cardEngine, cardMessage, renderCard } from './testCards';
 
-const permission = { requestType: 'permission', tool: 'trigger', allowKey: 'trigger:create' };
+const permission = { requestType: 'permission', tool: 'bash', allowKey: 'bash' };
 
 function show(parts: object) {
   const engine = cardEngine();

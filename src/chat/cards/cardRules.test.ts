@@ -31,6 +31,7 @@ describe('what a closed card says', () => {
     [{ answeredText: 'x'.repeat(150), expired: true }, `Answer: ${'x'.repeat(120)}`],
     [{ answered: 'Deny', tool: 'shell' }, 'Denied'],
     [{ answered: 'Allow', tool: 'shell' }, 'Allowed once'],
+    [{ answered: 'Allow', tool: 'trigger' }, 'Allowed'],
     [
       { answered: 'Allow', answeredText: 'Allow always', tool: 'shell', allowedFor: 'always' },
       'Added to the allowlist',

@@ -21,16 +21,37 @@ function closedWithoutAnswer({ expired, stopped }: MessageCard): string {
   return translate(stopped ? 'Действие остановлено' : 'Карточка закрыта');
 }
 
+const toolLabels = new Map([
+  ['propose_model', 'Смена модели'],
+  ['propose_profile', 'Изменение профиля бота'],
+  ['propose_team_setup', 'Настройка команды'],
+  ['propose_team_memory', 'Общая память команды'],
+  ['app_settings', 'Настройки Tolva'],
+  ['skill_manage', 'Навыки бота'],
+  ['trigger', 'Автоматизация'],
+]);
+
+const bareName = (tool: string) => tool.replace(/^mcp__[a-z0-9-]+__/i, '');
+
+/** What such a request sets up stays, like a routine; everything else is done once. */
+const setsUp = ({ tool = '' }: MessageCard): boolean =>
+  toolLabels.has(bareName(tool)) || tool === 'request_access';
+
 const outcomes = {
   once: 'Разрешено один раз',
+  set: 'Разрешено',
   here: 'Разрешено на эту сессию',
   always: 'Добавлено в список разрешённых',
   never: 'Отклонено',
 };
 
 /** What has come of a request for leave: said alike when it is answered and ever after. */
-export function permissionText(allowed: keyof typeof outcomes, { allowScope }: MessageCard) {
-  const text = translate(outcomes[allowed]);
+export function permissionText(
+  allowed: Exclude<keyof typeof outcomes, 'set'>,
+  card: MessageCard,
+): string {
+  const { allowScope } = card;
+  const text = translate(outcomes[allowed === 'once' && setsUp(card) ? 'set' : allowed]);
   const isLasting = allowed === 'here' || allowed === 'always';
   return isLasting && allowScope ? `${text} (${allowScope})` : text;
 }
@@ -46,18 +67,8 @@ export function closedCardText(card: MessageCard): string {
   return answerText(cleanDisplayName(answer));
 }
 
-const toolLabels = new Map([
-  ['propose_model', 'Смена модели'],
-  ['propose_profile', 'Изменение профиля бота'],
-  ['propose_team_setup', 'Настройка команды'],
-  ['propose_team_memory', 'Общая память команды'],
-  ['app_settings', 'Настройки Tolva'],
-  ['skill_manage', 'Навыки бота'],
-  ['trigger', 'Автоматизация'],
-]);
-
 export function proposalToolLabel(tool = ''): string {
-  const name = tool.replace(/^mcp__[a-z0-9-]+__/i, '');
+  const name = bareName(tool);
   const label = toolLabels.get(name);
   if (label) return translate(label);
   return name

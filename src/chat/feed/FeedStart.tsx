@@ -14,6 +14,7 @@ import { useHasWaiting } from './useHasWaiting';
 import { useIsMainBot } from './useIsMainBot';
 
 const QuickActions = lazyNamed(() => import('./Offers'), 'QuickActions');
+const NotHere = lazyNamed(() => import('./NotHere'), 'NotHere');
 
 /** Nothing was written here yet, and nothing is on its way. */
 export function useIsEmptyThread(): boolean {
@@ -72,18 +73,6 @@ function Greeting() {
   );
 }
 
-/** The messages of this thread are with the engine, which is out of reach. */
-function NotHere() {
-  const { t } = useI18n();
-  return (
-    <div className="chat-empty">
-      <BrandMark />
-      <h1>{t('Диалог откроется, когда вернётся связь')}</h1>
-      <p>{t('Ничего не потеряно. Можно писать и сейчас: сообщения уйдут сами.')}</p>
-    </div>
-  );
-}
-
 /** What stands in the feed before the first message. */
 export function FeedStart({ isLoading }: { isLoading: boolean }) {
   const { t } = useI18n();
@@ -94,7 +83,13 @@ export function FeedStart({ isLoading }: { isLoading: boolean }) {
   const isMainBot = useIsMainBot();
 
   if (isLoading) return <Skeleton label={t('Загружаем ваш диалог…')} lines={5} />;
-  if (isOffline) return <NotHere />;
+  if (isOffline) {
+    return (
+      <Suspense fallback={null}>
+        <NotHere />
+      </Suspense>
+    );
+  }
   if (hasNoModel) return <ModelOnboarding onConnectAI={ways.onConnectAI} />;
   if (!isMainBot) return <Greeting />;
   return (

@@ -1,4 +1,4 @@
-import { Download, PanelRightOpen } from 'lucide-react';
+import { Download } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { pressLink } from '../../content/saveFile';
 import type { Message } from '../../engine/records/types';
@@ -8,6 +8,7 @@ import { sidePanel } from '../../shell/stores/sidePanel';
 import { AttachmentImage } from './AttachmentImage';
 import { type GalleryImage, galleryImages } from './galleryImages';
 import { keepTyping } from './keepTyping';
+import { useLargeView } from './useLargeView';
 import { ImageViewer } from './viewer/ImageViewer';
 import './AttachmentGallery.css';
 
@@ -20,6 +21,7 @@ const maxThumbnails = 8;
 function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => void }) {
   const { t } = useI18n();
   const { src, attachment } = image;
+  const { Icon, label } = useLargeView();
   const openBeside = () => {
     onClose();
     const download = () => pressLink(src, attachment.name);
@@ -32,8 +34,8 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   };
   return (
     <>
-      <IconButton label={t('Открыть справа')} onClick={openBeside}>
-        <PanelRightOpen aria-hidden="true" />
+      <IconButton label={label} onClick={openBeside}>
+        <Icon aria-hidden="true" />
       </IconButton>
       <a
         className="button button--ghost button--icon"

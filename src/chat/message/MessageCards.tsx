@@ -1,4 +1,3 @@
-import { PanelRightOpen } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { Selection } from '../../shell/engineState/types';
@@ -13,10 +12,11 @@ import { ServerCard } from '../cards/ServerCard';
 import { UndoChangeCard } from '../cards/UndoChangeCard';
 import { AttachmentGallery } from '../media/AttachmentGallery';
 import { MessageAttachments } from '../media/MessageAttachments';
+import { useLargeView } from '../media/useLargeView';
 
 /** Shows a page or a widget of the message in the panel beside the chat. */
 function OpenBeside({ message, thread }: { message: Message; thread: Selection }) {
-  const { t } = useI18n();
+  const { Icon, label } = useLargeView();
   if (!message.html && !message.widget) return null;
   const open = () =>
     sidePanel.showSidePanelPreview(
@@ -30,8 +30,8 @@ function OpenBeside({ message, thread }: { message: Message; thread: Selection }
       data-open-side577={message.id}
       onClick={open}
     >
-      <PanelRightOpen aria-hidden="true" />
-      {t('Открыть справа')}
+      <Icon aria-hidden="true" />
+      {label}
     </Button>
   );
 }

@@ -6,6 +6,7 @@ import { makeInstance } from '../../models/testing/makeInstance';
 import { makeBot, makeMessage, makeThread } from '../../shell/engineState/testEngine';
 import { isMoveToOwnModel } from './isMoveToOwnModel';
 import { findModelRepair, repairKey } from './modelRepair';
+import { onlyPractises } from './onlyPractises';
 import { createQuotaMemory, findQuotaNotice } from './quotaNotice';
 import { type ModelSources, readModels } from './readModels';
 
@@ -51,6 +52,17 @@ it.each<[string, ProviderInstance[], Partial<State>, object]>([
   ],
 ])('knows the models when %s', (_, instances, values, expected) => {
   expect(readModels(stateWith(instances, values))).toMatchObject(expected);
+});
+
+it('knows from the bots alone who has no model yet', () => {
+  const practising = makeBot('a', { modelSelection: { instanceId: 'practice', model: 'm' } });
+  const other = makeBot('b', { modelSelection: { instanceId: 'claude', model: 'm' } });
+  const lent = { ...other, shared: normalizeLease({}) };
+  const tell = (selectedBot: typeof lent | typeof other, ...bots: (typeof other)[]) =>
+    onlyPractises({ selectedBot, bots: [selectedBot, ...bots] });
+  expect(tell(practising, lent)).toBe(true);
+  expect(tell(practising, other)).toBe(false);
+  expect(tell(lent, practising)).toBe(false);
 });
 
 it('does not take an unread list for an empty one', () => {

@@ -60,7 +60,7 @@ function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
 /** The ways to the bot's threads and to the chat's tools where the header has no room for them. */
 export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, ways } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [view, setView] = useState<View | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
@@ -92,7 +92,7 @@ export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadPro
       </IconButton>
       {isMenu && (
         <HeadMenu
-          groups={listHeadEntries({ onOpenProfile, onOpenFiles, onArchive })}
+          groups={listHeadEntries({ ...ways, onOpenProfile, onOpenFiles, onArchive })}
           trigger={trigger}
           onClose={close}
         />

@@ -135,6 +135,7 @@ describe('a thread', () => {
   it.each<[string, object, object]>([
     ['the main one', { title: 'Main' }, { title: 'Main chat' }],
     ['one that is only called so', { title: 'main' }, { title: 'main' }],
+    ['one that was opened in Russian', { title: 'Новый диалог' }, { title: 'New thread' }],
     ['one without a title', {}, { title: 'Thread', createdAt: 0, busy: false }],
     ['one whose computer waits', { activity: 'parked.computer' }, { busy: true }],
     ['a run of a routine', { routineId: 'r' }, { automation: true }],

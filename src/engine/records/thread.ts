@@ -14,8 +14,18 @@ const isAutomation = (raw: RawRecord): boolean =>
   raw.kind === 'cron' ||
   nonEmptyText(raw.routineId) !== null;
 
-export const titleOfThread = (title: unknown): string =>
-  title === 'Main' ? translate('Основной чат') : asLabel(title, 'Диалог');
+/** Under which clients open a thread, in the language of the moment: it is read in that of now. */
+export const unnamedTitles = new Map<unknown, string>([
+  ['New thread', 'Новый диалог'],
+  ['Новый диалог', 'Новый диалог'],
+  ['New chat', 'Новый чат'],
+  ['Новый чат', 'Новый чат'],
+]);
+
+export function titleOfThread(title: unknown): string {
+  const given = title === 'Main' ? 'Основной чат' : unnamedTitles.get(title);
+  return given ? translate(given) : asLabel(title, 'Диалог');
+}
 
 export function normalizeThread(value: unknown): Thread | null {
   const raw = asRecord(value);

@@ -1,9 +1,10 @@
 import { Check, CircleAlert, X } from 'lucide-react';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
+import { findTopWindow } from '../kit/findTopWindow';
 import { riseToTop } from '../kit/riseToTop';
-import { toastTone, toastTop } from './toastTone';
+import { toastBottom, toastTone, toastTop } from './toastTone';
 import './AppToast.css';
 
 const successStaysFor = 5000;
@@ -14,6 +15,19 @@ interface AppToastProps {
   onClose: () => void;
 }
 
+function findPlace(toast: HTMLElement | null): CSSProperties | undefined {
+  const front = findTopWindow();
+  if (front === document.body) {
+    const heading = document.querySelector('.chat-heading--floating');
+    const top = toastTop(heading, window.innerHeight);
+    if (!heading || top === null) return undefined;
+    const { marginBottom } = getComputedStyle(heading);
+    return { top, bottom: 'auto', '--under-heading': marginBottom } as CSSProperties;
+  }
+  const footer = [...front.querySelectorAll('footer')].at(-1);
+  return { bottom: toastBottom(footer, toast?.offsetHeight ?? 0, window.innerHeight) };
+}
+
 /**
  * The workspace's one-line notice. That something went well leaves by itself, unless somebody just
  * reads it; a failure or an offer stays until it is closed or replaced.
@@ -21,20 +35,20 @@ interface AppToastProps {
 export function AppToast({ notice, action, onClose }: AppToastProps) {
   const { t } = useI18n();
   const toast = useRef<HTMLDivElement>(null);
-  const [top, setTop] = useState<number | null>(null);
+  const [style, setStyle] = useState<CSSProperties>();
   const isError = toastTone(notice) === 'error';
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new notice may meet another heading
   useLayoutEffect(() => {
-    const heading = document.querySelector('.chat-heading--floating');
-    const place = () => setTop(toastTop(heading, window.innerHeight));
+    const place = () => setStyle(findPlace(toast.current));
     place();
     // Each notice can be read, also over a window that has opened since the last one.
     if (toast.current) riseToTop(toast.current);
     window.addEventListener('resize', place);
-    // The first tabs above the chat move its heading.
+    // The first tabs above the chat move its heading, and a window may close.
     const sizes = new ResizeObserver(place);
-    if (heading?.parentElement) sizes.observe(heading.parentElement);
+    const chat = document.querySelector('.chat-heading--floating')?.parentElement;
+    for (const part of [chat, findTopWindow()]) if (part) sizes.observe(part);
     return () => {
       window.removeEventListener('resize', place);
       sizes.disconnect();
@@ -63,7 +77,7 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
       aria-live={isError ? 'assertive' : 'polite'}
       data-app-toast=""
       data-toast-tone={isError ? 'error' : 'success'}
-      style={top === null ? undefined : { top }}
+      style={style}
     >
       {isError ? <CircleAlert size={16} aria-hidden /> : <Check size={16} aria-hidden />}
       <span>{notice}</span>

@@ -32,3 +32,15 @@ export function toastTop(heading: Element | null, windowHeight: number): number 
   if (!box || box.height <= 0) return null;
   return Math.round(Math.max(12, Math.min(box.bottom + 10, windowHeight / 3)));
 }
+
+const edge = 16;
+
+/**
+ * How far from the lower edge it stands over an open window, whose title, tabs and way back are
+ * above: below the last buttons of the window, or over them where that leaves too little room.
+ */
+export function toastBottom(footer: Element | undefined, height: number, windowHeight: number) {
+  const box = footer?.getBoundingClientRect();
+  const isClear = !box?.height || windowHeight - box.bottom >= height + 2 * edge;
+  return isClear ? edge : Math.round(windowHeight - box.top + edge / 2);
+}

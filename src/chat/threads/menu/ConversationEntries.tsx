@@ -1,6 +1,8 @@
 import {
   Activity,
   AppWindow,
+  Brain,
+  CalendarClock,
   ChartNoAxesColumn,
   ChevronRight,
   Copy,
@@ -27,6 +29,7 @@ import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { sidePanel } from '../../../shell/stores/sidePanel';
 import type { FoldedTool } from '../../screen/foldedTools';
+import { openBotMemory } from '../../tools/memory/openBotMemory';
 import type { MenuView } from '../ConversationMenu';
 import { listFoldedTools } from './listFoldedTools';
 import './ConversationEntries.css';
@@ -115,6 +118,8 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       )}
       {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
       {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
+      {entry(Brain, t('mv4.memory'), () => openBotMemory(ways.onOpenMemory), arrow)}
+      {entry(CalendarClock, t('Автоматизации'), ways.onOpenAutomations, arrow)}
       {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
       <MenuLine />
       {entry(

@@ -3,6 +3,7 @@ import {
   Archive,
   Bookmark,
   Brain,
+  CalendarClock,
   Ellipsis,
   Folder,
   ListChecks,
@@ -12,6 +13,7 @@ import {
   UserRound,
 } from 'lucide-react';
 import { tell } from '../../../engine/pageEvents';
+import { openBotMemory } from '../../tools/memory/openBotMemory';
 import { clickSelector } from '../../tools/messages/menu/clickSelector';
 
 export interface HeadEntry {
@@ -23,6 +25,8 @@ export interface HeadEntry {
 }
 
 interface HeadWays {
+  onOpenMemory: () => void;
+  onOpenAutomations: () => void;
   onOpenFiles?: () => void;
   onOpenProfile?: () => void;
   onArchive?: () => void;
@@ -52,10 +56,11 @@ export function listHeadEntries(ways: HeadWays): [HeadEntry[], HeadEntry[]] {
       ...entry('share', 'mv4.share', Share, press('[data-r19g-header-share]')),
       ...entry('files', 'mv4.files', Folder, ways.onOpenFiles),
       ...entry('toc', 'mv4.toc', ListChecks, press(contents)),
-      ...entry('memory', 'mv4.memory', Brain, press('[data-memory-pill-seq69]')),
+      ...entry('memory', 'mv4.memory', Brain, () => openBotMemory(ways.onOpenMemory)),
     ],
     [
       ...entry('profile', 'mv4.profile_models', UserRound, ways.onOpenProfile),
+      ...entry('automations', 'Автоматизации', CalendarClock, ways.onOpenAutomations),
       ...entry('archive', 'mv4.archive', Archive, ways.onArchive),
       ...entry('more', 'mv4.more', Ellipsis, press('.conversation-menu-trigger-463')),
     ],

@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { connectedEngine, makeBot, makeThread } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { pending } from '../../../shell/stores/testing/fakes';
+import { MobileChatHead } from '../MobileChatHead';
 import { listPhoneThreads } from './listPhoneThreads';
 import { MobileThreadsSheet } from './MobileThreadsSheet';
 
@@ -23,6 +24,28 @@ it('lists the main chat once, and no archived thread', () => {
     { threadId: 'Notes', title: 'Notes', at: 5, isBusy: true },
     { threadId: 'x', title: 'Problems to look at', at: 7, isBusy: false },
   ]);
+});
+
+it('offers the same for a bot that remembers nothing, or whose memory is still being read', async () => {
+  const { engine } = await connectedEngine();
+  const onOpenMemory = vi.fn();
+  render(inWorkspace(<MobileChatHead />, { engine, ways: { onOpenMemory } }));
+  const open = () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Conversation menu' }));
+    return screen.getAllByRole('menuitem').map((entry) => entry.textContent);
+  };
+  const offered = open();
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Bot memory' }));
+  await vi.waitFor(() => expect(onOpenMemory).toHaveBeenCalledOnce());
+
+  const pill = document.body.appendChild(document.createElement('button'));
+  pill.dataset.memoryPillSeq69 = '3';
+  const onPill = vi.fn(() => pill.remove());
+  pill.addEventListener('click', onPill);
+  expect(open()).toEqual(offered);
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Bot memory' }));
+  await vi.waitFor(() => expect(onPill).toHaveBeenCalledOnce());
+  expect(onOpenMemory).toHaveBeenCalledOnce();
 });
 
 it('creates one thread for two presses, and stays open without an answer that names it', async () => {

@@ -1,0 +1,176 @@
+import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
+import { Suspense } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { Count } from '../../shell/kit/Count';
+import { lazyNamed } from '../../shell/kit/lazyNamed';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useStore } from '../../shell/kit/useStore';
+import { Screen } from '../../shell/screens/Screen';
+import { useChat } from '../ChatParts';
+import { Banner } from './Banner';
+import { Teammates } from './Teammates';
+import { useLasting } from './useLasting';
+
+const MissingModelBanner = lazyNamed(() => import('./MissingModelBanner'), 'MissingModelBanner');
+
+function OutboxBanner() {
+  const { t } = useI18n();
+  const { engine, outbox } = useChat();
+  const isPhaseOffline = useStore(engine, (state) => state.authPhase === 'offline');
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const isReconnecting = useStore(outbox, (state) => state.localReconnecting);
+  const count = useStore(outbox, (state) => state.queuedCount);
+  const pending = useStore(outbox, (state) => state.pendingCount);
+  // A connection that comes back at once needs no banner.
+  const isShown = useLasting(isOffline || count > 0, 600);
+  if (!isShown) return null;
+
+  const offlineText = isReconnecting
+    ? t('Переподключаемся к локальной Tolva…')
+    : t('Нет сети — сообщения уйдут сами, когда связь вернётся');
+  const syncText =
+    pending > 0 ? t('Отправляем сообщения из очереди…') : t('Часть сообщений ещё не отправлена');
+  return (
+    <Banner
+      className={`outbox-banner ${isOffline ? 'is-offline' : 'is-syncing'}`}
+      data-outbox-local574={isReconnecting ? 'reconnecting' : undefined}
+      icon={isOffline && !isReconnecting ? <CloudOff aria-hidden="true" /> : <Spinner />}
+      actions={
+        <>
+          {count > 0 && (
+            <Count
+              className="outbox-banner__count count--calm"
+              value={count}
+              role="img"
+              aria-label={t('В очереди: {value0}', { value0: count })}
+            />
+          )}
+          {isPhaseOffline ? (
+            <Button variant="ghost" size="sm" onClick={engine.checkSession}>
+              {t('Подключиться снова')}
+            </Button>
+          ) : (
+            isOffline && (
+              <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
+                {t('Обновить данные')}
+              </Button>
+            )
+          )}
+        </>
+      }
+    >
+      {isOffline ? offlineText : syncText}
+    </Banner>
+  );
+}
+
+function ConnectionBanner() {
+  const { t } = useI18n();
+  const { engine, outbox } = useChat();
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const isOpening = useStore(engine, (state) => state.livePhase === 'opening');
+  if (!useLasting(isOpening && !isOffline, 1500)) return null;
+  return (
+    <Banner
+      className="connection-banner"
+      icon={<Spinner />}
+      actions={
+        <Button variant="ghost" size="sm" onClick={engine.refreshAll}>
+          {t('Обновить данные')}
+        </Button>
+      }
+    >
+      {t('Восстанавливаем живое соединение и проверяем новые сообщения.')}
+    </Banner>
+  );
+}
+
+function CoreError() {
+  const { t } = useI18n();
+  const { engine } = useChat();
+  const error = useStore(engine, (state) => state.coreError);
+  if (!error) return null;
+  return (
+    <Banner
+      className="inline-error"
+      role="alert"
+      icon={<CircleAlert aria-hidden="true" />}
+      actions={
+        <Button size="sm" onClick={engine.refreshAll}>
+          {t('Повторить')}
+        </Button>
+      }
+    >
+      {error}
+    </Banner>
+  );
+}
+
+function ModelBanners() {
+  const { t } = useI18n();
+  const { engine, readiness, view } = useChat();
+  const isReadOnly = useStore(view, (state) => state.isReadOnly);
+  const isUnchecked = useStore(readiness, (state) => state.check === 'unknown');
+  const hasFailed = useStore(
+    engine,
+    (state) => state.authPhase === 'connected' && Boolean(state.sectionErrors.instances),
+  );
+  const missing = useStore(readiness, (state) => state.missing);
+  // No model helps where nobody can write any more.
+  if (isReadOnly) return null;
+  return (
+    <>
+      {missing && (
+        <Suspense fallback={null}>
+          <MissingModelBanner missing={missing} />
+        </Suspense>
+      )}
+      {isUnchecked && hasFailed && (
+        <Banner
+          className="model-check-error-825"
+          data-model-check="error"
+          icon={<CircleAlert aria-hidden="true" />}
+          actions={
+            <Button variant="ghost" size="sm" onClick={engine.refreshInstances}>
+              <RefreshCw aria-hidden="true" />
+              {t('Проверить снова')}
+            </Button>
+          }
+        >
+          {t(
+            'Не удалось проверить модели. Отправка доступна; повторите проверку, если ответ не придёт.',
+          )}
+        </Banner>
+      )}
+    </>
+  );
+}
+
+function NewsOfTheAccount() {
+  const { engine } = useChat();
+  const hasNewDevice = useStore(engine, (state) => state.devices.some((one) => one.isNew));
+  const show = useStore(engine, (state) => state.authPhase === 'offline');
+  return (
+    <>
+      {hasNewDevice && (
+        <Screen name="NewDeviceCardSlot" as="background" props={{ slot: 'chat', priority: 1 }} />
+      )}
+      <Screen name="OfflineUpgradeBanner" as="background" props={{ show }} />
+    </>
+  );
+}
+
+/** What may come to be said while the conversation is read. */
+export function LaterBanners() {
+  return (
+    <>
+      <NewsOfTheAccount />
+      <Teammates />
+      <OutboxBanner />
+      <ConnectionBanner />
+      <CoreError />
+      <ModelBanners />
+    </>
+  );
+}
