@@ -51,6 +51,9 @@ test('Back closes menus, the canvas and the search in the chat, and nothing else
 }) => {
   await page.goto('about:blank');
   await page.goto(engine.url);
+  await page.locator('#tolva-composer').fill('table');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
   const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
   const menu = page.getByRole('menu');
   const find = async () => {

@@ -178,13 +178,16 @@ for (const [place, code] of Object.entries(places)) {
     const large = canvas.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
     await expect(rows(large)).toHaveText(['Tea×', 'Milk×', 'Salt×']);
 
-    // Both are open, and neither may bring back what it had before.
+    // Both are open, and neither may bring back what it had before, or give Back another step.
+    const steps = () => page.evaluate(() => history.length);
+    const before = await steps();
     await rows(large).first().getByRole('button').click();
     await expect(rows(app)).toHaveText(['Milk×', 'Salt×']);
     await expect(app.getByLabel('Milk')).toBeChecked();
     await add(app, 'Rice');
     await expect(rows(large)).toHaveText(['Milk×', 'Salt×', 'Rice×']);
     await expect(large.getByLabel('Milk')).toBeChecked();
+    expect(await steps()).toBe(before);
     await app.getByRole('button', { name: 'Tidy up' }).click();
     await expect(rows(app)).toHaveText(['Salt×', 'Rice×']);
     await expect(rows(large)).toHaveText(['Salt×', 'Rice×']);

@@ -48,8 +48,11 @@ export function startPage(generation: Generation): void {
   function open(): void {
     isOpening = true;
     forgetTouches();
-    const document = { ...app, secret, opening: makeNonce() };
-    frame.srcdoc = appDocument(document, generation, location.origin);
+    // In its place, a new document would be a step that Back only undoes.
+    frame.remove();
+    const facts = { ...app, secret, opening: makeNonce() };
+    frame.srcdoc = appDocument(facts, generation, location.origin);
+    document.body.append(frame);
   }
 
   function hearClient(message: Message): void {
@@ -65,7 +68,6 @@ export function startPage(generation: Generation): void {
         frame.title = String(message.title || 'App');
         app = { ...app, ...(message as App) };
         open();
-        document.body.append(frame);
         return;
       case 'tolva-canvas:kept':
         app.kept = message.kept as App['kept'];

@@ -1,11 +1,8 @@
 import { Bot, Users, X } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
-import {
-  clearPendingInvite,
-  type PendingInvite,
-  pendingInviteLabel,
-} from '../shell/device/pendingInvites';
+import { pendingInviteLabel } from '../shell/device/inviteWords';
+import { clearPendingInvite, type PendingInvite } from '../shell/device/pendingInvites';
 import { Button } from '../shell/kit/Button';
 import { IconButton } from '../shell/kit/IconButton';
 import './PendingInviteBanner.css';

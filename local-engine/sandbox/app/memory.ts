@@ -3,6 +3,8 @@ export interface Memory {
   state: Map<string, unknown>;
   /** What lives as long as the page is open. */
   session: Map<string, string>;
+  /** The app has loaded itself anew. */
+  isReload: boolean;
   /** Holds on to what has changed in them. */
   hold(): void;
 }
@@ -20,6 +22,7 @@ export function openMemory(page: Window, { opening, kept = '[]' }: DOMStringMap)
   const memory = {
     state: new Map<string, unknown>(state),
     session: new Map<string, string>(session),
+    isReload,
     hold() {
       if (opening) page.name = mark + JSON.stringify([[...memory.state], [...memory.session]]);
     },

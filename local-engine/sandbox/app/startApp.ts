@@ -34,6 +34,8 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
   const memory = openMemory(window, facts);
   const keep = (key: string, value?: unknown) => send({ type: 'tolva-canvas:keep', key, value });
   const state = generation === 'v3' ? createState(send) : createOwnState(memory, keep);
+  // What the app said right before it left has been lost if it had gone by the time it was heard.
+  if (memory.isReload) for (const [key, value] of memory.state) keep(key, value);
   provideStorage(window, memory, keep);
   const enter = shareEntries(send, state.isAnswered);
   const picker = createPicker(send);

@@ -45,7 +45,7 @@ test('what one script stores goes out at once, and only what is stored for long'
   const kept: unknown[] = [];
   const page = {} as Window;
   const state = new Map<string, unknown>([['localStorage', { a: '1' }]]);
-  const memory = { state, session: new Map(), hold: () => {} };
+  const memory = { state, session: new Map(), isReload: false, hold: () => {} };
   provideStorage(page, memory, (...change) => kept.push(change));
   page.sessionStorage.setItem('tab', '1');
   page.localStorage.setItem('b', '2');

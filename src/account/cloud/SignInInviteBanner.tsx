@@ -1,6 +1,7 @@
 import type { InvitedRoom } from '../../engine/endpoints/sharing';
 import { useI18n } from '../../i18n/I18nProvider';
-import { pendingInviteLabel, usePendingInvite } from '../../shell/device/pendingInvites';
+import { pendingInviteLabel } from '../../shell/device/inviteWords';
+import { usePendingInvite } from '../../shell/device/pendingInvites';
 
 interface SignInInviteBannerProps {
   refusal: string | null;

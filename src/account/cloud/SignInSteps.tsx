@@ -1,7 +1,8 @@
 import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { InviteSignInSteps } from '../../sharing/InviteSignInSteps';
-import { inviteSignInStep, type PendingInvite } from '../../shell/device/pendingInvites';
+import { inviteSignInStep } from '../../shell/device/inviteWords';
+import type { PendingInvite } from '../../shell/device/pendingInvites';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';

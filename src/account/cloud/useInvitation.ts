@@ -1,10 +1,7 @@
 import { checkInvite, type InvitedRoom } from '../../engine/endpoints/sharing';
 import { sharingErrorInfo } from '../../sharing/sharingErrors';
-import {
-  INVITE_CODE_RE,
-  type PendingInvite,
-  pendingInviteCode,
-} from '../../shell/device/pendingInvites';
+import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { INVITE_CODE_RE, type PendingInvite } from '../../shell/device/pendingInvites';
 import { useAnswer } from '../../shell/kit/useAnswer';
 
 const ended = /^ERR_INVITE_(EXHAUSTED|EXPIRED|REVOKED|PAUSED)$/;

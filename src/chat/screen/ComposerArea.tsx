@@ -8,7 +8,6 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { JumpButton } from '../feed/JumpButton';
-import { QuotaIndicator } from '../readiness/QuotaIndicator';
 import { useGeneralPref } from '../tools/prefs/generalPrefs';
 import { openModelSheet } from './modelDialog';
 import { useIsImported } from './useIsImported';
@@ -16,6 +15,7 @@ import './ComposerArea.css';
 
 const ComposerNotes = lazyNamed(() => import('./ComposerNotes'), 'ComposerNotes');
 const ImportedChat = lazyNamed(() => import('./ImportedChat'), 'ImportedChat');
+const QuotaIndicator = lazyNamed(() => import('../readiness/QuotaIndicator'), 'QuotaIndicator');
 const ContextMeter = lazyNamed(() => import('../tools/context/ContextMeter'), 'ContextMeter');
 
 /** What the composer knows of model and context: the start of its bottom row. */

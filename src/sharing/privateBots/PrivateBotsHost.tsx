@@ -3,11 +3,8 @@ import { useEffect, useRef, useState } from 'react';
 import { hear } from '../../engine/pageEvents';
 import { asRecord, nonEmptyText } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
-import {
-  clearPendingInvite,
-  getPendingInvite,
-  pendingInviteCode,
-} from '../../shell/device/pendingInvites';
+import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { useStore } from '../../shell/kit/useStore';
 import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../shell/screens/useWorkspace';

@@ -1,11 +1,8 @@
 import { useState } from 'react';
 import { tell } from '../../engine/pageEvents';
 import { translate } from '../../i18n/translate';
-import {
-  clearPendingInvite,
-  getPendingInvite,
-  pendingInviteCode,
-} from '../../shell/device/pendingInvites';
+import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { reuseClaim } from '../privateBots/accessCode';
 import { activateAccessCode, type CodeActivationError } from '../privateBots/activateCode';
 import { botCatalog } from '../privateBots/catalog';

@@ -1,12 +1,11 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { pendingInviteCode, pendingInviteLabel } from './inviteWords';
 import {
   capturePendingRoomLink,
   clearPendingInvite,
   getPendingInvite,
-  pendingInviteCode,
-  pendingInviteLabel,
   rememberInviteToken,
   usePendingInvite,
 } from './pendingInvites';
