@@ -22,7 +22,7 @@ async function open(page: Page, engine: TestEngine): Promise<void> {
 
 async function openWorkspace(page: Page, engine: TestEngine): Promise<void> {
   await open(page, engine);
-  await expect(page.getByText('for all that it can show')).toBeVisible();
+  await expect(page.getByText('to see what it can show')).toBeVisible();
 }
 
 async function findFaults(builder: AxeBuilder): Promise<unknown[]> {

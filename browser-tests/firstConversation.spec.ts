@@ -50,7 +50,7 @@ test('a first question is there at once, and its answer grows in place', async (
   await engine.control({ do: 'delay', path: '/api/auth/session', ms: 500 });
   await page.goto(engine.url);
   await expect(page.getByText(/^Checking .*workspace…$/)).toBeVisible();
-  await expect(page.getByText('for all that it can show')).toBeVisible();
+  await expect(page.getByText('to see what it can show')).toBeVisible();
   // Until then the page still looks for what was left unsent, and a message has to wait for that.
   await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
 
@@ -221,7 +221,7 @@ test('language and theme are right from the first paint on', async ({ browser, e
     await watchPaints(context);
     const page = await context.newPage();
     await page.goto(engine.url);
-    await expect(page.getByText(/for all that it can show|всё, что он умеет/)).toBeVisible();
+    await expect(page.getByText(/to see what it can show|увидеть, что он умеет/)).toBeVisible();
     const { looks, words, jumped } = await page.evaluate(
       () => (window as unknown as { seen: FirstLook }).seen,
     );

@@ -70,9 +70,9 @@ test('what an account opens with is told to each page in its own language', asyn
     return [mira?.descriptions?.ru, main?.messages[1]?.text] as const;
   };
   const [english, russianStart] = [await first('en'), await first('ru')];
-  expect(english[1]).toContain('**table**');
+  expect(english[1]).toContain('**help**');
   expect(russianStart[0]).toContain('Ищет');
-  expect(russianStart[1]).toContain('**таблица**');
+  expect(russianStart[1]).toContain('**помощь**');
   // A picture that the browser fetches says nothing about the page.
   expect(await first('en-US,en;q=0.9')).toEqual(russianStart);
   expect(await first('en')).toEqual(english);

@@ -12,8 +12,7 @@ import { code, diagram, failing, guestTour, math, slow, table, tour, tourWithMod
 
 const codeBlock = /```[\s\S]*```/.exec(code)?.[0];
 
-const examples =
-  'Напишите **страница**, чтобы получить маленькое приложение, **таблица** — цифры, которые можно сортировать, или **помощь** — всё, что он умеет.';
+const examples = 'Напишите **помощь**, чтобы увидеть, что он умеет.';
 
 /** What the practice bot says in Russian, by the English text. */
 export const russian: Record<string, string> = {

@@ -1,5 +1,4 @@
-const examples =
-  'Write **page** for a small app, **table** for figures you can sort, or **help** for all that it can show.';
+const examples = 'Write **help** to see what it can show.';
 
 /** What the owner of the computer finds in the first conversation. */
 export const tour = `This workspace runs on your own computer with a practice bot: no account, no key, nothing leaves the machine. ${examples}`;
