@@ -1,8 +1,10 @@
 import type { Browser, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
+import { connectModel } from './connectModel';
 import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, signInByEmail } from './guest';
+import { allowSlowApps } from './liveApps';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST } });
 
@@ -208,6 +210,33 @@ test('what waits in a room finds people elsewhere, and a reload leaves them in t
   await page.getByRole('button', { name: 'Approve' }).click();
   await expect(inbox(page)).toBeHidden();
   await bea.context().close();
+});
+
+test('a page that a bot makes runs for everybody in the room, and a choice in it waits in the text field', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  const model = await connectModel(engine, 'Maker');
+  const { bots } = await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots');
+  const mira = bots.find(({ name }) => name === 'Mira')?.id;
+  const modelSelection = { instanceId: 'own-maker', model: 'large' };
+  await engine.change('PATCH', `/api/bots/${mira}`, { modelSelection });
+  const bea = await meet(page, browser, engine);
+  await allowSlowApps(bea);
+  const choose = "tolvaCanvas.sendAction({ label: 'Hotel Sol' })";
+  const made = `<!doctype html><title>Trip</title><button onclick="${choose}">Choose</button>`;
+  model.replies.push({ text: `Here:\n\n\`\`\`html\n${made}\n\`\`\`` });
+  await say(page, '@mira a page, please');
+  const card = bea.getByRole('region', { name: 'Trip' });
+  await expect(card.getByRole('button', { name: 'Open in Canvas' })).toHaveCount(0);
+  await card.getByRole('button', { name: 'Run' }).click();
+  const app = card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  await app.getByRole('button', { name: 'Choose' }).click();
+  await expect(field(bea)).toHaveValue('@mira 🧩 Canvas «Trip» choice: Hotel Sol');
+  await expect(said(page, 'Hotel Sol')).toHaveCount(0);
+  await bea.context().close();
+  await model.stop();
 });
 
 test('what was saved and said in a room is found elsewhere, until its door is closed', async ({

@@ -5,7 +5,7 @@ import { lentInstanceOf } from '../homes/bots/lentModel';
 import { emailOf } from '../people/authenticator';
 import { firstUseOf, quotaOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
-import { type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
+import { endedBy, type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
 import type { Invite } from './invites';
 import { lentModelOf } from './lentModel';
 import { findLoan } from './loan';
@@ -167,6 +167,8 @@ export function describeLease(w: Workspace, grant: Grant, invite: Invite) {
   const isInDollars = terms.cap.unit === 'usd';
   const cap = describeCapForGuest(w, invite, used);
   const firstUse = firstUseOf(w, grant.id);
+  const now = w.clock.now();
+  const state = stateOf(grant, invite, now);
   return {
     lease_id: grant.id,
     grant_id: grant.id,
@@ -174,7 +176,8 @@ export function describeLease(w: Workspace, grant: Grant, invite: Invite) {
     // Under this name the guest asks the owner for more.
     ...(!isTakenBack(grant, invite) && { listing_id: grant.id }),
     bot_id: grant.botId,
-    status: leaseStates[stateOf(grant, invite, w.clock.now())],
+    status: leaseStates[state],
+    ...(state === 'ended' && { ended_by: endedBy(grant, invite, now) }),
     // Whoever has paused it goes on with a press.
     ...(grant.status === 'paused' && { paused_by: grant.setBy }),
     expires_at: grant.endsAt,

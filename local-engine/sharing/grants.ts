@@ -122,6 +122,16 @@ export const isTakenBack = (
   invite: Pick<Invite, 'status'>,
 ): boolean => status === 'revoked' || invite.status === 'revoked';
 
+/** What has ended an access: its time, or one of the two sides. */
+export function endedBy(
+  { status, setBy, endsAt }: Pick<Grant, 'status' | 'setBy' | 'endsAt'>,
+  invite: Pick<Invite, 'status'>,
+  now: number,
+): Side | 'time' {
+  if (status !== 'revoked' && endsAt !== null && endsAt <= now) return 'time';
+  return setBy === 'owner' || invite.status === 'revoked' ? 'owner' : 'guest';
+}
+
 /** How the access stands at this moment, whatever its rows say one by one. */
 export function stateOf(
   { status, endsAt }: Pick<Grant, 'status' | 'endsAt'>,

@@ -5,7 +5,7 @@ import { type Place, selectionOf } from '../reach/models/selection';
 import { findObstacle } from '../reach/starter/allowance';
 import type { ModelSelection } from '../wire';
 import { isUsedUp, quotaOf } from './budget';
-import { findGrantOf, type Grant, grantsOfGuest, stateOf } from './grants';
+import { endedBy, findGrantOf, type Grant, grantsOfGuest, stateOf } from './grants';
 import { type Invite, readInviteOf } from './invites';
 import { lentModelOf } from './lentModel';
 import { SharingRefusal } from './refusals';
@@ -44,10 +44,9 @@ export function needLent({ grant, invite, owner }: Loan): void {
   const state = stateOf(grant, invite, now);
   const bot = lookUpBot(owner, invite.botId);
   if (state === 'ended' || !bot) {
-    const isOver = grant.status !== 'revoked' && grant.endsAt !== null && grant.endsAt <= now;
-    const isByOwner = grant.setBy === 'owner' || invite.status === 'revoked';
-    const who = isOver ? ends.time : isByOwner ? ends.owner : undefined;
-    throw new SharingRefusal('ERR_LEASE_EXPIRED_READONLY', {}, who);
+    const by = endedBy(grant, invite, now);
+    const told = by === 'guest' ? undefined : ends[by];
+    throw new SharingRefusal('ERR_LEASE_EXPIRED_READONLY', {}, told);
   }
   if (state === 'active' && !bot.settings.hidden) return;
   const isByGuest = grant.status === 'paused' && grant.setBy === 'guest';

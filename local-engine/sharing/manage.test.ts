@@ -6,6 +6,7 @@ import { Database } from '../base/database/database';
 import { workspaceOf } from '../context';
 import { databaseIn, restoreSnapshot, takeSnapshot } from '../homes/backup/snapshot';
 import { SHOWN_WITHIN } from '../homes/threads/inboxRows';
+import { endedBy } from './grants';
 import { mayAct } from './manage';
 import { Lending } from './testSharing';
 
@@ -27,6 +28,22 @@ test.each([
   ['guest', 'revoke', { status: 'paused', setBy: 'owner' }, true],
 ] as const)('%s: %s of %o', (side, action, grant, isAllowed) => {
   expect(mayAct(grant, side, action)).toBe(isAllowed);
+});
+
+test.each([
+  ['time', { status: 'active', setBy: 'owner', endsAt: 1 }, 'active'],
+  ['owner', { status: 'revoked', setBy: 'owner', endsAt: 1 }, 'active'],
+  ['owner', { status: 'paused', setBy: 'guest', endsAt: null }, 'revoked'],
+  ['guest', { status: 'revoked', setBy: 'guest', endsAt: null }, 'active'],
+] as const)('%s ends %o of an invitation that is %s', (by, grant, status) => {
+  expect(endedBy(grant, { status }, 2)).toBe(by);
+});
+
+test('the guest learns that the owner has ended it', async () => {
+  const { invite } = await lending.lend();
+  expect(await lending.guest.lease()).not.toHaveProperty('ended_by');
+  await lending.tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
+  expect(await lending.guest.lease()).toMatchObject({ ended_by: 'owner' });
 });
 
 test('the owner moves the guests to another model, by its name or that of an account', async () => {

@@ -15,3 +15,7 @@ export const findWishText = (message: string): string | undefined =>
   Object.values(wishTexts).find(
     (key) => findText(key, 'en') === message || findText(key, 'ru') === message,
   );
+
+/** Whether a guest has used up what there was, and not the time. */
+export const isAboutLimit = (wishText: string): boolean =>
+  wishText === wishTexts.topup || wishText === wishTexts.tokens;

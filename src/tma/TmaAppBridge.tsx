@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { hearAll, tell } from '../engine/pageEvents';
 import { asRecord, nonEmptyText } from '../engine/records/coerce';
 import type { Bot } from '../engine/records/types';
-import { shareDetails, sharedBadgeText } from '../sharing/guest/share';
+import { shareMark } from '../sharing/guest/share';
 import { useStore } from '../shell/kit/useStore';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { type BotSummary, keepAppState } from './appState';
@@ -10,8 +10,8 @@ import { type BotSummary, keepAppState } from './appState';
 export const summarizeBots = (bots: readonly Bot[]): BotSummary[] =>
   bots.map((bot) => {
     const { id, name, color, busy, isDefault } = bot;
-    const share = shareDetails(bot);
-    return { id, name, color, busy, isDefault, ...(share && { badge: sharedBadgeText(share) }) };
+    const mark = shareMark(bot);
+    return { id, name, color, busy, isDefault, ...(mark && { badge: mark.text }) };
   });
 
 /** The workspace's end of the line to the frame around it: tells how it is, and does as asked. */

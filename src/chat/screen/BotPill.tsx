@@ -41,7 +41,7 @@ export function BotPill() {
           <h1>{name}</h1>
 
           {isMainBot && <ChiefOfStaffBadge />}
-          {bot?.shared && (
+          {bot && bot.shared !== undefined && (
             <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
           )}
         </span>

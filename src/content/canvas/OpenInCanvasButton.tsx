@@ -1,5 +1,6 @@
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useContext } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { BesideChat } from '../besideChat';
 import type { ArtifactKind } from './artifacts';
 import { openCanvas } from './openCanvas';
 import './OpenInCanvasButton.css';
@@ -21,6 +22,7 @@ export function OpenInCanvasButton({
   compact = false,
 }: OpenInCanvasButtonProps) {
   const { t } = useI18n();
+  const hasCanvas = useContext(BesideChat);
   const name = t('Открыть в Canvas');
   const open = (event: MouseEvent) => {
     event.stopPropagation();
@@ -28,6 +30,7 @@ export function OpenInCanvasButton({
     if (!source.trim()) return;
     openCanvas({ kind, code: source, ...(title && { title }), ...(messageId && { messageId }) });
   };
+  if (!hasCanvas) return null;
   return (
     <button
       type="button"

@@ -3,6 +3,7 @@ import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { hear } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { BesideChat } from '../besideChat';
 import type { FileLinkContext } from './fileContext';
 import { loadChatMarkdown, loadCompletion } from './loaders';
 import { MessageMarkdown, type MessageMarkdownProps } from './MessageMarkdown';
@@ -24,7 +25,9 @@ const FileChip: MessageMarkdownProps['FileChip'] = ({ link }) => (
 
 const element = (props: MessageMarkdownProps) => (
   <I18nProvider>
-    <MessageMarkdown {...props} />
+    <BesideChat value>
+      <MessageMarkdown {...props} />
+    </BesideChat>
   </I18nProvider>
 );
 

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { BesideChat } from '../besideChat';
 import { CANVAS_OPEN_EVENT } from '../canvas/openCanvas';
 import { downloadText } from '../code/downloadText';
 import { SortableTable } from './SortableTable';
@@ -15,7 +16,13 @@ const cellOf = (text: string) => ({ content: <b>{text}</b>, text });
 function draw(head: string[], rows: string[][]) {
   const { container } = render(
     <I18nProvider>
-      <SortableTable head={head.map(cellOf)} rows={rows.map((row) => row.map(cellOf))} align={[]} />
+      <BesideChat value>
+        <SortableTable
+          head={head.map(cellOf)}
+          rows={rows.map((row) => row.map(cellOf))}
+          align={[]}
+        />
+      </BesideChat>
     </I18nProvider>,
   );
   const readRows = () =>

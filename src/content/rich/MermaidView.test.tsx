@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { BesideChat } from '../besideChat';
 import { MermaidView } from './MermaidView';
 import { renderMermaidSeq65 } from './mermaid/renderMermaid';
 
@@ -14,7 +15,9 @@ afterEach(cleanup);
 function draw(code: string) {
   const { container, unmount } = render(
     <I18nProvider>
-      <MermaidView code={code} />
+      <BesideChat value>
+        <MermaidView code={code} />
+      </BesideChat>
     </I18nProvider>,
   );
   const readState = () =>

@@ -1,8 +1,9 @@
 import { Download, Maximize2 } from 'lucide-react';
-import { type CSSProperties, memo, useState } from 'react';
+import { type CSSProperties, memo, useContext, useState } from 'react';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
+import { BesideChat } from '../besideChat';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { CodeBlock } from '../code/CodeBlock';
 import { downloadText } from '../code/downloadText';
@@ -17,6 +18,7 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
   const { t } = useI18n();
   const { svg, hasFailed } = useDiagram(code);
   const [tab, setTab] = useState<Tab>('diagram');
+  const hasViewer = useContext(BesideChat);
 
   if (hasFailed) {
     return (
@@ -62,16 +64,18 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
         />
         {svg && (
           <>
-            <button
-              type="button"
-              className="msg-r17c__btn"
-              data-mermaid-lightbox-seq65
-              title={t('Открыть крупно')}
-              aria-label={t('Открыть крупно')}
-              onClick={enlarge}
-            >
-              <Maximize2 size={15} />
-            </button>
+            {hasViewer && (
+              <button
+                type="button"
+                className="msg-r17c__btn"
+                data-mermaid-lightbox-seq65
+                title={t('Открыть крупно')}
+                aria-label={t('Открыть крупно')}
+                onClick={enlarge}
+              >
+                <Maximize2 size={15} />
+              </button>
+            )}
             <button
               type="button"
               className="msg-r17c__btn"

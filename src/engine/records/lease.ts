@@ -4,6 +4,7 @@ import {
   httpUrlOrNull,
   isNumber,
   nonEmptyText,
+  oneOf,
   parseTime,
   type RawRecord,
 } from './coerce';
@@ -20,6 +21,8 @@ export interface Lease {
   status: string;
   /** The guest has paused it, and not the owner. */
   isOwnPause: boolean;
+  /** Which side has ended it, if it was not its time. */
+  endedBy: 'owner' | 'guest' | null;
   /** Null where it was given for good. */
   endsAt: number | null;
   /** Under this name the guest asks the owner for more. */
@@ -50,6 +53,7 @@ export function normalizeLease(value: unknown): Lease {
     botId: nonEmptyText(raw.bot_id),
     status: asSentText(raw.status),
     isOwnPause: raw.paused_by === 'guest',
+    endedBy: oneOf(raw.ended_by, ['owner', 'guest']) ?? null,
     endsAt: parseTime(raw.expires_at),
     listingId: nonEmptyText(raw.listing_id),
     authorPage: httpUrlOrNull(raw.external_url),

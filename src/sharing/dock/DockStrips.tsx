@@ -16,19 +16,29 @@ interface StripProps<Kind extends DockState['kind']>
   ask: (wish: Wish) => Promise<void>;
 }
 
+const ends = {
+  time: 'Срок доступа истёк · история сохранена',
+  owner: 'Владелец закончил доступ · история сохранена',
+  guest: 'Вы отключили этого бота · история сохранена',
+};
+
 export function Expired({ state, lease, hasAsked, ask }: StripProps<'readonly'>) {
   const { t } = useI18n();
+  const by = lease.endedBy ?? 'time';
   return (
     <div className="r19-dock r19-dock--readonly" role="status" data-r19-expired="">
-      <strong>{t('Срок доступа истёк · история сохранена')}</strong>
+      <strong>{t(ends[by])}</strong>
+      {by === 'owner' && (
+        <p>{t('Вернуть доступ может только владелец: попросите новую ссылку.')}</p>
+      )}
       <div className="r19-dock__actions">
         <Button
           size="sm"
-          variant="primary"
+          variant={by === 'owner' ? 'secondary' : 'primary'}
           data-r19-renew-code=""
           onClick={() => tell('tolva:r19', { view: 'code' })}
         >
-          {t('Ввести код продления')}
+          {t(by === 'time' ? 'Ввести код продления' : 'r20c.have_code')}
         </Button>
         {lease.listingId && (
           <Button

@@ -1,8 +1,9 @@
 import { Gift, KeyRound } from 'lucide-react';
 import type { Bot } from '../../engine/records/types';
+import { sharedBots } from '../../engine/sharedBots';
 import { useI18n } from '../../i18n/I18nProvider';
-import { sharedBadgeText } from './share';
-import { useShareDetails } from './useShareDetails';
+import { useStore } from '../../shell/kit/useStore';
+import { shareMark } from './share';
 import './SharedBotBadge.css';
 
 interface SharedBotBadgeProps {
@@ -14,10 +15,11 @@ interface SharedBotBadgeProps {
 /** Says that somebody else has lent the bot, and who. */
 export function SharedBotBadge({ bot, compact = false }: SharedBotBadgeProps) {
   const { t } = useI18n();
-  const share = useShareDetails(bot);
-  if (!share) return null;
-  const { kind } = share;
-  const text = sharedBadgeText(share);
+  // A part of it is kept on this device.
+  useStore(sharedBots, (records) => records);
+  const mark = shareMark(bot);
+  if (!mark) return null;
+  const { kind, text } = mark;
   const short = t(kind === 'rent' ? 'iux.rented_short' : 'iux.shared_short');
   const Icon = kind === 'rent' ? KeyRound : Gift;
   return (

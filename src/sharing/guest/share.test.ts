@@ -8,7 +8,7 @@ import { makeBot } from '../../shell/engineState/testEngine';
 import { formatLimit } from '../limitTexts';
 import { storedShare } from '../sharedBots';
 import { keepLease, keepShare, readRedemption } from './keepShare';
-import { shareDetails, sharedBadgeText, shareFraction } from './share';
+import { shareDetails, sharedBadgeText, shareFraction, shareMark } from './share';
 
 beforeEach(() => {
   localStorage.clear();
@@ -97,6 +97,17 @@ it('keeps no lease of a bot whose sharing has ended', () => {
   expect(localStorage.getItem(sharedBotsKey)).toBeNull();
   redeemed('one');
   expect(detailsOf(null)).toBeNull();
+});
+
+it('marks a lent bot also after its end, and no bot of one’s own', () => {
+  const markOf = (shared?: null) =>
+    shareMark(makeBot('a', shared === undefined ? {} : { shared }))?.text;
+  expect([markOf(), markOf(null)]).toEqual([undefined, 'Shared with you · access ended']);
+  redeemed('one');
+  expect([markOf(), markOf(null)]).toEqual([
+    'Shared by Sponsor of one',
+    'Shared by Sponsor of one · access ended',
+  ]);
 });
 
 it('names the kind, the sponsor and a budget in dollars', () => {

@@ -11,6 +11,7 @@ import {
   type StoredShare,
   sharedBotOf,
   shareSources,
+  storedShare,
 } from '../sharedBots';
 
 /** Everything that the screens of a shared bot show. */
@@ -81,7 +82,17 @@ export function shareDetails(bot: Bot): ShareDetails | null {
 export const shareFraction = ({ limit }: ShareDetails): number | null =>
   limit?.unit === 'usd' && limit.cap === 0 ? 1 : limitFraction(limit);
 
-export function sharedBadgeText({ kind, sponsor }: ShareDetails): string {
+export function sharedBadgeText({ kind, sponsor }: Pick<ShareDetails, 'kind' | 'sponsor'>): string {
   const key = kind === 'rent' ? 'iux.rented' : 'iux.shared';
   return sponsor ? translate(`${key}_by`, { value0: sponsor }) : translate(key);
+}
+
+/** What tells a bot that others lend, or have lent, from those of one's own; null for these. */
+export function shareMark(bot: Bot): { kind: ShareDetails['kind']; text: string } | null {
+  const share = shareDetails(bot);
+  if (share) return { kind: share.kind, text: sharedBadgeText(share) };
+  if (bot.shared !== null) return null;
+  const { kind = 'gift', sponsor = null } = storedShare(bot.id);
+  const text = sharedBadgeText({ kind, sponsor });
+  return { kind, text: translate('{value0} · доступ закончен', { value0: text }) };
 }

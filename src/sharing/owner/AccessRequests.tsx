@@ -7,7 +7,7 @@ import { Row } from '../../shell/kit/Row';
 import type { Action } from '../../shell/kit/useAction';
 import { formatLimit } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
-import { findWishText } from '../wishes';
+import { findWishText, isAboutLimit } from '../wishes';
 import { budgetUnit, type InviteRow, maskEmail, shortDate } from './inviteRows';
 
 interface AccessRequestsProps {
@@ -58,6 +58,18 @@ export function AccessRequests({
         // Who has the bot for good asks for something else.
         const canExtend = invite?.endsAt !== null;
         const who = email ? maskEmail(email) : t('Гость');
+        const unit = invite && budgetUnit(invite);
+        // What was asked for comes first.
+        const isLimitFirst = Boolean(unit && ready && isAboutLimit(ready));
+        const raise = invite && unit && (
+          <Button
+            size="sm"
+            variant={isLimitFirst ? 'primary' : 'secondary'}
+            onClick={() => onTopUp(invite.id)}
+          >
+            {t(unit === 'usd' ? '+ Пополнить' : 'Увеличить лимит')}
+          </Button>
+        );
         return (
           <Row
             key={id}
@@ -77,10 +89,11 @@ export function AccessRequests({
                 })}
               </p>
             )}
+            {isLimitFirst && raise}
             {canExtend && (
               <Button
                 size="sm"
-                variant="primary"
+                variant={isLimitFirst ? 'secondary' : 'primary'}
                 disabled={running === id}
                 data-r19-approve=""
                 onClick={answer(id, SharingApi.approve, t('Доступ выдан на 30 дней'))}
@@ -88,11 +101,7 @@ export function AccessRequests({
                 {t('Выдать доступ на 30д')}
               </Button>
             )}
-            {invite && budgetUnit(invite) && (
-              <Button size="sm" onClick={() => onTopUp(invite.id)}>
-                {t('+ Пополнить')}
-              </Button>
-            )}
+            {!isLimitFirst && raise}
             <Button
               size="sm"
               disabled={running === id}

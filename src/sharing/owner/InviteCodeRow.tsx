@@ -71,6 +71,7 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
 function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowProps) {
   const { t } = useI18n();
   const { id, status, leaseIds, accountId } = invite;
+  const unit = budgetUnit(invite);
   const isPaused = status === 'paused';
   const togglePause = () =>
     act(
@@ -81,14 +82,14 @@ function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowPro
     act(() => Promise.all(leaseIds.map(SharingApi.extendLease)), t('Доступ продлён на 30 дней'));
   return (
     <>
-      {budgetUnit(invite) === 'usd' && (
+      {unit && (
         <Button
           size="sm"
           aria-expanded={panel === 'topup'}
-          data-r19-topup=""
+          data-r19-topup={unit === 'usd' ? '' : undefined}
           onClick={() => onPanel('topup')}
         >
-          {t('+ Пополнить')}
+          {t(unit === 'usd' ? '+ Пополнить' : 'Увеличить лимит')}
         </Button>
       )}
       {leaseIds.length > 0 && (
@@ -119,9 +120,6 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
   const { t } = useI18n();
   const { id, link, preset } = invite;
   const items = [
-    ...(budgetUnit(invite) === 'tokens'
-      ? [{ label: t('Увеличить лимит'), testId: 'raise', onClick: () => onPanel('topup') }]
-      : []),
     ...(link ? [{ label: t('Копировать ссылку'), onClick: () => void copyLink(link) }] : []),
     ...(preset?.id === 'public_sealed'
       ? [

@@ -7,11 +7,10 @@ import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { sponsorTokenPresets } from '../limitSettings';
 import { formatTokens } from '../limitTexts';
 import { showSharingToast } from '../SharingToastHost';
 import { embedSnippet } from './embedSnippet';
-import { budgetUnit, type InviteRow } from './inviteRows';
+import { budgetUnit, type InviteRow, tokenSteps } from './inviteRows';
 
 export type PanelKind = 'topup' | 'model' | 'embed' | 'revoke';
 
@@ -40,7 +39,7 @@ export function InvitePanel({ kind, ...props }: PanelProps & { kind: PanelKind }
 /** What can be added at once, and how that is told. */
 const additions = {
   usd: {
-    amounts: [5, 10, 25],
+    amounts: () => [5, 10, 25],
     format: String,
     sign: '$',
     title: 'Добавить к бюджету',
@@ -49,7 +48,7 @@ const additions = {
     mark: { 'data-r19-topup-panel': '' },
   },
   tokens: {
-    amounts: Object.values(sponsorTokenPresets),
+    amounts: tokenSteps,
     format: formatTokens,
     sign: '',
     title: 'Добавить токенов',
@@ -64,7 +63,7 @@ function TopUp({ invite, isBusy, act }: PanelProps) {
   return (
     <fieldset {...mark}>
       <legend>{t(title)}</legend>
-      {amounts.map((amount) => (
+      {amounts(invite.budget).map((amount) => (
         <Button
           key={amount}
           size="sm"

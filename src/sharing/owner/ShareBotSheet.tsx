@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
+import { givenName } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
@@ -69,7 +70,10 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
-  const [form, setForm] = useState(emptyForm);
+  const [form, setForm] = useState(() => ({
+    ...emptyForm,
+    sponsorName: givenName(engine.get().session),
+  }));
   const plan = planShare(form, bot, instances);
   const { create, isCreating, canCreate, error, created, publication } = useCreateInvite(
     bot,

@@ -22,6 +22,7 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
   const instance = instances.find(({ instanceId }) => instanceId === choice.instanceId);
   const told = known?.find(({ instanceId }) => instanceId === choice.instanceId);
   const subscription = told ?? (instance && assumeSubscription(instance));
+  const name = form.sponsorName.trim();
   const pickModel = (modelId: string) => ({ instanceId: choice.instanceId, modelId });
 
   return (
@@ -83,6 +84,11 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
       <div className="share-field">
         <TextField
           label={t('seq73.sponsor_name')}
+          hint={
+            name
+              ? t('Гость прочтёт: «{value0}».', { value0: t('iux.invited_by', { value0: name }) })
+              : t('Так вас увидят те, кого вы пригласите. Можно не указывать.')
+          }
           placeholder={t('seq73.sponsor_name_ph')}
           maxLength={80}
           autoComplete="nickname"

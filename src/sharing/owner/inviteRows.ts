@@ -3,6 +3,7 @@ import type { Invite } from '../../engine/records/invite';
 import type { Lease } from '../../engine/records/lease';
 import { formatTime } from '../../i18n/formatTime';
 import { translate } from '../../i18n/translate';
+import { sponsorTokenPresets } from '../limitSettings';
 import { formatLimit, limitPeriodText, tokensText } from '../limitTexts';
 import { presetById, type SharePreset } from '../presets';
 
@@ -40,6 +41,12 @@ export const shortDate = (at: number): string =>
 export function budgetUnit({ spent, budget }: InviteRow): 'usd' | 'tokens' | null {
   if (budget === null) return null;
   return spent === null ? 'tokens' : 'usd';
+}
+
+/** By how much a limit can be raised: half as much again, as much again, and twice that. */
+export function tokenSteps(budget: number | null): number[] {
+  if (!budget) return Object.values(sponsorTokenPresets);
+  return [0.5, 1, 2].map((part) => Math.ceil(Number((part * budget).toPrecision(2))));
 }
 
 /** What has been spent, of how much, and until when. */

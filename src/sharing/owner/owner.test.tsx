@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { EngineError } from '../../engine/errors';
@@ -104,10 +104,22 @@ it('sums up beside the button what a link gives away', async () => {
   expect(told()).toBeUndefined();
   await press(/^Family/, 'radio');
   expect(told()).toBe(
-    'By this link: all your chats with this bot · what the bot remembers and can do · work on your computer · up to 5 people · no end date.',
+    'By this link: all your chats with this bot · what the bot remembers and can do · work on your computer · 5M tokens per month · up to 5 people · no end date.',
   );
   await press(/^Public rental/, 'radio');
-  expect(told()).toMatch(/^By this link: none of your chats · up to/);
+  expect(told()).toMatch(/^By this link: none of your chats · 5M tokens per month · up to/);
+});
+
+it('says whose name the guest reads, and begins with the one that is known', async () => {
+  const session = { kind: 'loopback', name: 'Ida' } as Session;
+  await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
+    session,
+  });
+  await press(/^Client/, 'radio');
+  const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Your name for the guest' });
+  expect(field.value).toBe('Ida');
+  fireEvent.change(field, { target: { value: 'Ben' } });
+  expect(screen.getByText('The guest reads: “Invited by Ben”.')).toBeTruthy();
 });
 
 it('keeps everything after a refusal, and waits when it was too fast', async () => {
@@ -192,19 +204,36 @@ it('lets guests use the subscriptions that are signed in on the computer', async
   expect(onChange).toHaveBeenCalledWith({ ...value, localAi: { on: true } });
 });
 
-it('raises a limit in tokens from its menu', async () => {
-  const tokens = { ...rental, cap_unit: 'tokens', cap_amount: 5_000_000, used_amount: 5_000_000 };
+it('raises a limit in tokens by steps that fit it', async () => {
+  const tokens = { ...rental, cap_unit: 'tokens', cap_amount: 10_000, used_amount: 10_000 };
   vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(tokens)]);
   vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
   vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([]);
   const topUp = vi.spyOn(SharingApi, 'topUp').mockResolvedValue({});
   await show(<AccessConsole request={{ view: 'access' }} onClose={vi.fn()} />);
   expect(screen.queryByRole('button', { name: '+ Top up' })).toBeNull();
-  await press('More');
-  await press('Raise the limit', 'menuitem');
-  await press('+1M');
-  expect(topUp).toHaveBeenCalledWith('i', 1_000_000);
-  expect(screen.getByText('Limit raised by 1M tokens')).toBeTruthy();
+  await press('Raise the limit');
+  expect(screen.getByRole('group', { name: 'Add tokens' }).textContent).toMatch(/\+5K\+10K\+20K$/);
+  await press('+10K');
+  expect(topUp).toHaveBeenCalledWith('i', 10_000);
+  expect(screen.getByText('Limit raised by 10K tokens')).toBeTruthy();
+});
+
+it.each([
+  ['Please send a new invite with a higher token limit for the bot', 'Raise the limit'],
+  ['Please extend my access to the bot', 'Grant 30-day access'],
+])('answers first what was asked for: %s', async (message, first) => {
+  const row = { ...rental, cap_unit: 'tokens', cap_amount: 5000, expires_at: Date.now() };
+  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(row)]);
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  const asked = normalizeAccessRequest({ ...wish, grant_id: 'g', message });
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([asked]);
+  await show(<AccessConsole request={{ view: 'access', tab: 'requests' }} onClose={vi.fn()} />);
+  const [answer] = within(screen.getByRole('list')).getAllByRole('button');
+  expect([answer?.textContent, answer?.className]).toEqual([
+    first,
+    expect.stringMatching('primary'),
+  ]);
 });
 
 it('names who has used how much, and looks again when it is asked to', async () => {

@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
-import { hear } from '../../engine/pageEvents';
+import { hear, tell } from '../../engine/pageEvents';
 import type { RawRecord } from '../../engine/records/coerce';
 import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -102,4 +102,35 @@ it('sends the files that are dropped or pasted, once the room has them', async (
   const sent = ['r1', '', [], expect.any(String), ['files/plan.pdf', 'files/photo.png']];
   expect(send.mock.calls).toEqual([sent]);
   stop();
+});
+
+it('shows the page that a bot makes, without a way to a canvas that is not there', async () => {
+  const text = '```html\n<!doctype html><title>Rents</title><p>Hi\n```\n```html\n<b>x</b>\n```';
+  act(() => upsertRoom(makeRoom({ messages: [{ ...old, authorKind: 'bot', text }] })));
+  expect(await screen.findByRole('region', { name: 'Rents' })).toBeTruthy();
+  expect(screen.queryByRole('button', { name: 'Open in Canvas' })).toBeNull();
+});
+
+it('puts what is chosen in a page into the text field, and nothing is sent before a press', () => {
+  const send = vi.spyOn(RoomsApi, 'send');
+  const answers = vi.fn();
+  const stop = hear('tolva:canvas-sent-seq77', answers);
+  fireEvent.change(field(), { target: { value: '@owl look:' } });
+  act(() =>
+    tell('tolva:canvas-action-seq77', { label: 'Hotel Sol', value: null, artifactTitle: 'Trip' }),
+  );
+  expect((field() as HTMLTextAreaElement).value).toMatch(/^@owl look:\n\n.*«Trip».*Hotel Sol$/);
+  expect(answers.mock.calls[0]?.[0]).toEqual({ ok: false, kind: 'action' });
+  expect(send).not.toHaveBeenCalled();
+  stop();
+});
+
+it('takes no press in the first moment after it was closed or opened by others', async () => {
+  const isNew = () => document.querySelector('.r20a-room')?.getAttribute('data-new');
+  expect(isNew()).toBe('false');
+  for (const accessRevoked of [true, false]) {
+    act(() => patchRoom('r1', () => ({ accessRevoked })));
+    expect(isNew()).toBe('true');
+    await waitFor(() => expect(isNew()).toBe('false'));
+  }
 });

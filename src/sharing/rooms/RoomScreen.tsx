@@ -10,6 +10,7 @@ import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useBack } from '../../shell/kit/useBack';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { RoomAccessTab } from './access/RoomAccessTab';
 import { awaitReturn } from './awaitReturn';
@@ -46,6 +47,8 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const { navigation } = useWorkspace();
   const room = useRoom(roomId);
   const isClosed = room?.accessRevoked === true;
+  // Others close it and open it again.
+  const isNew = useFirstMoment(isClosed);
   useEffect(() => (isClosed ? awaitReturn(roomId) : followRoom(roomId)), [roomId, isClosed]);
   useEffect(
     () => () => {
@@ -72,7 +75,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   }
   if (isClosed) {
     return (
-      <div className="r20a-room r20a-room--gone" data-r20a-room="gone">
+      <div className="r20a-room r20a-room--gone" data-r20a-room="gone" data-new={isNew}>
         <EmptyState
           icon={<DoorClosed />}
           title={t('r20a.access_gone_title')}
@@ -82,17 +85,19 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
       </div>
     );
   }
-  return <OpenRoom key={roomId} room={room} onLeave={leave} />;
+  return <OpenRoom key={roomId} room={room} isNew={isNew} onLeave={leave} />;
 }
 
 const setTab = (tab: RoomTab): void => roomsStore.set({ tab });
 
 interface OpenRoomProps {
   room: Room;
+  /** It has just opened by itself. */
+  isNew: boolean;
   onLeave: () => void;
 }
 
-function OpenRoom({ room, onLeave }: OpenRoomProps) {
+function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
   const { t } = useI18n();
   const tab = useRooms((state) => state.tab);
   const [isAdding, setIsAdding] = useState(false);
@@ -115,6 +120,7 @@ function OpenRoom({ room, onLeave }: OpenRoomProps) {
       aria-label={room.title}
       data-r20a-kind={room.kind}
       data-r20a-room={room.id}
+      data-new={isNew}
       {...drop}
     >
       <RoomHeader room={room} onLeave={onLeave} onAdd={() => setIsAdding(true)} />

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { BesideChat } from '../../content/besideChat';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { useR18Ui } from '../device/useR18Ui';
 import { useBack } from '../kit/useBack';
@@ -6,13 +7,16 @@ import { useStore } from '../kit/useStore';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 
-function MainStage({ usesPanes }: { usesPanes: boolean }) {
-  const { navigation, reports } = useWorkspace();
-  const stageView = useStore(navigation, (state) => state.stageView);
-  const roomId = useStore(reports, (state) => (state.hasRooms ? state.openRoomId : null));
+interface MainStageProps {
+  roomId: string | null;
+  isChat: boolean;
+  usesPanes: boolean;
+}
 
+function MainStage({ roomId, isChat, usesPanes }: MainStageProps) {
+  const { navigation } = useWorkspace();
   if (roomId) return <Screen name="RoomScreen" props={{ roomId, mobile: usesPanes }} />;
-  if (stageView === 'automations') {
+  if (!isChat) {
     return <Screen name="AutomationsScreen" props={{ onBack: navigation.leaveAutomations }} />;
   }
   return <Screen name="SplitStage" props={{ children: <Screen name="ChatScreen" /> }} />;
@@ -29,28 +33,31 @@ function useThreadTabs(): boolean {
 
 /** The chat and what may stand in its place. It redraws only for changes of its own. */
 export const Stage = memo(function Stage() {
-  const { navigation } = useWorkspace();
+  const { navigation, reports } = useWorkspace();
   const isR18 = useR18Ui();
   const usesPanes = useDeviceProfile().capabilities.useBottomNav;
   const isHidden = useStore(navigation, (state) => usesPanes && state.pane !== 'chat');
   const isChat = useStore(navigation, (state) => state.stageView === 'chat');
+  const roomId = useStore(reports, (state) => (state.hasRooms ? state.openRoomId : null));
   useBack(isChat || isHidden ? null : navigation.leaveAutomations);
   const threads = useStore(navigation, (state) => state.recentSelections);
   const hasTabs = useThreadTabs() && (!isR18 || threads.length > 1);
   return (
-    <div
-      className="stage577"
-      data-mobile-pane="chat"
-      data-mobile-hidden={isHidden ? 'true' : undefined}
-      aria-hidden={isHidden || undefined}
-    >
-      <div className="main-stage">
-        {isChat && hasTabs && <Screen name="ChatTabs" props={{ threads }} as="background" />}
-        <main className="screen-content" tabIndex={-1}>
-          <MainStage usesPanes={usesPanes} />
-        </main>
+    <BesideChat value={isChat && !roomId}>
+      <div
+        className="stage577"
+        data-mobile-pane="chat"
+        data-mobile-hidden={isHidden ? 'true' : undefined}
+        aria-hidden={isHidden || undefined}
+      >
+        <div className="main-stage">
+          {isChat && hasTabs && <Screen name="ChatTabs" props={{ threads }} as="background" />}
+          <main className="screen-content" tabIndex={-1}>
+            <MainStage {...{ roomId, isChat, usesPanes }} />
+          </main>
+        </div>
+        <Screen name="SidePanel" as="background" />
       </div>
-      <Screen name="SidePanel" as="background" />
-    </div>
+    </BesideChat>
   );
 });

@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import { type ReactElement, useEffect, useState } from 'react';
 import { openComputersView } from '../../computers/core/openComputersView';
-import { CANVAS_OPEN_EVENT, openCanvas } from '../../content/canvas/openCanvas';
+import { CANVAS_OPEN_EVENT } from '../../content/canvas/openCanvas';
 import { hear, tell } from '../../engine/pageEvents';
 import { readAppState } from '../appState';
 import type { TmaBridge } from '../bridge';
@@ -18,6 +18,7 @@ import { MoreTab } from '../tabs/MoreTab';
 import { ScreensTab } from '../tabs/ScreensTab';
 import { TasksTab } from '../tabs/TasksTab';
 import { BotChips } from './BotChips';
+import { showCanvas } from './showCanvas';
 import { TabBar, tabs } from './TabBar';
 import { useAppLayer } from './useAppLayer';
 import { useBackButton } from './useBackButton';
@@ -63,7 +64,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     if (kind === 'screen') openInApp(() => openComputersView('live', id));
     if (kind === 'connectors') openInApp(() => tell('tolva:open-apps-589'));
     const canvas = kind === 'canvas' && findCanvas(recent, id);
-    if (canvas) openInApp(() => openCanvas(canvas));
+    if (canvas) openInApp(() => showCanvas(canvas));
   }, []);
 
   const openFromTab = (action: () => void) => {

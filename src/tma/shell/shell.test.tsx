@@ -1,6 +1,8 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { hear } from '../../engine/pageEvents';
 import { keepAppState } from '../appState';
+import { showCanvas } from './showCanvas';
 import { useAppLayer } from './useAppLayer';
 
 beforeEach(() => {
@@ -65,4 +67,24 @@ it('sees a window also while the page never stands still', async () => {
     await pass(50);
   }
   expect(result.current.hasWindow).toBe(true);
+});
+
+it('has a room give the stage back to the chat before a canvas opens beside it', async () => {
+  const heard: unknown[] = [];
+  const stops = [
+    hear('tolva:tma73-select-bot', (detail) => heard.push(detail)),
+    hear('tolva:canvas-open-seq70', (detail) => heard.push(detail)),
+  ];
+  keepAppState({ authPhase: 'connected', bots: [], botId: 'b', threadId: 't' });
+  const canvas = { kind: 'html', code: '<p>' } as const;
+  showCanvas(canvas);
+  await pass(300);
+  expect(heard).toEqual([{ botId: 'b', threadId: 't' }]);
+  standUp('', { 'data-split-stage-seq70': 'single' });
+  await pass(300);
+  expect(heard.slice(1)).toEqual([canvas]);
+  showCanvas(canvas);
+  await pass(300);
+  expect(heard.slice(1)).toEqual([canvas, canvas]);
+  for (const stop of stops) stop();
 });

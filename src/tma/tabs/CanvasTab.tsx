@@ -1,9 +1,9 @@
 import { Bookmark } from 'lucide-react';
 import { bookmarkSnippet, bookmarks, sourceOf } from '../../chat/tools/bookmarks/bookmarks';
-import { openCanvas } from '../../content/canvas/openCanvas';
 import { useStore } from '../../shell/kit/useStore';
 import { useTmaText } from '../phrases';
 import { findCanvas, type RecentCanvas } from '../recentCanvas';
+import { showCanvas } from '../shell/showCanvas';
 import { Row, Section } from './Row';
 
 interface CanvasTabProps {
@@ -52,7 +52,7 @@ export function CanvasTab({
                 type="button"
                 className={`tma73-card${canvas.id === wanted ? ' is-selected' : ''}`}
                 data-tma73-canvas={canvas.id}
-                onClick={() => openInApp(() => openCanvas(canvas))}
+                onClick={() => openInApp(() => showCanvas(canvas))}
               >
                 <em>{canvas.kind.toUpperCase()}</em>
                 <strong>{canvas.title || canvas.kind}</strong>

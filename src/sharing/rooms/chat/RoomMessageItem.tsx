@@ -3,6 +3,7 @@ import { memo, useRef } from 'react';
 import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { useFirstMoment } from '../../../shell/kit/useFirstMoment';
 import { Screen } from '../../../shell/screens/Screen';
 import { RoomBotFace, RoomFace } from '../RoomFace';
 import { meIn, roomBotPayerText, roomTimeLabel } from '../roomRules';
@@ -48,6 +49,8 @@ export const RoomMessageItem = memo(function RoomMessageItem({
   const payer = payerLine(room, message);
   const asksOwner =
     message.decision && (message.turnState === 'awaiting_owner' || message.decided !== undefined);
+  // It comes into an open room by itself.
+  const isNewlyAsked = useFirstMoment(Boolean(asksOwner));
   const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');
   return (
     <article
@@ -69,12 +72,20 @@ export const RoomMessageItem = memo(function RoomMessageItem({
         </header>
         {message.text &&
           (authorKind === 'bot' ? (
-            <MessageMarkdown text={message.text} streamingSeq58={message.turnState === 'working'} />
+            <MessageMarkdown
+              text={message.text}
+              streamingSeq58={message.turnState === 'working'}
+              hasPages
+            />
           ) : (
             <p>{message.text}</p>
           ))}
         {message.files.length > 0 && <RoomFiles roomId={room.id} message={message} />}
-        {asksOwner && <RoomApprovalCard room={room} message={message} />}
+        {asksOwner && (
+          <div data-new={isNewlyAsked}>
+            <RoomApprovalCard room={room} message={message} />
+          </div>
+        )}
         <footer>
           <RoomTurnChip
             message={message}

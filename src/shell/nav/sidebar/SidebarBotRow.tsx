@@ -60,7 +60,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
         </>
       }
       note={
-        bot.shared || hasSharedBot(bot.id) ? (
+        bot.shared !== undefined || hasSharedBot(bot.id) ? (
           <>
             <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
             <span className="iux-sb-preview">{preview}</span>
