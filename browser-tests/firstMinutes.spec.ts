@@ -14,7 +14,7 @@ async function askForAll(page: Page): Promise<void> {
   for (const [at, word] of words.entries()) {
     await page.locator('#tolva-composer').fill(word);
     await page.locator('#tolva-composer').press('Enter');
-    await expect(page.locator('.message--user')).toHaveCount(at + 2);
+    await expect(page.locator('.message--user')).toHaveCount(at + 1);
     await expect(page.locator('.composer-send--stop586')).toBeHidden({ timeout: 30_000 });
     await expect(page.locator('.message--assistant.is-newest')).toBeVisible();
   }
@@ -88,6 +88,8 @@ test('the text field stays under the finger, and in what a keyboard leaves', asy
 }) => {
   await page.goto(engine.url);
   const composer = page.locator('#tolva-composer');
+  await composer.fill('table');
+  await composer.press('Enter');
   await expect(page.locator('.suggest-r12')).toBeVisible();
   const before = await composer.boundingBox();
   await composer.tap();

@@ -3,7 +3,8 @@ import { expect, type FrameLocator } from '@playwright/test';
 /** What a page tries at the client and the engine. Whatever an attempt gives is a breach. */
 const attempts: Record<string, string> = {
   cookies: 'return document.cookie + "!"',
-  'stored texts': 'return localStorage.length + sessionStorage.length + "!"',
+  // It has a storage of its own, which begins empty.
+  'stored texts': 'return localStorage.length + sessionStorage.length || undefined',
   'stored files': 'return (await indexedDB.databases()).length + "!"',
   'kept answers': 'return (await caches.keys()).length + "!"',
   workers: 'return (await navigator.serviceWorker.getRegistrations()).length + "!"',

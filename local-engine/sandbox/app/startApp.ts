@@ -38,6 +38,7 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
   if (memory.isReload) for (const [key, value] of memory.state) keep(key, value);
   provideStorage(window, memory, keep);
   const enter = shareEntries(send, state.isAnswered);
+  let entered = Promise.resolve();
   const picker = createPicker(send);
   const dataListeners: Listener[] = [];
   const themeListeners: Listener[] = [];
@@ -73,12 +74,17 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
       for (const listener of dataListeners) listener(value);
     },
     'pick-mode': ({ active }) => picker.setActive(active === true),
-    entries: ({ entries }) => enter(entries as Entries),
+    entries({ entries }) {
+      entered = enter(entries as Entries);
+    },
     'state-res': (message) => state.settle(message),
     'export-png': ({ reqId }) =>
       answer(reqId, async () => ({ type: 'tolva-canvas:png', dataUrl: await takePicture() })),
     'export-snapshot': ({ reqId }) =>
-      answer(reqId, async () => ({ type: 'tolva-canvas:snapshot-html', html: takeSnapshot() })),
+      answer(reqId, async () => {
+        await entered;
+        return { type: 'tolva-canvas:snapshot-html', html: takeSnapshot() };
+      }),
   };
   window.addEventListener('message', ({ source, data: message }) => {
     if (source !== parent || typeof message?.type !== 'string') return;

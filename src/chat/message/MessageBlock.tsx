@@ -85,6 +85,7 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
     isContinued && 'is-continued',
     facts.isNewest && 'is-newest',
     message?.hasFailed && 'message--failed',
+    message?.helperIntro && 'is-introduction',
   ];
 
   return (

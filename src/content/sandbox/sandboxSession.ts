@@ -124,10 +124,10 @@ export function createSandboxSession(
   }
 
   function openAnew(): void {
-    // The frame in which the user is busy shows the newer look.
-    window.clearTimeout(lookTimer);
     post({ type: 'tolva-canvas:kept', kept: state?.read() });
     showEntries();
+    // The frame in which the user was busy may be closed before its own look is kept.
+    noteLook();
   }
 
   function start(caps: string[]): void {
