@@ -103,6 +103,9 @@ function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
       >
         {t('Отклонить')}
       </CardButton>
+      <small className="server-card__scope">
+        {t('Ещё не отклонено: нажмите «Отклонить» ещё раз.')}
+      </small>
     </form>
   );
 }

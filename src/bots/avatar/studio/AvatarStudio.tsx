@@ -122,7 +122,7 @@ export function AvatarStudio({
       />
       <StyleStrip face={face} color={color} chosen={chosenStyle} onChoose={chooseStyle} />
       <p className="r18-studio__note">
-        {t('Стиль у всех ботов один: сохраните, и он сменится у каждого.')}
+        {t('Стиль у всех ботов один. Лев или фото — только у этого бота.')}
       </p>
       {tab === 'pack' && (
         <PackPanel pack={pack} face={face} color={color} size={size} onChoose={chooseFace} />

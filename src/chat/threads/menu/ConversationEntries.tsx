@@ -1,6 +1,7 @@
 import {
   Activity,
   AppWindow,
+  Archive,
   Brain,
   CalendarClock,
   ChartNoAxesColumn,
@@ -12,6 +13,7 @@ import {
   Info,
   KeyRound,
   type LucideIcon,
+  Pencil,
   Search,
   Settings,
   Share2,
@@ -22,6 +24,7 @@ import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { canShare } from '../../../sharing/shareBot';
 import { keysHere } from '../../../shell/device/keysHere';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Count } from '../../../shell/kit/Count';
 import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
@@ -79,6 +82,11 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
     );
   const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
   const { botId, threadId } = engine.get().selection ?? {};
+  /** Words to the bot, which the user completes and sends. The main chat keeps its name and its place. */
+  const ask = (words: string) =>
+    !bot || threadId === mainThreadOf(bot)
+      ? undefined
+      : () => tell('tolva:composer-insert-seq70', { text: t(words) });
 
   return (
     <MenuPanel
@@ -116,6 +124,8 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         () => tell('tolva:start-fresh'),
         <kbd>{keysHere('⇧⌘ K')}</kbd>,
       )}
+      {entry(Pencil, t('Попросить переименовать'), ask('Назови этот чат: '))}
+      {entry(Archive, t('Попросить убрать в архив'), ask('Убери в архив этот чат'))}
       {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
       {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
       {entry(Brain, t('mv4.memory'), () => openBotMemory(ways.onOpenMemory), arrow)}
