@@ -14,8 +14,16 @@ function watchPressable(): void {
   const moved: string[] = [];
   Object.assign(window, { moved });
   const known = new Map<Element, DOMRect>();
+  /** Windows that rise into their place are not pressed before they are there. */
+  const findRising = () =>
+    document.getAnimations().flatMap((one) => {
+      const isRising = one instanceof CSSAnimation && /-rise$/.test(one.animationName);
+      return isRising && one.effect instanceof KeyframeEffect ? (one.effect.target ?? []) : [];
+    });
   const look = () => {
+    const rising = findRising();
     for (const element of document.querySelectorAll(pressable)) {
+      if (rising.some((window) => window.contains(element))) continue;
       const box = element.getBoundingClientRect();
       const isSeen = element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
       if (!isSeen || box.width === 0 || element.matches(':disabled')) continue;
