@@ -251,11 +251,10 @@ test('what is taken before a window shows the browser passes to that window', as
 test('a page that crashes takes only its tab with it', async () => {
   const viewer = await steer('/');
   await viewer.next('tabs', titled('Home'));
-  // Chromium itself falls when its page does so before the first picture.
+  // Chromium itself falls with a page that is just being pictured.
   const { active } = await browser.open();
-  await active.page.evaluate(
-    () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
-  );
+  await viewer.next('frame');
+  await active.session.send('Page.captureScreenshot');
   void active.session.send('Page.crash').catch(() => {});
   await viewer.next('url', ({ url }) => url === 'about:blank');
   const again = await viewer.act({ type: 'navigate', url: site.at('/next') });
