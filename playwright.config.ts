@@ -11,7 +11,8 @@ export default defineConfig<{ byPhone: boolean }>({
   // Only for what never ends: a busy machine must not decide a test.
   timeout: 240_000,
   expect: { timeout: 60_000 },
-  // What only works the second time is a fault, of the journey or of the product.
+  // `npm test` tells by name what works only the second time: it is a fault, of the journey or of the
+  // product.
   retries: 0,
   reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
   use: {

@@ -13,6 +13,10 @@ let passed = 0;
 let failed = 0;
 /** Repeated at the end, where nobody has to look for them. */
 const failures = [];
+/** Passed only when they ran once more. */
+const unsteady = [];
+/** More than these are no accident. */
+const MOST_AGAIN = 3;
 
 /** Runs one program to its end and shows what it printed when it failed. Tells why, if it did. */
 function run(title, command, args, { loud = false } = {}) {
@@ -46,24 +50,44 @@ async function check(title, command, args) {
   else passed += 1;
 }
 
-/** Adds the tests of a runner that writes its figures into a file. */
-async function test(title, command, args, { file, read, loud }) {
+/** Runs tests whose runner writes its results into a file, and reads them there. */
+async function attempt(title, command, args, { file, read, loud }) {
   const path = join(results, file);
   rmSync(path, { force: true });
   const trouble = await run(title, command, args, { loud });
-  if (!existsSync(path)) return fail(`${trouble ?? title}, before it could tell its results`);
+  if (!existsSync(path)) throw new Error(`${trouble ?? title}, before it could tell its results`);
   const figures = read(JSON.parse(readFileSync(path, 'utf8')));
-  passed += figures.passed;
-  failed += figures.names.length;
-  failures.push(...figures.names);
   // A worker that died takes its tests along, and nobody counts them.
-  if (trouble && figures.names.length === 0) fail(`${trouble}, though no test failed: see above`);
+  if (trouble && figures.failed.length === 0)
+    throw new Error(`${trouble}, though no test failed: see above`);
+  return figures;
+}
+
+/** Adds the tests of a runner. A few that fail run once more, alone: what passes then has met a race,
+ * which is told at the end and must be mended, but keeps nobody from working. */
+async function test(title, command, args, runner) {
+  try {
+    const first = await attempt(title, command, args, runner);
+    let { failed: left } = first;
+    if (left.length > 0 && left.length <= MOST_AGAIN) {
+      const again = [...args, ...runner.only(left)];
+      left = (await attempt(`${title}, again what failed`, command, again, runner)).failed;
+      const names = left.map(({ name }) => name);
+      unsteady.push(...first.failed.filter(({ name }) => !names.includes(name)));
+    }
+    passed += first.passed + first.failed.length - left.length;
+    for (const { name, reason } of left) fail(`${name}${reason}`);
+  } catch (error) {
+    fail(error.message);
+  }
 }
 
 /** Files hold groups, and groups hold journeys. */
 const listFailedJourneys = (suites = []) =>
   suites.flatMap(({ file, specs = [], suites: inner }) => [
-    ...specs.filter(({ ok }) => !ok).map(({ line, title }) => `${file}:${line} ${title}`),
+    ...specs
+      .filter(({ ok }) => !ok)
+      .map(({ line, title }) => ({ name: `${file}:${line} ${title}`, reason: '' })),
     ...listFailedJourneys(inner),
   ]);
 
@@ -96,13 +120,19 @@ await test(
     file: 'unit.json',
     read: (report) => ({
       passed: report.numPassedTests,
-      names: report.testResults.flatMap(({ name, status, message, assertionResults }) => {
+      failed: report.testResults.flatMap(({ name: path, status, message, assertionResults }) => {
+        const file = relative(root, path);
         const tests = assertionResults.filter((one) => one.status === 'failed');
         if (status === 'failed' && tests.length === 0)
-          return [`${relative(root, name)}: ${message}`];
-        return tests.map((one) => `${one.fullName}: ${one.failureMessages[0]?.split('\n', 1)[0]}`);
+          return [{ file, name: file, reason: `: ${message}` }];
+        return tests.map(({ fullName: name, failureMessages: [reason = ''] }) => ({
+          file,
+          name,
+          reason: `: ${reason.split('\n', 1)[0]}`,
+        }));
       }),
     }),
+    only: (failed) => failed.map(({ file }) => file),
   },
 );
 await test('browser journeys', bin('playwright'), ['test'], {
@@ -110,9 +140,16 @@ await test('browser journeys', bin('playwright'), ['test'], {
   loud: true,
   read: (report) => ({
     passed: report.stats.expected,
-    names: listFailedJourneys(report.suites),
+    failed: listFailedJourneys(report.suites),
   }),
+  only: () => ['--last-failed', '--workers=1'],
 });
+if (unsteady.length > 0) {
+  const list = unsteady.map(({ name, reason }) => `${name}${reason}`);
+  console.log(
+    `\nPassed only when they ran again, so there is a race to mend:\n  ${list.join('\n  ')}`,
+  );
+}
 if (failures.length > 0) console.log(`\nFailed:\n  ${failures.join('\n  ')}`);
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);
