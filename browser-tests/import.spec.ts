@@ -123,7 +123,7 @@ test('an agent comes over from its export with what the user lets it remember', 
   await page.keyboard.press('Control+k');
   await page.keyboard.type('number 3');
   await page.getByRole('dialog').getByText('Whale number 3').click();
-  await expect(page.getByText('This chat came over from Claude')).toBeVisible();
+  await expect(page.getByText('This chat was brought over from Claude')).toBeVisible();
   await expect(page.getByRole('button', { name: /^Copy message/ }).first()).toBeAttached();
   await expect(page.getByRole('button', { name: /^(Regenerate|Reply|Edit)/ })).toHaveCount(0);
 });

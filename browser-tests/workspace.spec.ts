@@ -74,6 +74,7 @@ test('language and theme are chosen in the settings and stay', async ({ page, en
   await page.getByRole('button', { name: /^Language/ }).click();
   await page.getByRole('button', { name: 'Русский' }).click();
   await expect(page.getByRole('dialog', { name: 'Настройки' })).toBeVisible();
+  await expect(page.locator('[data-r20b-model-pill]')).toHaveText('Тренировка');
   await page.locator('[data-r18-settings-back]').click();
   await page.getByRole('button', { name: /^Оформление/ }).click();
   await page.getByRole('button', { name: /^Светлая/ }).click();
@@ -81,7 +82,7 @@ test('language and theme are chosen in the settings and stay', async ({ page, en
   await page.reload();
   await expect(page.locator('html')).toHaveAttribute('lang', 'ru');
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
-  await expect(field(page)).toHaveAttribute('placeholder', 'Сообщение для Tolva…');
+  await expect(field(page)).toHaveAttribute('placeholder', 'Сообщение боту Tolva…');
   await expect(row.locator('time')).toHaveText(/^\d+ [а-я]{3,4}\.?$/);
 });
 
@@ -165,6 +166,8 @@ const words = {
     backup: 'Backup 1',
     save: 'Save',
     saved: 'Saved',
+    model: 'Practice · Practice',
+    quickModel: 'Practice · Practice Quick',
     newThread: 'New thread',
     inbox: 'Inbox, 1 unread',
     back: 'Back to chat',
@@ -179,6 +182,8 @@ const words = {
     backup: 'Резерв 1',
     save: 'Сохранить',
     saved: 'Сохранено',
+    model: 'Тренировка · Тренировка',
+    quickModel: 'Тренировка · Быстрая тренировка',
     newThread: 'Новый диалог',
     inbox: 'Входящие, непрочитанных: 1',
     back: 'Назад в чат',
@@ -231,8 +236,8 @@ test.describe('on a phone', () => {
       await expect(pins).toHaveText(['Tolva', 'Mira']);
 
       await press(word.more);
-      await page.getByLabel(word.main).selectOption('Practice · Practice Quick');
-      await page.getByLabel(word.backup).selectOption('Practice · Practice');
+      await page.getByLabel(word.main).selectOption(word.quickModel);
+      await page.getByLabel(word.backup).selectOption(word.model);
       await press(word.save);
       await expect(page.getByText(word.saved, { exact: true })).toBeVisible();
       await page.keyboard.press('Escape');

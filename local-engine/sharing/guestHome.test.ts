@@ -97,7 +97,7 @@ test('it still finds what was said to itself', async () => {
 });
 
 test.each([
-  ['mail', 'read your letters', ['read_mail']],
+  ['mail', 'read your email', ['read_mail']],
   ['Ledger', 'use ledger', ['mcp__ledger__count_ledger', 'mcp__ledger__read_ledger']],
 ])(
   '%s opens with the yes of the guest for this bot, until they take it back',

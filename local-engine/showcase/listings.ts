@@ -193,7 +193,7 @@ export function report(
     'INSERT INTO listingReports (listingId, accountId, at, reason, comment) VALUES (?, ?, ?, ?, ?)',
     ...[listing.id, w.accountId, w.clock.now(), reason, comment],
   );
-  const text = 'Somebody reports the bot “{bot}” of the showcase ({reason}). {comment}';
+  const text = 'Somebody reports the bot “{bot}” in Explore ({reason}). {comment}';
   const bot = listing.texts?.title ?? listing.slug;
   const keeper = workspaceOf(w, LOOPBACK_ACCOUNT);
   reportIncident(keeper, {

@@ -78,12 +78,12 @@ export function ComposerField({
         id="tolva-composer"
         ref={field}
         rows={1}
-        aria-label={t('Сообщение для {value0}', { value0: botName })}
+        aria-label={t('Сообщение боту {value0}', { value0: botName })}
         {...openSuggestions}
         placeholder={
           isAwaited
             ? t('Напишите здесь, что нужно сделать')
-            : t('Сообщение для {value0}…', { value0: botName })
+            : t('Сообщение боту {value0}…', { value0: botName })
         }
         data-awaited={isAwaited || undefined}
         onBlur={stopWaiting}

@@ -13,7 +13,7 @@ const known: Record<string, string> = {
   'trigger:change': 'change any automation',
   'trigger:remove': 'remove any automation',
   'bot:create': 'create any bot',
-  'home:mail': 'read your letters',
+  'home:mail': 'read your email',
   'home:github': 'use your GitHub account',
   generate_image: 'draw pictures that cost money',
   generate_video: 'film videos that cost money',

@@ -99,9 +99,7 @@ export class Turn {
       const trouble = passingTrouble(error)?.message;
       const isMeant = error instanceof BrokeOff;
       if (!isMeant && !trouble) console.error(error);
-      const reason = isMeant
-        ? error
-        : new BrokeOff(trouble ?? 'Something failed inside the engine.');
+      const reason = isMeant ? error : new BrokeOff(trouble ?? 'Something failed inside Tolva.');
       await this.persist(() => this.breakOff(reason));
     }
   }

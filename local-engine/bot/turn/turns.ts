@@ -31,7 +31,7 @@ interface BrokenRow {
   guestId: string | null;
 }
 
-const RESTARTED = 'The engine was started again while the bot was working.';
+const RESTARTED = 'Tolva was started again while the bot was working.';
 
 /** The running turns: at most one in each thread. */
 export class Turns {

@@ -81,7 +81,7 @@ export class Backups {
           job.state = 'failed';
           job.error =
             trouble?.message ??
-            'The archive could not be written. The terminal of the engine says why.';
+            'The archive could not be written. The terminal in which Tolva runs says why.';
         },
       );
       setTimeout(() => this.forget(jobId), HOUR).unref();

@@ -12,7 +12,7 @@ import { apiProviders, favouriteAt } from './apiProviders';
 import { versionOf, withLevels } from './levels';
 import type { Software } from './localWindow';
 import { type Access, canTalk, type ModelOption } from './modelServer';
-import { practiceInstance } from './practice';
+import { describePractice, practiceInstance } from './practice';
 import type { Manner } from './protocols';
 
 export interface Header {
@@ -233,7 +233,7 @@ function describeProvider(w: Workspace, provider: Provider) {
 
 /** Those that answer with the practice script. */
 export const practiceInstances = (w: Workspace) =>
-  readAllowance(w) ? [practiceInstance, starterInstance] : [practiceInstance];
+  readAllowance(w) ? [describePractice(w), starterInstance] : [describePractice(w)];
 
 export const listInstances = (w: Workspace) => [
   ...practiceInstances(w),

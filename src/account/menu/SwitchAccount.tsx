@@ -140,11 +140,7 @@ export function SwitchAccount({ onSwitched }: { onSwitched: () => void }) {
       {error && (
         <>
           <FormError>{error}</FormError>
-          <p>
-            {t(
-              'Если вход по почте ещё не включён в вашем движке, подключите устройство по QR-коду.',
-            )}
-          </p>
+          <p>{t('Если вход по почте здесь ещё не включён, подключите устройство по QR-коду.')}</p>
         </>
       )}
     </section>

@@ -124,14 +124,14 @@ export function CodeEntry({
           <UnavailableState
             title={t('Tolva не отвечает')}
             description={t(
-              'Проверьте, что движок доступен на этом устройстве, и повторите. Введённый код сохранится.',
+              'Проверьте, что Tolva запущен на этом устройстве, и повторите. Введённый код сохранится.',
             )}
             onRetry={retry}
             busy={check === 'running'}
           />
           {check === 'failed' && (
             <FormError>
-              {t('Движок всё ещё недоступен. Повторите через несколько секунд.')}
+              {t('Tolva всё ещё недоступен. Повторите через несколько секунд.')}
             </FormError>
           )}
           <p className="pairing-screen__hint">

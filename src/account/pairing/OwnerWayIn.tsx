@@ -31,7 +31,7 @@ export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean
       <section className="pairing-screen__note">
         <p>
           {t(
-            'Вы за компьютером, на котором работает Tolva. Код — в окне терминала, где она запущена; после перезапуска там появится новый.',
+            'Tolva работает на этом компьютере. Код — в окне терминала, где он запущен; после перезапуска там появится новый.',
           )}
         </p>
       </section>

@@ -28,7 +28,7 @@ const rows: [codes: string[], text: string][] = [
   ],
   [
     ['passkey_origin_unsupported'],
-    'По этому адресу Passkey не работает. Войдите по почте или откройте Tolva там, где у неё есть имя.',
+    'По этому адресу Passkey не работает. Войдите по почте или откройте Tolva там, где у него есть имя.',
   ],
   [
     ['passkey_timeout', 'passkey_unavailable'],

@@ -129,7 +129,7 @@ export function PasskeysPanel({ onStateChange, signedIn = false }: PasskeysPanel
           <h2>{t('Passkeys & 2FA')}</h2>
         </div>
         <IconButton
-          label={t('Обновить Passkeys & 2FA')}
+          label={t('Обновить Passkey и 2FA')}
           disabled={isLoading || isBusy}
           onClick={reload}
         >
@@ -141,11 +141,11 @@ export function PasskeysPanel({ onStateChange, signedIn = false }: PasskeysPanel
           'Вход и подтверждение чувствительных действий через Face ID, Touch ID или Windows Hello. Ключи не покидают устройство.',
         )}
       </p>
-      {isLoading && !status && <Spinner label={t('Загружаем Passkeys & 2FA')} />}
+      {isLoading && !status && <Spinner label={t('Загружаем Passkey и 2FA')} />}
       <Passkeys security={security} signedIn={signedIn} />
       {hasFailed && (
         <FormError>
-          {t('Не удалось загрузить Passkeys & 2FA. Проверьте соединение и попробуйте ещё раз.')}{' '}
+          {t('Не удалось загрузить Passkey и 2FA. Проверьте соединение и попробуйте ещё раз.')}{' '}
           <Button size="sm" variant="ghost" onClick={reload}>
             {t('Повторить')}
           </Button>

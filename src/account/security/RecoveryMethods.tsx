@@ -42,7 +42,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           note={
             totpAvailable
               ? 'Authy / 1Password / Google Authenticator'
-              : t('Его код спрашивают после кода из письма, а этот аккаунт входит без почты.')
+              : t('Он защищает вход по почте, а этот аккаунт входит без неё.')
           }
           actions={
             totpAvailable &&

@@ -157,7 +157,7 @@ export function AutopilotPage() {
           eyebrow: t('Фоновая работа'),
           title: t('Автопилот'),
           description: t(
-            'Настоящие автоматизации, расписания и последние запуски. Кнопки здесь меняют состояние движка.',
+            'Автоматизации, расписания и последние запуски. Кнопки здесь действуют сразу.',
           ),
           action: (
             <Button size="sm" disabled={isRefreshing} onClick={reload}>
@@ -174,9 +174,7 @@ export function AutopilotPage() {
           <EmptyState
             icon={<RefreshCcwDot />}
             title={t('Автоматизаций пока нет')}
-            description={t(
-              'Здесь появятся настоящие сценарии, созданные в Tolva. Демо-задачи не добавляются.',
-            )}
+            description={t('Здесь появятся автоматизации, созданные в Tolva.')}
           />
         ) : (
           <div className="rows routine-list">

@@ -37,7 +37,7 @@ export function MemoryOverview() {
         eyebrow: t('Контекст ассистента'),
         title: t('mv4.memory_row'),
         description: t(
-          'Настоящие записи выбранного ассистента, только для чтения. Локальные пути и внутренние данные скрыты.',
+          'Записи выбранного ассистента, только для чтения. Локальные пути и внутренние данные скрыты.',
         ),
         action: (
           <Button size="sm" disabled={isLoading || !botId} onClick={reload}>
@@ -72,7 +72,7 @@ export function MemoryOverview() {
           <EmptyState
             icon={<Brain />}
             title={t('Выберите ассистента')}
-            description={t('Его настоящие записи появятся здесь, когда движок их прочитает.')}
+            description={t('Здесь появятся его записи.')}
           />
         )
       }
@@ -91,7 +91,7 @@ function Records({ memory: { text, truncated, topics } }: { memory: BotMemory })
     <>
       <section className="mem590-card" aria-labelledby={titleId}>
         <h3 id={titleId}>{t('Основная память')}</h3>
-        <p className="mem590-quiet">{t('Текст, который движок связывает с этим ассистентом.')}</p>
+        <p className="mem590-quiet">{t('Текст, который относится к этому ассистенту.')}</p>
         {text ? (
           <MessageMarkdown text={text} />
         ) : (
@@ -102,11 +102,7 @@ function Records({ memory: { text, truncated, topics } }: { memory: BotMemory })
             description={t('Tolva ещё не сохранил основную заметку для этого ассистента.')}
           />
         )}
-        {truncated && (
-          <p className="mem590-quiet">
-            {t('Движок сообщает, что часть текста не поместилась в этот ответ.')}
-          </p>
-        )}
+        {truncated && <p className="mem590-quiet">{t('Часть текста сюда не поместилась.')}</p>}
       </section>
       <PageTitle isSection eyebrow={t('Темы')} title={t('Связанные заметки')} />
       {topics.length === 0 ? (

@@ -27,7 +27,7 @@ function OutboxBanner() {
   if (!isShown) return null;
 
   const offlineText = isReconnecting
-    ? t('Переподключаемся к локальной Tolva…')
+    ? t('Переподключаемся к локальному Tolva…')
     : t('Нет сети — сообщения уйдут сами, когда связь вернётся');
   const syncText =
     pending > 0 ? t('Отправляем сообщения из очереди…') : t('Часть сообщений ещё не отправлена');

@@ -14,7 +14,7 @@ const textsByCode: Record<string, string | undefined> = {
 
 const endings: Record<string, string | undefined> = {
   connection_lost: 'связь с голосовым сервисом прервалась',
-  conversation_timeout: 'голосовой сервис больше не продлевает разговор',
+  conversation_timeout: 'голосовой сервис закончил разговор',
   relay_unavailable: 'нет связи с Tolva',
 };
 

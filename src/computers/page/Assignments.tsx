@@ -31,7 +31,7 @@ export function Assignments({ rows }: { rows: ComputerRow[] }) {
           icon={<Monitor />}
           title={t('Отдельных назначений нет')}
           description={t(
-            'Tolva использует автоматический выбор окружения. Новые компьютеры добавляются только через поддерживаемое движком подключение или настройку сервера.',
+            'Tolva сам выбирает, где работать. Новый компьютер добавляется по коду подключения или в настройках сервера.',
           )}
         />
       )}
@@ -45,7 +45,7 @@ export function Assignments({ rows }: { rows: ComputerRow[] }) {
               key={`${botId} ${threadId}`}
               as="li"
               mark={<Icon aria-hidden="true" />}
-              title={<strong>{`${bot?.name ?? t('Бот')} · ${name ?? kind}`}</strong>}
+              title={<strong>{`${bot?.name ?? t('Бот')} · ${name ?? t(kind)}`}</strong>}
               aside={
                 <Pill tone={state === 'ready' ? 'success' : 'muted'}>{words[state] ?? state}</Pill>
               }

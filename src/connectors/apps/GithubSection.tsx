@@ -95,8 +95,7 @@ function GithubAccount({ github, action }: GithubAccountProps) {
         mark={<ConnectionMiniIcon id="github" size={20} />}
         title={<strong>{title}</strong>}
         note={
-          error ??
-          (connected ? t('Движок подтвердил подключение.') : t('Разрешения не запрашивались.'))
+          error ?? (connected ? t('Подключение подтверждено.') : t('Разрешения не запрашивались.'))
         }
         end={<Pill tone={connected ? 'success' : 'muted'}>{standing}</Pill>}
       >
@@ -173,7 +172,7 @@ function TokenForm({ action, onClose }: { action: Action; onClose: () => void })
     const isAccepted = await action.run(
       'github-token',
       () => workspaceStore.githubToken(token),
-      t('Движок принял токен и скрыл его.'),
+      t('Токен принят и скрыт.'),
     );
     if (isAccepted) onClose();
   };

@@ -34,7 +34,7 @@ export function MailSection({ action }: { action: Action }) {
       head={{
         isSection: true,
         title: t('Почта · IMAP / SMTP'),
-        description: t('Подключение проверяет движок; после отправки пароль скрыт.'),
+        description: t('Tolva проверит подключение; после отправки пароль скрыт.'),
         action: (
           <div className="apps-section__actions">
             <IconButton label={t('Обновить почту')} disabled={isBusy} onClick={refresh}>
@@ -71,7 +71,7 @@ export function MailSection({ action }: { action: Action }) {
               action.run(
                 'mail-add',
                 () => workspaceStore.addEmailAccount(payload),
-                t('Движок проверил и подключил почту.'),
+                t('Почта проверена и подключена.'),
               )
             }
             onClose={() => setFormOpen(false)}
@@ -115,7 +115,7 @@ function MailAccountRow({ account, action }: MailAccountRowProps) {
   const step = `mail-test:${address}`;
   const isConnected = state === 'connected';
   const check = () =>
-    action.run(step, () => workspaceStore.testEmail(address), t('Движок проверил почту.'));
+    action.run(step, () => workspaceStore.testEmail(address), t('Почта проверена.'));
   return (
     <Row
       as="li"

@@ -58,9 +58,7 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
     <ListSection
       title={t('Общая библиотека')}
       result={page.library}
-      explain={(status) =>
-        status === 404 ? t('Общая библиотека навыков выключена в этом движке.') : null
-      }
+      explain={(status) => (status === 404 ? t('Общая библиотека навыков здесь выключена.') : null)}
     >
       {(library) =>
         library.length === 0 ? (

@@ -72,7 +72,7 @@ describe('an edited skill', () => {
     const sent = stubFetch({ body: { installed: false } });
     expect(await copy('Ask.')).toMatchObject({
       ok: false,
-      error: 'The engine did not save the new version; the old one still works.',
+      error: 'The new version was not saved; the old one still works.',
     });
     expect(sent).toHaveLength(1);
   });

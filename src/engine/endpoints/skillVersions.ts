@@ -93,7 +93,7 @@ export async function copySkillAsNewVersion(
   );
   if (!saved.ok) return saved;
   if (saved.value.installed === false) {
-    const reason = translate('Движок не сохранил новую версию, прежняя работает дальше.');
+    const reason = translate('Новая версия не сохранена, прежняя работает дальше.');
     return failureResult(409, { error: apiErrorText(saved.value) || reason });
   }
   const switchedOff = await offlineAsFailure(setBotSkillEnabled(client, botId, skill.name, false));

@@ -31,7 +31,7 @@ export function Review({ session: { document, via }, platform, on, setOn }: Revi
       <MigrationCoverageStrip doc={document} />
       {via === 'browser' && agents.some((agent) => agent.archive_threads.length > 0) && (
         <p className="seq82-note">
-          {t('Этот движок пока не хранит историю чатов: она не перенесётся.')}
+          {t('Историю чатов здесь пока негде хранить: она не перенесётся.')}
         </p>
       )}
       <PassportCardList agents={agents} on={on} setOn={setOn} />

@@ -142,12 +142,12 @@ function OwnModels({
       {account && chosen && (
         <Step
           number={3}
-          title={t('Тщательность')}
+          title={t('Усилие')}
           about={modelSelectionLabelParts(instances, chosen).name}
         >
           {(labelledBy) =>
             modelLevelChoice(account, chosen.model).kind === 'none' ? (
-              <p className="model-step__note">{t('У этой модели нет уровней тщательности')}</p>
+              <p className="model-step__note">{t('У этой модели нет уровней усилия')}</p>
             ) : (
               <LevelChoice
                 labelledBy={labelledBy}

@@ -84,9 +84,7 @@ export function ImageModelCard() {
           compact
           icon={<ImageIcon />}
           title={t('Модели картинок не подключены')}
-          description={t(
-            'Добавьте поддерживаемый API-ключ выше, затем обновите список. Интерфейс не подставляет выдуманных моделей.',
-          )}
+          description={t('Добавьте поддерживаемый API-ключ выше, затем обновите список.')}
           action={<Button onClick={settingsStore.loadMediaModels}>{t('Проверить снова')}</Button>}
         />
       )}

@@ -75,7 +75,7 @@ export function SheetOverview({
       </SettingsGroup>
       {hasLevels && (
         <section className="model-sheet__levels">
-          <h3 id={effortId}>{t('Тщательность')}</h3>
+          <h3 id={effortId}>{t('Усилие')}</h3>
           <LevelChoice
             labelledBy={effortId}
             instance={account}

@@ -29,11 +29,7 @@ export function OnboardingCard({ onConnect, onLater }: OnboardingCardProps) {
   return (
     <section className="settings-card onboarding-card">
       <h3>{t('Подключите ИИ, чтобы начать разговор')}</h3>
-      <p>
-        {t(
-          'Выберите подписку или API-ключ. Tolva показывает только провайдеров, которые действительно есть в вашем движке.',
-        )}
-      </p>
+      <p>{t('Выберите подписку или API-ключ. Показаны провайдеры, которые есть в вашем Tolva.')}</p>
       <div className="settings-card__actions">
         <Button variant="primary" onClick={onConnect}>
           {t('Подключить ИИ')}

@@ -25,11 +25,7 @@ export function KeyGrid({ onOpen }: { onOpen: (section: KeySection) => void }) {
         <span className="eyebrow">{t('Другой способ')}</span>
         <h3>{t('Подключение по API-ключу')}</h3>
       </header>
-      <p>
-        {t(
-          'Это разделы конфигурации, которые поддерживает движок, а не выдуманные аккаунты. Статус говорит только о том, что ключ сохранён; сам ключ не показывается.',
-        )}
-      </p>
+      <p>{t('Статус говорит только о том, что ключ сохранён; сам ключ не показывается.')}</p>
       {error ? (
         <UnavailableState description={error} onRetry={settingsStore.loadConfig} />
       ) : (

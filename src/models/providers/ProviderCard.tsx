@@ -48,12 +48,12 @@ export function ProviderCard(props: ProviderCardProps) {
       return <UnavailableState description={trouble} onRetry={onCheck} busy={isChecking} />;
     }
     if (shown.length > 0) return <ProviderList instances={shown} onOpen={onOpen} />;
-    if (isLoading) return <Spinner label={t('Загружаем настоящие подключения')} />;
+    if (isLoading) return <Spinner label={t('Загружаем подключения')} />;
     return (
       <EmptyState
         compact
         title={t('Провайдеров не найдено')}
-        description={t('Движок не вернул записей. Выдуманных подключений здесь нет.')}
+        description={t('Подключений пока нет.')}
       />
     );
   };
@@ -88,13 +88,13 @@ export function ProviderCard(props: ProviderCardProps) {
       {forDesktop.length > 0 && <DesktopOnlyList instances={forDesktop} />}
       {!advanced && sorted.length > base.length && (
         <p>
-          {t('Простой режим показывает основные записи. Все')} {sorted.length}{' '}
-          {t('провайдеров доступны в продвинутом режиме.')}
+          {t('Здесь только основные. Всего провайдеров:')} {sorted.length}{' '}
+          {t('— все видны в продвинутом режиме.')}
         </p>
       )}
       {advanced && (
         <p>
-          {t('Всего настоящих записей:')} {sorted.length} · {t('Подключено:')}{' '}
+          {t('Всего записей:')} {sorted.length} · {t('Подключено:')}{' '}
           {connectedProviders(sorted).length}
         </p>
       )}

@@ -47,7 +47,7 @@ export async function applyConnectedProvider(
   if (!instance || !isInstanceReady(instance)) {
     return say(
       translate(
-        '{value0}: вход завершён, но движок ещё не подтвердил готовность. Нажмите «Проверить».',
+        '{value0}: вход завершён, но готовность ещё не подтверждена. Нажмите «Проверить».',
         { value0: label },
       ),
     );

@@ -50,7 +50,7 @@ export function PlanUsageCard() {
     <section className="settings-card plan-usage-card">
       <header className="settings-card__head usage-head">
         <span className="eyebrow">{t('Лимиты провайдеров')}</span>
-        <h3>{t('Окна подписок')}</h3>
+        <h3>{t('Лимиты подписок')}</h3>
         <Button size="sm" disabled={isLoading} onClick={() => settingsStore.loadPlanUsage(true)}>
           {isLoading && <Spinner />}
           {t('Обновить у провайдеров')}
@@ -58,18 +58,18 @@ export function PlanUsageCard() {
       </header>
       <p>
         {t(
-          'Окна на пять часов и на неделю сообщают сами подписки на ИИ, а не журнал токенов Tolva.',
+          'Лимиты на пять часов и на неделю сообщают сами подписки на ИИ, а не журнал токенов Tolva.',
         )}
       </p>
       {!usage && error && (
         <UnavailableState
-          title={t('Окна подписок недоступны')}
+          title={t('Лимиты подписок недоступны')}
           description={error}
           onRetry={load}
           busy={isLoading}
         />
       )}
-      {!usage && !error && <Spinner label={t('Загружаем окна подписок')} />}
+      {!usage && !error && <Spinner label={t('Загружаем лимиты подписок')} />}
       {usage && error && (
         <p role="alert">
           {error} {t('Показаны прежние данные от')} {checkedAt}.
@@ -79,9 +79,7 @@ export function PlanUsageCard() {
         <EmptyState
           compact
           title={t('Подписок не найдено')}
-          description={t(
-            'Движок не вернул аккаунтов с окнами использования. Лимиты API и журнал расходов ниже работают отдельно.',
-          )}
+          description={t('Лимиты API и журнал расходов ниже работают отдельно.')}
         />
       )}
       {usage && usage.accounts.length > 0 && (

@@ -11,7 +11,7 @@ export function PlanWindowMeter({ label, window }: { label: string; window: Usag
     return (
       <div className="plan-window">
         <strong>{label}</strong>
-        <small>{t('Провайдер не сообщил это окно')}</small>
+        <small>{t('Провайдер не сообщил этот лимит')}</small>
       </div>
     );
   }

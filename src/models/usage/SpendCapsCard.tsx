@@ -31,7 +31,7 @@ export function SpendCapsCard() {
   return (
     <section className="settings-card">
       <header className="settings-card__head">
-        <span className="eyebrow">{t('Лимиты движка')}</span>
+        <span className="eyebrow">{t('Лимиты Tolva')}</span>
         <h3>{t('Лимиты для подписок API и CLI')}</h3>
         <Pill>{t('0 = без лимита')}</Pill>
       </header>
@@ -133,7 +133,7 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
       <fieldset>
         <legend>{t('Отдельный бот')}</legend>
         {bots.length === 0 ? (
-          <p>{t('Боты появятся после загрузки движка.')}</p>
+          <p>{t('Боты появятся после загрузки.')}</p>
         ) : (
           <>
             <SelectField
@@ -155,7 +155,7 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
         )}
       </fieldset>
       {error && <p role="alert">{error}</p>}
-      {isSaved && <p role="status">{t('Лимиты сохранены движком.')}</p>}
+      {isSaved && <p role="status">{t('Лимиты сохранены.')}</p>}
       <div className="settings-card__actions">
         <Button type="submit" variant="primary" size="sm" disabled={running !== null}>
           {running && <Spinner />}

@@ -30,9 +30,7 @@ function Report({ report }: { report: UsageReport }) {
         <EmptyState
           compact
           title={t('Нет данных за этот период')}
-          description={t(
-            'Журнал не подставляет примеры. Выберите другой период или проверьте позже.',
-          )}
+          description={t('Выберите другой период или проверьте позже.')}
         />
       )}
     </>
@@ -103,7 +101,7 @@ export function UsageReportCard() {
         </div>
         <div className="usage-period">
           <label>
-            {t('С')}
+            <span className="visually-hidden">{t('С')}</span>
             <input
               type="date"
               className="text-input"
@@ -112,8 +110,9 @@ export function UsageReportCard() {
               onChange={({ target }) => setFrom(target.value)}
             />
           </label>
+          <span aria-hidden="true">–</span>
           <label>
-            {t('По')}
+            <span className="visually-hidden">{t('По')}</span>
             <input
               type="date"
               className="text-input"

@@ -37,11 +37,11 @@ export function UsageTiles({ report: { total, notBilled } }: { report: UsageRepo
         {total.turns} {nounAfter(total.turns, t('ответов'))}
       </Tile>
       <Tile label={t('Оценка стоимости')} value={costText(total.costUsd, total)}>
-        {t('Если движок знает цены')}
+        {t('Если цены известны')}
       </Tile>
       <Tile label={t('К оплате')} value={costText(total.isBilled ? total.billableUsd : 0, total)}>
         {notBilled.turns === 0
-          ? t('По данным движка')
+          ? t('По данным Tolva')
           : t(
               isSubscribed ? 'Подписка (оценка): {value0} ответов' : 'Без оплаты: {value0} ответов',
               { value0: notBilled.turns },

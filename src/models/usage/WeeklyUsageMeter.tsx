@@ -118,9 +118,7 @@ export function WeeklyUsageMeter({ compact = false, active, onOpenLimits }: Week
       <Frame state="absent" compact={compact}>
         <p>
           {title} ·{' '}
-          {isKeptBack
-            ? t('Провайдер не сообщил процент за неделю')
-            : t('Недельное окно не сообщается')}
+          {isKeptBack ? t('Провайдер не сообщил процент за неделю') : t('Данных пока нет')}
         </p>
       </Frame>
     );

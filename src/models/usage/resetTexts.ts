@@ -13,5 +13,5 @@ export function resetDateText(time: number | null): string {
 export function planUsageErrorText(error: string): string {
   const [, name] = /^sign in again in\s+(.+)$/is.exec(error.trim()) ?? [];
   if (!name) return error;
-  return translate('Войдите в {value0} ещё раз. Окна подписки не обновлены.', { value0: name });
+  return translate('Войдите в {value0} ещё раз. Лимиты подписки не обновлены.', { value0: name });
 }

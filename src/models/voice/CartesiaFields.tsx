@@ -34,11 +34,7 @@ export function CartesiaFields({ form, isLanguageRight, onChange }: CartesiaFiel
           onChange={({ target }) => onChange({ cartesiaLanguage: target.value })}
         />
       </div>
-      <small>
-        {t(
-          'Движок не возвращает эти поля — после сохранения они показываются пустыми, но действуют.',
-        )}
-      </small>
+      <small>{t('После сохранения эти поля показываются пустыми, но действуют.')}</small>
     </fieldset>
   );
 }

@@ -59,9 +59,9 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
     run(
       'preview',
       async () => setContents(await previewBackup(engine.api, id, password)),
-      t('Движок проверил архив. Восстановление не начиналось.'),
+      t('Архив проверен. Восстановление не начиналось.'),
     );
-  const success = t('Восстановление подтверждено и завершено движком.');
+  const success = t('Восстановление завершено.');
   const restore = (id: string) =>
     run(
       'restore',
@@ -95,7 +95,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
           {t('Предпросмотр')}
         </Button>
       </div>
-      {uploadId && <p>{t('Файл принят движком. Проверка ничего не восстанавливает.')}</p>}
+      {uploadId && <p>{t('Файл принят. Проверка ничего не восстанавливает.')}</p>}
       {uploadId && contents && (
         <div className="settings-card__warning">
           <strong>{t('Восстановление заменит текущее пространство')}</strong>

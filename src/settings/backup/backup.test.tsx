@@ -31,7 +31,7 @@ it('waits no longer for an archive that the engine has lost with its restart', a
   expect(screen.getByText(/^Status/).textContent).toBe('Status: creating');
   method('getBackupJob').mockRejectedValue(new EngineError('', 404));
   await act(() => vi.advanceTimersByTimeAsync(1500));
-  expect(screen.getByText(/^Status/).textContent).toContain('no longer has this archive');
+  expect(screen.getByText(/^Status/).textContent).toContain('this archive no longer exists');
 });
 
 it('never offers the archive before in place of one that was refused', async () => {

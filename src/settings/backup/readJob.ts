@@ -12,7 +12,7 @@ export async function readJob(client: RequestCore, id: string): Promise<BackupJo
     if (!(failure instanceof EngineError) || failure.status !== 404) throw failure;
     return {
       state: 'failed',
-      error: translate('архива на движке больше нет, экспортируйте снова'),
+      error: translate('этого архива больше нет, экспортируйте снова'),
     };
   }
 }

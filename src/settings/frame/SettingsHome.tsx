@@ -12,6 +12,7 @@ import { ToolButton } from '../../shell/kit/ToolButton';
 import { useBack } from '../../shell/kit/useBack';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { findTab } from '../pages';
 import { type BackOverride, SettingsBackContext } from './backOverride';
 import { HomePanel } from './HomePanel';
 import { HomeProfile } from './HomeProfile';
@@ -276,7 +277,7 @@ function DetailPage(props: DetailPageProps) {
           isAdvanced={isAdvanced}
           onAdvanced={onAdvanced}
           onTab={(id) =>
-            onDetail({ kind: 'tab', id, title: settingsTabTitle(id) ?? '', from: detail })
+            onDetail({ kind: 'tab', id, title: findTab(id)?.label ?? '', from: detail })
           }
         />
       )}

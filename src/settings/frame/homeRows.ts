@@ -87,7 +87,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'apps',
         testId: 'connect-apps',
         label: 'Подключить приложения',
-        sub: 'Поиск плагинов',
+        sub: 'Поиск приложений',
         to: 'apps',
         Icon: Cable,
         color: 'blue',
@@ -201,6 +201,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'language',
         testId: 'language',
         label: 'Язык',
+        sub: 'Чат и ввод',
         words: ['Language'],
       }),
       {

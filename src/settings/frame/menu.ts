@@ -131,7 +131,7 @@ export const MOBILE_SETTINGS_SCREENS: readonly MobileSettingsScreen[] = [
   {
     id: 'devices_qr',
     title: 'Устройства и QR',
-    subtitle: 'Вход компьютера, сессии, passkeys',
+    subtitle: 'Вход компьютера, сессии, Passkey',
     parts: [tab('devices'), panel('passkeys')],
   },
   {

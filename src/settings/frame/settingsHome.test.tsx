@@ -1,18 +1,22 @@
-import { act, render, screen } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it } from 'vitest';
 import { inWorkspace, makeWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { SettingsHome } from './SettingsHome';
 
-it('shows all settings where a link leads to a page that does not exist', () => {
-  const engine = fakeEngine({
+const emptyEngine = () =>
+  fakeEngine({
     bots: [],
     session: null,
     cloudSession: null,
     instances: [],
     archivedBots: [],
   }).state;
-  const workspace = makeWorkspace({ engine });
+
+afterEach(cleanup);
+
+it('shows all settings where a link leads to a page that does not exist', () => {
+  const workspace = makeWorkspace({ engine: emptyEngine() });
   const { openSettings } = workspace.navigation;
   openSettings('from the future');
   render(inWorkspace(<SettingsHome />, workspace));
@@ -22,4 +26,18 @@ it('shows all settings where a link leads to a page that does not exist', () => 
   expect(search()).toBeNull();
   act(() => openSettings('from the future'));
   expect(search()).not.toBeNull();
+});
+
+it.each([
+  ['Language', ['Language']],
+  ['General', ['All settings', 'General']],
+])('calls a page as the row that opens it: %s', async (title, way) => {
+  render(inWorkspace(<SettingsHome />, makeWorkspace({ engine: emptyEngine() })));
+  for (const row of way) {
+    fireEvent.click(screen.getByRole('button', { name: new RegExp(`^${row}`) }));
+  }
+  expect(screen.getByText(title, { selector: 'header strong' })).toBeTruthy();
+  expect(await screen.findByText('Interface language')).toBeTruthy();
+  // The archive has a row of its own.
+  expect(document.querySelector('[data-archive676-settings]')).toBeNull();
 });

@@ -38,7 +38,7 @@ export function FeedbackDialog({ onClose }: { onClose: () => void }) {
     <AppModal title={t('Отправить отзыв')} className="decision460-modal" onClose={onClose}>
       {isTaken === false ? (
         <NoReceiver
-          text={t('Здесь отзывы не отправляются: у этого движка нет получателя.')}
+          text={t('Отсюда отзывы не отправляются: их некому получить.')}
           onClose={onClose}
         />
       ) : (

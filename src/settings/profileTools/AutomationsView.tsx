@@ -20,9 +20,7 @@ export function AutomationsView() {
         <Pill tone={count > 0 ? 'brass' : 'neutral'}>{countOf('tasks', count)}</Pill>
       </ToolsHead>
       <p>
-        {t(
-          'Полный список и управление доступны в рабочем пространстве. Активность команды ниже взята из данных движка.',
-        )}
+        {t('Полный список и управление — в рабочем пространстве. Ниже видно, чем занята команда.')}
       </p>
       <Button variant="primary" onClick={() => ways.onOpenAutomations()}>
         {t('Открыть автоматизации')}

@@ -47,7 +47,7 @@ export function SkillsView() {
             compact
             icon={<Sparkles />}
             title={t('Навыки не найдены')}
-            description={t('Сценарии появятся после публикации через поддерживаемый путь движка.')}
+            description={t('Сценарии появятся здесь после публикации.')}
           />
         }
       >

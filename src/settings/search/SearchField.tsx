@@ -38,7 +38,7 @@ export function SearchField({ look, input, activeId, onType, onLeaveBot }: Searc
           spellCheck={false}
           placeholder={
             scope
-              ? t('Текст внутри {value0}…', { value0: scope.name })
+              ? t('Текст у бота {value0}…', { value0: scope.name })
               : t('Сначала бот, потом текст…')
           }
           value={query}

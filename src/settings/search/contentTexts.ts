@@ -33,7 +33,7 @@ export function contentNote(
   if (state === 'error') return `${error} ${translate('Быстрые результаты сохранены.')}`;
   if (state === 'loading') {
     return scope
-      ? translate('Ищем только внутри {value0}. Боты и диалоги остаются на виду.', {
+      ? translate('Ищем только у бота {value0}. Боты и диалоги остаются на виду.', {
           value0: scope.name,
         })
       : translate('Ищем по тексту. Боты и названия остаются выше.');

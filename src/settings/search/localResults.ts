@@ -120,7 +120,7 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
       messageId: id,
       role,
       threadId,
-      threadTitle: main?.title ?? translate('Главный чат'),
+      threadTitle: main?.title ?? translate('Основной чат'),
       isMainThread: true,
       updatedAt: at,
       title: isWaiting ? card?.title || translate('Нужно ваше решение') : bot.name,

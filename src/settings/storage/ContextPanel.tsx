@@ -58,7 +58,7 @@ export function ContextPanel({ client, metrics, work }: ContextPanelProps) {
         <>
           <div className="storage472-bar">
             <span>
-              {rows.length} · {t('Бот')}
+              {rows.length} · {t('Боты · счёт')}
             </span>
             <Button
               variant="primary"

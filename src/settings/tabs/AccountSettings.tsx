@@ -47,7 +47,7 @@ export function AccountSettings() {
   const access = hasFullAccess(signIn) ? t('Полный') : t('Ограниченный');
   const facts = [
     [t('Ассистенты'), bots.length],
-    [t('ИИ-провайдеры в движке'), isKnown ? instances.length : '—'],
+    [t('Провайдеры ИИ'), isKnown ? instances.length : '—'],
     [t('Режим доступа'), isKnown ? access : '—'],
   ] as const;
   return (

@@ -35,7 +35,7 @@ const rows: {
   {
     id: 'suggestedReplies',
     title: 'Подсказки ответов',
-    description: 'Разрешить движку предлагать быстрые ответы.',
+    description: 'Разрешить Tolva предлагать быстрые ответы.',
     Icon: MessageSquareReply,
   },
 ];
@@ -60,7 +60,7 @@ export function FeaturesSettings() {
         <header className="settings-card__head">
           <span className="eyebrow">{t('Поведение интерфейса')}</span>
           <h3>{t('Функции')}</h3>
-          <Pill>{t('Настоящие настройки')}</Pill>
+          <Pill>{t('Действует сразу')}</Pill>
         </header>
         {loadError ? (
           <UnavailableState description={loadError} onRetry={() => settingsStore.loadConfig()} />

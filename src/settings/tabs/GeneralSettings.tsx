@@ -1,6 +1,7 @@
 import { Languages } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
+import { useR18Ui } from '../../shell/device/useR18Ui';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Screen } from '../../shell/screens/Screen';
@@ -10,6 +11,8 @@ import { SettingsTab } from './SettingsTab';
 /** The language, and how one writes to a bot. */
 export function GeneralSettings() {
   const { t } = useI18n();
+  // There the archive has a page of its own, and this one is called "Language".
+  const isCurrentUi = useR18Ui();
   return (
     <SettingsTab label={t('Общие')}>
       <SettingsGroup>
@@ -21,9 +24,11 @@ export function GeneralSettings() {
         />
       </SettingsGroup>
       <GeneralPrefsCard />
-      <section className="settings-card" data-archive676-settings="">
-        <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
-      </section>
+      {!isCurrentUi && (
+        <section className="settings-card" data-archive676-settings="">
+          <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
+        </section>
+      )}
     </SettingsTab>
   );
 }

@@ -169,9 +169,7 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
       )}
       {!record && <VaultBotAccess bots={workspaceBots} value={bots} onChange={setBots} />}
       <small>
-        {t(
-          'Сохранённые значения никогда не загружаются в эту форму. Поле очищается после успешного ответа движка.',
-        )}
+        {t('Сохранённые значения здесь не показываются. После сохранения поле очистится.')}
       </small>
       {error && (
         <p role="alert">

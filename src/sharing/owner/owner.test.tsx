@@ -142,7 +142,7 @@ it.each([
   await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
     session,
   });
-  expect(screen.queryAllByText(/^This Tolva sends no letters yet/)).toHaveLength(notes);
+  expect(screen.queryAllByText(/^This Tolva sends no mail yet/)).toHaveLength(notes);
 });
 
 it('lends on nothing that is lent', async () => {

@@ -37,7 +37,7 @@ export function ReportListingForm({ listing, onDone }: ReportListingFormProps) {
       onSend={send}
       onCancel={onDone}
     >
-      <p>{t('Жалобу прочтёт владелец этой Tolva, без вашего имени.')}</p>
+      <p>{t('Жалобу прочтёт владелец этого Tolva, без вашего имени.')}</p>
       <div className="r19-chips">
         {Object.entries(reasons).map(([id, label]) => (
           <button

@@ -13,7 +13,7 @@ import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 
 export function connectionSentence({ pending, connected }: ConnectedService): string {
-  if (pending) return 'Движок проверяет подключение. Пока ничего делать не нужно.';
+  if (pending) return 'Tolva проверяет подключение. Пока ничего делать не нужно.';
   return connected ? 'Сервис доступен для сценариев Tolva.' : 'Сервис сейчас не подключён.';
 }
 
@@ -64,9 +64,7 @@ export function ConnectionsPage() {
         head={{
           eyebrow: t('Внешние сервисы'),
           title: t('Подключения'),
-          description: t(
-            'Только настоящее состояние движка. Без скрытых имён поставщиков и мнимых подключений.',
-          ),
+          description: t('Что подключено на самом деле.'),
           action: (
             <Button size="sm" onClick={reload}>
               <RefreshCw size={14} aria-hidden="true" />
@@ -84,7 +82,7 @@ export function ConnectionsPage() {
               icon={<Plug />}
               title={t('Подключений пока нет')}
               description={t(
-                'Здесь появятся только действительно подключённые сервисы. Эта панель не запускает скрытых подключений.',
+                'Здесь появятся подключённые сервисы. Сама эта панель ничего не подключает.',
               )}
               action={
                 ways.onOpenApps && (
@@ -126,7 +124,7 @@ export function ConnectionsPage() {
         </div>
       </Panel>
       <p className="quiet-note">
-        <strong>{t('Никаких ложных действий')}</strong>
+        <strong>{t('Здесь только просмотр')}</strong>
         {t(
           'Эта версия показывает состояние, но не начинает вход и не сообщает об успехе без ответа движка.',
         )}

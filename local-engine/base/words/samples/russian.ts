@@ -58,7 +58,7 @@ $$
 
 \`\`\`mermaid
 flowchart LR
-  You([Вы пишете]) --> Engine[Движок сохраняет]
+  You([Вы пишете]) --> Engine[Tolva сохраняет]
   Engine --> Bot{Нужно ваше «да»?}
   Bot -- нет --> Work[Бот работает]
   Bot -- да --> Card[Карточка в чате]
@@ -91,15 +91,14 @@ flowchart LR
 
   'This answer broke off. {reason} Everything before it is kept.':
     'Ответ оборвался. {reason} Всё, что было до этого, сохранено.',
-  'The engine was started again while the bot was working.':
-    'Движок перезапустился, пока бот работал.',
+  'Tolva was started again while the bot was working.': 'Tolva перезапустился, пока бот работал.',
   'The disk is full. Make room on the computer on which Tolva runs.':
     'Диск заполнен. Освободите место на компьютере, на котором работает Tolva.',
-  'The archive could not be written. The terminal of the engine says why.':
+  'The archive could not be written. The terminal in which Tolva runs says why.':
     'Не удалось записать архив. Причина — в терминале, где работает Tolva.',
   'Another program holds the data of Tolva locked.': 'Данные Tolva заняты другой программой.',
   'It was meant to, for practice.': 'Так и задумано, для тренировки.',
-  'Something failed inside the engine.': 'Внутри движка произошла ошибка.',
+  'Something failed inside Tolva.': 'Внутри Tolva произошла ошибка.',
   [packingPage]: russianPackingPage,
   'Packing list': 'Список вещей',
   'A packing list that you can tick off right here:':
@@ -136,7 +135,7 @@ flowchart LR
   'Your choice in **{app}** has arrived. A real model would go on from here with what you chose.':
     'Ваш выбор в **{app}** дошёл. Настоящая модель продолжила бы с того, что вы выбрали.',
   'This chat practises, because **Practice** is its model. Choose **{model}** above the chat for real answers, or write **help**.':
-    'Этот чат тренируется: его модель — **Practice**. Для настоящих ответов выберите **{model}** над чатом или напишите **помощь**.',
+    'Этот чат тренируется: его модель — **Тренировка**. Для настоящих ответов выберите **{model}** над чатом или напишите **помощь**.',
   'I only practise here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.':
     'Я здесь только тренируюсь: для настоящих ответов подключите модель (**Настройки**, **ИИ и модели**) или напишите **помощь**.',
   'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.':
@@ -175,7 +174,7 @@ flowchart LR
   'No hurry. Ask me again when you have the key at hand.':
     'Не спешите. Спросите меня снова, когда ключ будет под рукой.',
   'Thank you. **{label}** is in your vault and I may use it. I never saw the value itself, and no message holds it.':
-    'Спасибо. **{label}** лежит в вашем хранилище, и я могу им пользоваться. Само значение я не видел, и ни в одном сообщении его нет.',
+    'Спасибо. **{label}** лежит в вашем сейфе, и я могу им пользоваться. Само значение я не видел, и ни в одном сообщении его нет.',
   'All right, we leave it. Nothing was opened.': 'Хорошо, оставим. Ничего не открывалось.',
   'Good, you are signed in to **{site}**. With a real site I would go on there; this one is only for practice.':
     'Отлично, вы вошли: **{site}**. На настоящем сайте я бы продолжил, а этот только для тренировки.',
@@ -211,7 +210,7 @@ flowchart LR
   'I may act here without asking, so I set it up at once. **Undo** takes it back.':
     'Здесь я могу действовать без вопросов, поэтому сразу всё настроил. Это можно отменить.',
   'I prepared a routine for you on my own. It is paused and does nothing until you switch it on, so I did not ask first. **Undo** takes it away again.':
-    'Я сам подготовил для вас задание. Оно на паузе и ничего не делает, пока вы его не включите, поэтому я не спрашивал. Это можно отменить.',
+    'Я сам подготовил для вас рутину. Она на паузе и ничего не делает, пока вы её не включите, поэтому я не спрашивал. Это можно отменить.',
   'I can plan a day for you. One thing I need to know first:':
     'Могу спланировать ваш день. Сначала один вопрос:',
   '{name} copy': '{name} (копия)',
@@ -234,10 +233,12 @@ flowchart LR
   'Somebody brings a guitar': 'Кто-нибудь принесёт гитару',
   'Write the invitation': 'Написать приглашение',
   'For this I would need a key. Put it into the field below and not into the chat: it goes straight into your vault, and I only learn that it is there. For practice any text will do.':
-    'Для этого мне нужен ключ. Введите его в поле ниже, а не в чат: он сразу попадёт в ваше хранилище, а я узнаю только, что он там есть. Для тренировки подойдёт любой текст.',
+    'Для этого мне нужен ключ. Введите его в поле ниже, а не в чат: он сразу попадёт в ваш сейф, а я узнаю только, что он там есть. Для тренировки подойдёт любой текст.',
+  Practice: 'Тренировка',
+  'Practice Quick': 'Быстрая тренировка',
   'Practice key': 'Учебный ключ',
   'Stored in your vault on this computer. No message ever shows it.':
-    'Хранится в вашем хранилище на этом компьютере. Ни одно сообщение его не покажет.',
+    'Хранится в вашем сейфе на этом компьютере. Ни одно сообщение его не покажет.',
   'Any text will do': 'Подойдёт любой текст',
   'Some sites want you to sign in yourself. This is how I ask for it. There is no real site behind this one, so simply say that you are done:':
     'На некоторых сайтах нужно войти самому. Вот так я об этом прошу. За этим примером нет настоящего сайта, поэтому просто скажите, что всё готово:',
@@ -359,15 +360,15 @@ flowchart LR
   'Tell {site} this by its address?': 'Передать это сайту {site} в его адресе?',
   'tell {site} anything by its address': 'передавать сайту {site} что угодно в его адресе',
   'Tell this to {name}, which is lent to you?':
-    'Передать это боту «{name}», которого вам одолжили?',
+    'Передать это боту «{name}», который дан вам на время?',
   'give any task to {name}': 'давать любые задания боту «{name}»',
-  'read your letters': 'читать ваши письма',
+  'read your email': 'читать вашу почту',
   'use your GitHub account': 'пользоваться вашим аккаунтом GitHub',
   'use {service}': 'пользоваться {service}',
   'sign in to {site}': 'входить на {site}',
   'Let {name} {scope}?': 'Разрешить боту «{name}» {scope}?',
   'This bot is lent to you. Whoever lends it may learn what it reads there.':
-    'Этого бота вам одолжили. Тот, кто его одолжил, может узнать, что бот там прочтёт.',
+    'Этот бот дан вам на время. Его владелец может узнать, что бот там прочтёт.',
   'Allow once': 'Разрешить один раз',
   'Allow in this chat ({scope})': 'Разрешить в этом чате ({scope})',
   'Allow always ({scope})': 'Разрешать всегда ({scope})',
@@ -463,7 +464,7 @@ flowchart LR
   'That is gone from my notes.': 'В моих заметках этого больше нет.',
   'I find no such line in my notes, so I left them alone.':
     'Такой строки в моих заметках нет, поэтому я ничего не менял.',
-  'Daily logs': 'Дневные журналы',
+  'Daily logs': 'Дневные логи',
   'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my threads, and the search finds every word in them. You can also ask me about them.':
     'Здесь ваши чаты из {maker}: {count}. Самый новый — «{title}». Они стоят в списке моих диалогов, и поиск найдёт в них любое слово. Можно спросить о них и меня.',
   'Work together: {names}.': 'Работают вместе: {names}.',

@@ -42,7 +42,7 @@ export const russianBrowser: Record<string, string> = {
   'Only http and https addresses can be opened.': 'Открыть можно только адреса с http или https.',
   'Addresses with a login in them are not opened.':
     'Адреса, в которых записан логин, не открываются.',
-  'No page may reach Tolva itself.': 'Ни одна страница не может обратиться к самой Tolva.',
+  'No page may reach Tolva itself.': 'Ни одна страница не может обратиться к самому Tolva.',
   'This address lies in your own network. To open it, allow “Local network access” in the settings of Tolva, under “Computers and browser”.':
     'Этот адрес находится в вашей сети. Чтобы открыть его, разрешите «Доступ к локальной сети» в настройках Tolva, в разделе «Компьютеры и браузер».',
   'Open these settings': 'Открыть эти настройки',

@@ -12,13 +12,13 @@ export const russianChats: Record<string, string> = {
   'It has been removed.': 'Этого больше нет.',
   'The bot is in the archive.': 'Бот в архиве.',
   'This chat is now called **{title}**. **Undo** stands in my main chat.':
-    'Теперь этот чат называется **{title}**. Кнопка **Отменить** — в моём главном чате.',
+    'Теперь этот чат называется **{title}**. Кнопка **Отменить** — в моём основном чате.',
   '**{before}** is now called **{title}**. **Undo** stands in my main chat.':
-    'Чат **{before}** теперь называется **{title}**. Кнопка **Отменить** — в моём главном чате.',
+    'Чат **{before}** теперь называется **{title}**. Кнопка **Отменить** — в моём основном чате.',
   '**{title}** is in the archive. **Undo** stands in my main chat.':
-    '**{title}** теперь в архиве. Кнопка **Отменить** — в моём главном чате.',
+    '**{title}** теперь в архиве. Кнопка **Отменить** — в моём основном чате.',
   'This is my main chat: it keeps its name and its place. I can do that with every other one.':
-    'Это мой главный чат: у него остаются имя и место. С любым другим я так могу.',
+    'Это мой основной чат: у него остаются имя и место. С любым другим я так могу.',
   'I cannot tell which one you mean. There are: {names}.':
     'Не могу понять, что вы имеете в виду. Есть такие: {names}.',
   'Several chats are called **{name}**. Open the one you mean and tell me there.':

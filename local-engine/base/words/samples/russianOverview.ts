@@ -6,7 +6,7 @@ export const russianOverview: Record<string, string> = {
   '**{name}** did not run ({bot}, {time}), because Tolva was not running then.\n\nYou can start it now under “Automations”.':
     '**{name}**: запуск пропущен ({bot}, {time}), потому что Tolva тогда не работал.\n\nЗапустить сейчас можно в разделе «Автоматизации».',
   'Runs left out since then: {count}.': 'Пропущено запусков с тех пор: {count}.',
-  'The engine was started again during this run.': 'Движок перезапустили во время этого запуска.',
+  'The engine was started again during this run.': 'Tolva перезапустили во время этого запуска.',
   '**{place}** refuses to answer with {model}: {reason}\n\nUntil then {bot} needs another model. You choose it in the field in which you write.':
     '**{place}** не отвечает с моделью {model}. {reason}\n\nПока это так, боту {bot} нужна другая модель. Её выбирают в поле, где вы пишете.',
   'All of Tolva has used up its {limit} {period}.':

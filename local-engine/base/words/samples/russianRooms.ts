@@ -4,15 +4,15 @@ export const russianRooms: Record<string, string> = {
   'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.':
     'Здесь я могу показать только слова. Напишите мне **{word}** в своём чате — и увидите, о чём речь.',
   'I only practise here, because no model is connected for me yet. Write **help** to see what I can show.':
-    'Здесь я только практикуюсь: модель для меня пока не подключена. Напишите **помощь**, и увидите, что я могу показать.',
+    'Здесь я только тренируюсь: модель для меня пока не подключена. Напишите **помощь**, и увидите, что я могу показать.',
   'Here I can do nothing on a schedule. Ask a bot for that in a chat of your own.':
     'Здесь я ничего не могу делать по расписанию. Попросите об этом бота в своём чате.',
   'Before I change anything, I ask. For practice it looks like this:':
-    'Прежде чем что-то менять, я спрашиваю. Для практики это выглядит так:',
+    'Прежде чем что-то менять, я спрашиваю. Для тренировки это выглядит так:',
   'May I begin?': 'Можно начинать?',
   'Nothing will be changed by it.': 'От этого ничего не изменится.',
   'Thank you. With a real task I would begin now; this one is only for practice.':
-    'Спасибо. С настоящей задачей я бы сейчас начал, а эта только для практики.',
+    'Спасибо. С настоящей задачей я бы сейчас начал, а эта только для тренировки.',
   'There is no bot in this room to answer that. Add one with the button at the top right.':
     'В этой комнате нет бота, который ответил бы. Добавьте его кнопкой вверху справа.',
   'The budget of this room is used up, so I stop here. Its owner can raise it.':
@@ -41,6 +41,6 @@ export const russianRooms: Record<string, string> = {
   fraud: 'мошенничество',
   'it does not work': 'не работает',
   'another reason': 'другая причина',
-  'Somebody reports the bot “{bot}” of the showcase ({reason}). {comment}':
-    'На бота «{bot}» с витрины пожаловались ({reason}). {comment}',
+  'Somebody reports the bot “{bot}” in Explore ({reason}). {comment}':
+    'На бота «{bot}» с Витрины пожаловались ({reason}). {comment}',
 };

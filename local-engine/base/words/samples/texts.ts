@@ -57,7 +57,7 @@ export const diagram = `The way of a message through this workspace:
 
 \`\`\`mermaid
 flowchart LR
-  You([You write]) --> Engine[Engine stores it]
+  You([You write]) --> Engine[Tolva stores it]
   Engine --> Bot{Needs your yes?}
   Bot -- no --> Work[Bot works]
   Bot -- yes --> Card[Card in the chat]

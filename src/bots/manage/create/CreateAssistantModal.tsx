@@ -71,7 +71,7 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
         <PresetChoice value={bot.presetId} onChange={bot.setPresetId} />
         <p className="create-bot-form__note">
           {t(
-            'Будет создан один настоящий ассистент с выбранным пресетом. История и файлы из других систем не переносятся автоматически.',
+            'Будет создан один ассистент с выбранным пресетом. История и файлы из других систем сами не переносятся.',
           )}
         </p>
         {bot.error && <FormError>{bot.error}</FormError>}

@@ -64,7 +64,7 @@ function Threads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
 
 export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
   const { t } = useI18n();
-  const changeLook = t('Изменить форму и цвет для {value0}', { value0: bot.name });
+  const changeLook = t('Изменить форму и цвет бота {value0}', { value0: bot.name });
   const isBusy = isBotBusy(bot);
   return (
     <article className="surface-card bot-card">

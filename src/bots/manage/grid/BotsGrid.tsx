@@ -21,9 +21,7 @@ function NoBots() {
     <>
       <EmptyState
         title={t('Ботов пока нет')}
-        description={t(
-          'Когда ассистент появится в движке, он будет показан здесь без выдуманных карточек.',
-        )}
+        description={t('Создайте ассистента, и он появится здесь.')}
         action={
           onCreate && (
             <Button variant="primary" onClick={onCreate}>
@@ -63,7 +61,7 @@ export function BotsGrid({ onOpenChat }: BotsGridProps) {
           eyebrow: t('Ваши ассистенты'),
           title: t('Боты'),
           description: t(
-            'Настоящие ассистенты и диалоги из вашего Tolva. Откройте основной чат или отдельную задачу.',
+            'Ассистенты и диалоги вашего Tolva. Откройте основной чат или отдельную задачу.',
           ),
         }}
         empty={bots.length === 0 && <NoBots />}

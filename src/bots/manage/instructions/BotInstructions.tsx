@@ -45,7 +45,7 @@ export function BotInstructions({ bot }: { bot: Bot }) {
         )}
         {state.hasInstructions && (
           <TextArea
-            label={t('Инструкции для {value0}', { value0: bot.name })}
+            label={t('Инструкции бота {value0}', { value0: bot.name })}
             hint={t('Бот помнит об этом в каждом разговоре.')}
             placeholder={t('Например: отвечай коротко и всегда предлагай следующий шаг.')}
             rows={7}

@@ -108,7 +108,7 @@ export function DelegationDialog({
         disabled={!helperBot}
         onClick={() => helperBot && open(helperBot, threadId)}
       >
-        {t('Открыть тред агента')}
+        {t('Открыть диалог агента')}
       </Button>
       <div className="delegation-sides">
         {[asker, helper].map((side) => {

@@ -51,7 +51,7 @@ export function HandoffReplyPill({ message, bots, threadId, onOpenThread }: Hand
           className="agent-chip"
           data-handoff-r17f-open
           title={t('Открыть тред: {value0}', { value0: threadRef?.title || label })}
-          aria-label={`${label} · ${t('Открыть тред агента')}`}
+          aria-label={`${label} · ${t('Открыть диалог агента')}`}
           disabled={!place}
           onClick={() => place && onOpenThread(place.botId, place.threadId)}
         >

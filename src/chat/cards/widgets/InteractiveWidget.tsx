@@ -66,7 +66,7 @@ function Widget({ widget, messageId, thread }: WidgetProps) {
       if (isOwn && runClientAction(node, engine)) return;
       const ref = isOwn ? actionRef(node) : control;
       if (ref) await run(control, () => submit(ref));
-      else setError(t('У этой кнопки нет действия в движке'));
+      else setError(t('Эта кнопка ничего не делает'));
     },
   };
 

@@ -27,7 +27,7 @@ function Usage({ percent }: { percent: number | null }) {
                 value0: tokens.toLocaleString(uiLocale()),
                 value1: window.toLocaleString(uiLocale()),
               })
-            : t('Движок пока не сообщил лимит контекста')}
+            : t('Лимит контекста пока неизвестен')}
         </span>
       </header>
       <div

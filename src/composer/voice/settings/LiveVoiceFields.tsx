@@ -18,7 +18,7 @@ const services = [
 
 const keyHints: Record<string, string | undefined> = {
   openai:
-    'Возьмите ключ в OpenAI Platform и включите Realtime API. Ключ уходит только в вашу Tolva.',
+    'Возьмите ключ в OpenAI Platform и включите Realtime API. Ключ уходит только в ваш Tolva.',
   azure: 'Введите ключ Azure OpenAI и deployment с поддержкой Realtime.',
   gemini: 'Ключ Gemini API из Google AI Studio. Он же озвучивает ответы голосом Gemini.',
   elevenlabs: 'Ключ ElevenLabs. Он же озвучивает ответы голосом ElevenLabs.',

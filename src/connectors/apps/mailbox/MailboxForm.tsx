@@ -116,7 +116,7 @@ export function MailboxForm(props: MailboxFormProps) {
           {isBusy ? t('Проверяем…') : names.connect}
         </Button>
       </div>
-      <small>{t('Пароль один раз уходит в движок и не хранится в браузере.')}</small>
+      <small>{t('Пароль один раз уходит в Tolva и не хранится в браузере.')}</small>
     </form>
   );
 }

@@ -68,7 +68,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
         />
         <span>
           {t('Импортировать найденные навыки')}
-          <small>{t('Файлы с возможными секретами движок оставит для проверки.')}</small>
+          <small>{t('Файлы с возможными секретами останутся для проверки.')}</small>
         </span>
       </label>
       <label className="local-check">
@@ -80,7 +80,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
         />
         <span>
           {t('Импортировать найденные серверы MCP')}
-          <small>{t('Только после ответа движка.')}</small>
+          <small>{t('Только после ответа Tolva.')}</small>
         </span>
       </label>
       <div className="settings-card__actions">

@@ -61,7 +61,7 @@ export function LocalSearch() {
           <UnavailableState
             title={t('В этой сессии поиск недоступен')}
             description={t(
-              '{value0} На компьютере владельца откройте локальную Tolva и повторите.',
+              '{value0} На компьютере владельца откройте локальный Tolva и повторите.',
               { value0: importError },
             )}
             onRetry={search}

@@ -9,7 +9,7 @@ export function AddServerDialog({ onClose }: { onClose: () => void }) {
   return (
     <ProviderModal
       eyebrow={t('Ваши серверы моделей')}
-      title={t('Добавить настоящий адрес')}
+      title={t('Добавить адрес')}
       isBusy={action.running !== null}
       onClose={onClose}
     >

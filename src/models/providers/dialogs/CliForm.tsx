@@ -52,9 +52,7 @@ export function CliForm({ instance, action, apply, onClose }: WayProps) {
       const check = await testCli(api, program, instance.driverKind);
       setTested({ ...check, path: program });
       if (check.ok) return;
-      setError(
-        check.message || t('Движок не смог запустить этот CLI. Проверьте путь и установку.'),
-      );
+      setError(check.message || t('Не удалось запустить этот CLI. Проверьте путь и установку.'));
     });
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -75,7 +73,7 @@ export function CliForm({ instance, action, apply, onClose }: WayProps) {
       <h3>{t('Указать CLI')}</h3>
       <p>
         {t(
-          'Найдите установленный бинарный файл или введите абсолютный путь. Tolva проверит его через движок до сохранения.',
+          'Найдите установленную программу или введите полный путь к ней. Tolva проверит её до сохранения.',
         )}
       </p>
       {candidates.length > 0 && (

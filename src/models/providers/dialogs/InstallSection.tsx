@@ -39,7 +39,7 @@ export function InstallSection({ instance, install, action, apply }: InstallSect
       <h3>{install.managed?.label ?? t('Установка провайдера')}</h3>
       <p>
         {install.server
-          ? t('Tolva может установить поддерживаемый CLI на компьютер, где работает движок.')
+          ? t('Tolva может установить поддерживаемый CLI на компьютер, где он работает.')
           : t('Установите официальный CLI, затем вернитесь сюда и проверьте его.')}
       </p>
       {install.server && (

@@ -23,7 +23,7 @@ export function KeyField({ label, value, onChange, isReplacing = false, hint }: 
       placeholder={t('Вставьте ключ провайдера')}
       hint={
         isReplacing
-          ? t('Ключ уже сохранён. Новое значение заменит его только после успешного ответа движка.')
+          ? t('Ключ уже сохранён. Новый заменит его, только когда Tolva его примет.')
           : hint
       }
       value={value}

@@ -15,7 +15,7 @@ export function ServersSection({ onAdd }: { onAdd: () => void }) {
       </header>
       <p>
         {t(
-          'Ollama, LM Studio и OpenAI-совместимые адреса добавляются через настоящий маршрут движка. После сохранения их модели появятся в общем списке.',
+          'Здесь добавляются Ollama, LM Studio и OpenAI-совместимые адреса. После сохранения их модели появятся в общем списке.',
         )}
       </p>
       <div className="settings-card__actions">

@@ -66,7 +66,7 @@ export function claudeSignInCommand(instance: ProviderInstance): string | null {
 export function signInStartErrorText(error: unknown): string {
   if (!(error instanceof EngineError) || error.status !== 403) return engineErrorText(error);
   return translate(
-    'Движок не разрешил вход для этой сессии. Откройте Tolva на компьютере владельца или проверьте полный доступ.',
+    'В этой сессии вход не разрешён. Откройте Tolva на компьютере владельца или проверьте полный доступ.',
   );
 }
 

@@ -26,7 +26,7 @@ export function WhoIsAsked({ room, draft, onAsk }: WhoIsAskedProps) {
   const asked = findAsked(room, draft);
   if (!asked) return null;
   if (asked.length > 0) {
-    return <p role="status">{t('Вы обращаетесь к {value0}.', { value0: asked.join(', ') })}</p>;
+    return <p role="status">{t('Вы спрашиваете: {value0}.', { value0: asked.join(', ') })}</p>;
   }
   const [bot, ...others] = room.bots;
   const only = others.length === 0 ? bot?.handle : undefined;

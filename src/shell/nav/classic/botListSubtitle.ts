@@ -18,7 +18,7 @@ export function botListSubtitle(bot: Bot): string {
   );
   if (!message) return bot.description || translate('Открыть основной диалог');
   if (isAuthErrorLine(message.text)) {
-    return translate('Модель не подключена · откройте настройки AI');
+    return translate('Модель не подключена · откройте настройки ИИ');
   }
   if (isQuotaErrorLine(message.text)) return translate('quota88p1.inline');
   // A row shows one line, and an answer may be a whole book.
