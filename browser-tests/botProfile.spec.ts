@@ -59,6 +59,26 @@ test('what a bot is told can be changed, and its copy is told the same and looks
   );
 });
 
+test('a bot is renamed wherever its name stands big', async ({ page, engine }) => {
+  await openMira(page, engine);
+  const rename = async (from: string, to: string) => {
+    await page.getByRole('button', { name: `${from} Rename` }).click();
+    await expect(page.getByRole('textbox', { name: 'Name', exact: true })).toBeFocused();
+    await page.keyboard.type(to);
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('button', { name: `${to} Rename` })).toBeVisible();
+    await expect(rowOf(page, to)).toBeVisible();
+  };
+  const sheet = await openSettings(page);
+  await rename('Mira', 'Mila');
+  await sheet.getByRole('button', { name: 'All bot settings' }).click();
+  await page.getByRole('button', { name: 'Bot profile' }).click();
+  await rename('Mila', 'Nora');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Model and settings: Nora' }).click();
+  await rename('Nora', 'Vera');
+});
+
 test('the library shows a page that a bot made at work, and saves it', async ({ page, engine }) => {
   await openMira(page, engine);
   const photo = { name: 'IMG_1.heic', mimeType: 'image/heic', buffer: Buffer.from('no picture') };

@@ -90,6 +90,36 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   expect(await countRoutines(engine)).toBe(2);
 });
 
+/** What a press would meet in the middle of a button, as soon as that is drawn. */
+const meetFirst = (page: Page, selector: string) =>
+  page.evaluate(
+    (wanted) =>
+      new Promise<string | null>((resolve) => {
+        const look = () => {
+          const button = document.querySelector(wanted);
+          const { x, y, width, height } = button?.getBoundingClientRect() ?? new DOMRect();
+          const hit = button && document.elementFromPoint(x + width / 2, y + height / 2);
+          if (!hit) requestAnimationFrame(look);
+          else resolve(button.contains(hit) ? 'the button' : hit.getAttribute('role'));
+        };
+        look();
+      }),
+    selector,
+  );
+
+test('a card that comes under the finger takes no press that was on its way', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await expect(field(page)).toBeEnabled();
+  const met = meetFirst(page, '[data-approval-r12-allow]');
+  await write(page, 'ask');
+  expect(await met).toBe('group');
+  await page.getByRole('button', { name: 'Allow', exact: true }).click();
+  await expect(page.locator('[data-approval-r12]')).toContainText('Allowed');
+});
+
 test('a second window learns that it comes too late', async ({ context, engine }) => {
   const page = await openChat(context, engine);
   await write(page, 'question');

@@ -189,7 +189,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await act(lent.invite_id, 'revoke');
   await expect(page.getByText('Access expired · history preserved')).toBeVisible();
   await expect(page.locator('#tolva-composer')).toBeHidden();
-  await expect(page.getByText('Connect AI to get a response')).toBeHidden();
+  await expect(page.locator('.provider-onboarding')).toBeHidden();
   await expect(said(page, 'A short answer.')).toBeVisible();
 
   const other = await openAsGuest(browser, engine, 'carl@example.org');

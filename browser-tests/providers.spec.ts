@@ -89,7 +89,7 @@ test('an open page hears of a model that was connected elsewhere', async ({
   model,
 }) => {
   await page.goto(engine.url);
-  const advice = page.getByText('Connect AI to get a response');
+  const advice = page.getByText('A practice bot answers for now');
   await expect(advice).toBeVisible();
   const server = { displayName: 'Mine', url: model.url };
   await callEngine(engine, 'POST', '/api/instances/openai-compat', server);

@@ -30,6 +30,7 @@ export interface PageEvents {
   'tolva:open-activity-590': undefined;
   'tolva:open-apps-589': undefined;
   'tolva:open-automations-590': undefined;
+  'tolva:open-bot-settings': undefined;
   'tolva:open-bots-home-r18': undefined;
   'tolva:open-computer-590': undefined;
   'tolva:open-computer-setup': { autoConnect?: boolean };
@@ -39,6 +40,8 @@ export interface PageEvents {
   /** `otherwise` is done when no computer can be watched. */
   'tolva:open-live-screen-full-577': { otherwise: () => void } | undefined;
   'tolva:open-memory-590': undefined;
+  /** What the bot of the open chat remembers, to read; its notes are one press away. */
+  'tolva:show-active-memory': undefined;
   'tolva:open-mobile-drawer566': undefined;
   'tolva:open-phone-pairing': undefined;
   'tolva:open-settings': { tab: string } | undefined;

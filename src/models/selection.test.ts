@@ -29,10 +29,11 @@ it.each([
 
 it('knows the accounts that belong to everybody', () => {
   const shared = makeInstance('shared', 'Shared', { freeFallback: true });
+  const practice = makeInstance('p', 'P', { driverKind: 'practice' });
   const own = makeInstance('freedom');
   const ids = ['free', ' Tolva-Free', 'tolva_pool', 'managedpool', 'shared', 'freedom'];
   expect(ids.filter((id) => !isFreePoolInstance(id, [shared, own]))).toEqual(['freedom']);
-  expect(withoutFreePool([shared, own])).toEqual([own]);
+  expect(withoutFreePool([shared, practice, own])).toEqual([own]);
 });
 
 it.each([

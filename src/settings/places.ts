@@ -3,7 +3,7 @@ import { enterCode } from '../sharing/privateBots/enterCode';
 
 /** No setting, but people look for it among the settings. */
 export interface Place {
-  id: 'showcase' | 'code' | 'share' | 'room';
+  id: 'showcase' | 'code' | 'share' | 'room' | 'bot';
   label: string;
   hint?: string;
   /** What else it is called, in both languages. */
@@ -39,5 +39,12 @@ export const PLACES: readonly Place[] = [
     words:
       'room share friend family colleague invite people together комната поделиться друг друзья семья коллега пригласить люди вместе',
     open: () => tell('tolva:r20a', { view: 'new-group' }),
+  },
+  {
+    id: 'bot',
+    label: 'Настройки бота',
+    hint: 'Название, роль и правила',
+    words: 'rename name face avatar instructions переименовать имя лицо облик инструкции',
+    open: () => tell('tolva:open-bot-settings'),
   },
 ];

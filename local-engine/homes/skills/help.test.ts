@@ -47,7 +47,7 @@ const questions: [title: string, ...asked: string[]][] = [
   ['Bookmarks', 'keep this answer for later'],
   ['Search', 'How can I find an old message?'],
   ['Language', 'switch to Russian', 'Is there a dark theme?'],
-  ['Bots', 'create a new bot'],
+  ['Bots', 'create a new bot', 'How do I rename a bot?'],
   ['Чаты', 'Как переименовать чат?', 'верни чат из архива'],
   ['Рутины', 'Можешь писать мне каждый день?', 'поставь напоминание'],
   ['Расходы', 'Сколько денег я потратил?', 'как ограничить расходы'],
@@ -65,7 +65,7 @@ const questions: [title: string, ...asked: string[]][] = [
   ['Закладки', 'сохранить ответ в закладки'],
   ['Поиск', 'как найти старое сообщение'],
   ['Язык', 'переключи на английский', 'тёмная тема'],
-  ['Боты', 'создать нового бота'],
+  ['Боты', 'создать нового бота', 'как переименовать бота'],
 ];
 
 test.each(questions)('ordinary questions lead to "%s"', (title, ...asked) => {

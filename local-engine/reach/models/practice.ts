@@ -12,8 +12,7 @@ export const practiceInstance = {
   driverKind: 'practice',
   access: 'custom',
   readOnly: true,
-  // Pages then offer to connect a real one.
-  snapshot: { state: 'available', authenticated: true, version: '1', freeFallback: true },
+  snapshot: { state: 'available', authenticated: true, version: '1' },
   capabilities: { browserMcp: true, localComputerMcp: true },
   authentication: null,
   models: {

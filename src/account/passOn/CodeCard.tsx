@@ -4,6 +4,7 @@ import type { CodeToPassOn } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
 interface CodeCardProps extends CodeToPassOn {
@@ -14,6 +15,7 @@ export function CodeCard({ email, code, onClose }: CodeCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { isCopied, copy } = useCopy();
+  const isNew = useFirstMoment(true, false);
   const copyCode = async () => {
     if (await copy(code)) return;
     engine.setNotice(
@@ -21,7 +23,7 @@ export function CodeCard({ email, code, onClose }: CodeCardProps) {
     );
   };
   return (
-    <section className="code-card" role="status">
+    <section className="code-card" role="status" data-new={isNew}>
       <KeyRound aria-hidden="true" />
       <div>
         <strong>{t('{value0} входит в Tolva', { value0: email })}</strong>

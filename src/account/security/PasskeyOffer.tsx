@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { lacksAppCode } from './appCode';
 import { ConfirmDialog } from './ConfirmDialog';
 import { securityErrorText } from './securityErrors';
@@ -22,6 +23,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const card = useRef<HTMLDivElement>(null);
   const titleId = useId();
   useAboveComposer(card, phase !== 'hidden');
+  const isNew = useFirstMoment(phase !== 'hidden');
   if (phase === 'hidden') return null;
 
   const isBusy = phase === 'busy';
@@ -45,6 +47,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
         aria-labelledby={titleId}
         className="passkey-offer574"
         data-passkey-offer574={phase}
+        data-new={isNew}
       >
         <Fingerprint aria-hidden="true" />
         <div>

@@ -12,7 +12,9 @@ export function IndexTab({ botId, listing, onSaved }: NotesProps) {
   return (
     <>
       <p className="mem590-quiet">
-        {t('Бот читает это перед каждым ответом. Текст можно править.')}
+        {t(
+          'Бот читает это перед каждым ответом. Он сам записывает сюда факты из разговора, по одному в строке; их можно добавлять и менять.',
+        )}
       </p>
       {index && (
         <p className="mem590-limit" data-mem590-limit="">
@@ -24,7 +26,12 @@ export function IndexTab({ botId, listing, onSaved }: NotesProps) {
           })}
         </p>
       )}
-      <MemoryFileEditor botId={botId} path={MAIN_NOTE} onSaved={onSaved} />
+      <MemoryFileEditor
+        botId={botId}
+        path={MAIN_NOTE}
+        placeholder={t('- Я люблю чай')}
+        onSaved={onSaved}
+      />
     </>
   );
 }

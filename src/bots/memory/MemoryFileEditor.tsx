@@ -11,11 +11,13 @@ import { type OtherVersion, useMemoryFile } from './useMemoryFile';
 interface MemoryFileEditorProps {
   botId: string;
   path: string;
+  /** An example, while nothing stands there. */
+  placeholder?: string;
   onSaved: () => void;
 }
 
 /** One note as its plain text. Give it the path as its key. */
-export function MemoryFileEditor({ botId, path, onSaved }: MemoryFileEditorProps) {
+export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFileEditorProps) {
   const { t } = useI18n();
   const note = useMemoryFile({ botId, path, onSaved });
   const { file, text, status, conflict, isSaving, isUnsaved } = note;
@@ -37,6 +39,7 @@ export function MemoryFileEditor({ botId, path, onSaved }: MemoryFileEditorProps
           className="text-input"
           data-mem590-text=""
           aria-label={t('Текст файла {value0}', { value0: path })}
+          placeholder={placeholder}
           spellCheck={false}
           value={text}
           onChange={(event) => note.edit(event.target.value)}

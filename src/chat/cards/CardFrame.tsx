@@ -3,6 +3,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Button, type ButtonProps } from '../../shell/kit/Button';
 import { Pill, type PillTone } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import './cards.css';
 
 interface CardFrameProps extends ComponentProps<'div'> {
@@ -23,6 +24,7 @@ export function CardFrame({
   ...rest
 }: CardFrameProps) {
   const headingId = useId();
+  const isNew = useFirstMoment(true, false);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to one form, a card has several
     <div
@@ -31,6 +33,7 @@ export function CardFrame({
       className={`server-card ${className}`.trim()}
       aria-labelledby={headingId}
       tabIndex={-1}
+      data-new={isNew}
     >
       <div className="server-card__head">
         <Icon aria-hidden="true" />

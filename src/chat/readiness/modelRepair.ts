@@ -3,11 +3,11 @@ import type { ModelSelection } from '../../engine/records/types';
 import {
   instanceModelOptions,
   isInstanceReady,
-  isOwnReadyInstance,
   isPractice,
   isVariantAllowed,
   modelLevelChoice,
 } from '../../models/instances';
+import { connectedProviders } from '../../models/providers/chooseProviders';
 import type { LeasesCheck } from '../../sharing/leasesCheck';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
@@ -69,9 +69,7 @@ export function findModelRepair(
   // Practice is no stand-in for a model that somebody has chosen.
   const ready = instances.filter((one) => isInstanceReady(one) && !(old && isPractice(one)));
   const target =
-    own && instanceModelOptions(own).length > 0
-      ? own
-      : (ready.find(isOwnReadyInstance) ?? ready[0]);
+    own && instanceModelOptions(own).length > 0 ? own : (connectedProviders(ready)[0] ?? ready[0]);
   const selection = target && choose(target, old);
   if (!selection) return null;
   const threadId = selectedTask?.modelSelection

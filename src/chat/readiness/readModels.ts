@@ -8,6 +8,7 @@ import {
   isOwnReadyInstance,
   isPractice,
 } from '../../models/instances';
+import { connectedProviders } from '../../models/providers/chooseProviders';
 import { type SharedBotRecord, sharedBotFor, sponsorProviderText } from '../../sharing/sharedBots';
 import type { EngineValues } from '../../shell/engineState/types';
 import type { MissingModel, ReadinessValues } from './types';
@@ -45,9 +46,8 @@ function findSwitchTarget(
   instances: ProviderInstance[],
   selection: ModelSelection | undefined,
 ): ReadinessValues['switchTarget'] {
-  const instance = instances.find(
-    (one) =>
-      isOwnReadyInstance(one) && !isPractice(one) && one.instanceId !== selection?.instanceId,
+  const instance = connectedProviders(instances).find(
+    (one) => one.instanceId !== selection?.instanceId,
   );
   const model = instance && (instance.models.default || instanceModelOptions(instance)[0]?.id);
   return model ? { instanceId: instance.instanceId, model, name: nameOf(instance) } : null;
@@ -103,7 +103,8 @@ export function readModels(state: ModelSources, isListRead = true) {
   const hasNoModel = check === 'none' && !shared;
   const hasOwn = instances.some(isOwnReadyInstance);
   const instance = findInstance(instances, selection);
-  const isOwn = !shared && instance && isOwnReadyInstance(instance) && !isPractice(instance);
+  const isReady = !shared && instance !== undefined && isOwnReadyInstance(instance);
+  const practises = isReady && isPractice(instance);
   return {
     check,
     isSponsored: shared !== null,
@@ -111,9 +112,10 @@ export function readModels(state: ModelSources, isListRead = true) {
     sponsorProvider: shared && sponsorProviderText(shared),
     hasNoModel,
     needsProvider: !loading && !shared && (hasNoModel || (instances.length > 0 && !hasOwn)),
+    onlyPractises: practises && connectedProviders(instances).length === 0,
     ...labelModels(state, shared, check),
     missing: check === 'ready' && !shared ? findMissing(selection, instance) : null,
     switchTarget: findSwitchTarget(instances, selection),
-    ownAccess: isOwn ? instance.access : null,
+    ownAccess: isReady && !practises ? instance.access : null,
   } satisfies Partial<ReadinessValues>;
 }

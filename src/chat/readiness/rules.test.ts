@@ -151,6 +151,23 @@ it('keeps the choice of a server that is only switched off, and lets no practice
   expect(repairOf([practice], choice('gone', 'm'))).toBeNull();
 });
 
+it('says that practice answers only while nothing of the user’s own could, and no model is asked for', () => {
+  const told = (instances: ProviderInstance[], bot: ModelSelection) => {
+    const { needsProvider, onlyPractises } = readModels(stateWith(instances, { bot }));
+    return { needsProvider, onlyPractises };
+  };
+  const practises = choice('practice', 'm');
+  const nothing = { needsProvider: false, onlyPractises: false };
+  expect(told([practice, signedOut], practises)).toEqual({ ...nothing, onlyPractises: true });
+  expect(told([practice, own], practises)).toEqual(nothing);
+  expect(told([practice, mine], choice('mine', 'm'))).toEqual(nothing);
+  expect(told([signedOut], practises)).toEqual({ ...nothing, needsProvider: true });
+});
+
+it('gives a bot without a choice a real model rather than practice', () => {
+  expect(findModelRepair(stateWith([practice, own]), 'ok')?.selection).toEqual(choice('own', 'm'));
+});
+
 it('names the model that is missing, and why', () => {
   const missingOf = (instances: ProviderInstance[], bot: ModelSelection) =>
     readModels(stateWith(instances, { bot })).missing;

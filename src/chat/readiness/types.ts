@@ -23,6 +23,8 @@ export interface ReadinessValues {
   hasNoModel: boolean;
   /** No own model is ready, whatever the bot can answer on. */
   needsProvider: boolean;
+  /** The built-in practice bot answers, for want of an own model. */
+  onlyPractises: boolean;
   headerLabel: string;
   composerLabel: string;
   /** Others could answer, but not the one that is chosen. */

@@ -15,6 +15,7 @@ const unchecked: ReadinessValues = {
   sponsorProvider: null,
   hasNoModel: false,
   needsProvider: false,
+  onlyPractises: false,
   headerLabel: '',
   composerLabel: '',
   missing: null,

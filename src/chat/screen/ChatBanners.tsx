@@ -1,7 +1,7 @@
 import { Suspense } from 'react';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { keepPlace } from '../feed/keepPlace';
-import { ProviderBanner } from './ProviderBanner';
+import { PracticeBanner } from './PracticeBanner';
 import './ChatBanners.css';
 
 const LaterBanners = lazyNamed(() => import('./LaterBanners'), 'LaterBanners');
@@ -45,7 +45,7 @@ export function ChatBanners() {
         <Suspense fallback={null}>
           <LaterBanners />
         </Suspense>
-        <ProviderBanner />
+        <PracticeBanner />
       </div>
     </div>
   );

@@ -9,6 +9,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useChat } from '../ChatParts';
 import { Banner } from './Banner';
+import { ConnectBanner } from './ConnectBanner';
 import { Teammates } from './Teammates';
 import { useLasting } from './useLasting';
 
@@ -147,6 +148,22 @@ function ModelBanners() {
   );
 }
 
+/** No own model is ready. An empty conversation says so itself. */
+function ProviderBanner() {
+  const { t } = useI18n();
+  const { engine, readiness } = useChat();
+  const needsProvider = useStore(readiness, (state) => state.needsProvider);
+  const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
+  const isEmpty = useStore(engine, (state) => state.selectedMessages.length === 0);
+  if (!needsProvider || (hasNoModel && isEmpty)) return null;
+  return (
+    <ConnectBanner icon={<CircleAlert aria-hidden="true" />}>
+      <strong>{t('Подключите ИИ, чтобы получить ответ')}</strong>
+      <span>{t('Можно использовать имеющуюся подписку или добавить API-ключ.')}</span>
+    </ConnectBanner>
+  );
+}
+
 function NewsOfTheAccount() {
   const { engine } = useChat();
   const hasNewDevice = useStore(engine, (state) => state.devices.some((one) => one.isNew));
@@ -171,6 +188,7 @@ export function LaterBanners() {
       <ConnectionBanner />
       <CoreError />
       <ModelBanners />
+      <ProviderBanner />
     </>
   );
 }

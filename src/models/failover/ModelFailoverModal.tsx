@@ -1,5 +1,8 @@
 import { Settings, Share } from 'lucide-react';
+import { useState } from 'react';
 import { BotFace } from '../../bots';
+import { BotNameForm } from '../../bots/manage/name/BotNameForm';
+import { NameButton } from '../../bots/manage/name/NameButton';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { canShare, shareBot } from '../../sharing/shareBot';
@@ -29,12 +32,18 @@ export function ModelFailoverModal({
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const models = useBotModels(engine, bot);
+  const [isNaming, setNaming] = useState(false);
   const share = () => {
     onClose();
     shareBot(bot.id);
   };
   return (
-    <AppModal title={bot.name} eyebrow={t('Модель и резервы')} onClose={onClose}>
+    <AppModal
+      title={<NameButton bot={bot} onClick={() => setNaming(true)} />}
+      eyebrow={t('Модель и резервы')}
+      onClose={onClose}
+    >
+      {isNaming && <BotNameForm bot={bot} onClose={() => setNaming(false)} />}
       <div className="failover-head">
         <BotFace bot={bot} size={40} />
         <p>{bot.description || t('Личный помощник')}</p>

@@ -67,6 +67,8 @@ it.each([
   ['always allow', ['permissions']],
   ['vnc', ['computers']],
   ['explore', ['catalogV4']],
+  ['rename', ['bot']],
+  ['переименовать', ['bot']],
   ['friend', ['share', 'room']],
   ['пригласить', ['share', 'room']],
   ['invite', ['haveCodeV4', 'share', 'room']],

@@ -1,6 +1,7 @@
 import {
   Archive,
   Bell,
+  Bot,
   Cable,
   CircleQuestionMark,
   Clock,
@@ -69,7 +70,7 @@ function page(id: string, color: HomeRow['color'], own?: Partial<HomeRow>): Home
   return { key: id, testId: id, label, to: { tab: id }, Icon, color, ...own };
 }
 
-const placeIcons = { showcase: Compass, code: Ticket, share: Share2, room: Users };
+const placeIcons = { showcase: Compass, code: Ticket, share: Share2, room: Users, bot: Bot };
 
 function place(id: Place['id'], color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
   const to = PLACES.find((one) => one.id === id) as Place;
@@ -272,7 +273,7 @@ const isWanted = ({ query, translate, isOffered }: HomeFilter, row: HomeRow): bo
 function findOthers(filter: HomeFilter): HomeGroup {
   const shown = new Set(HOME_GROUPS.flatMap(({ rows }) => rows.map(pageOf)));
   const pages = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(({ id }) => page(id, 'stone'));
-  const places = [place('share', 'blue'), place('room', 'sage')];
+  const places = [place('bot', 'violet'), place('share', 'blue'), place('room', 'sage')];
   const rows = filter.query.trim() ? [...places, ...pages] : [];
   return { id: 'others', rows: rows.filter((row) => isWanted(filter, row)) };
 }

@@ -4,6 +4,7 @@ import { AppModal } from '../../shell/kit/AppModal';
 import { AppsView } from './AppsView';
 import { AutomationsView } from './AutomationsView';
 import { CreateTeamView } from './CreateTeamView';
+import { InstructionsView } from './InstructionsView';
 import { SkillsView } from './SkillsView';
 import { TeamView } from './TeamView';
 import './profileTools.css';
@@ -19,6 +20,7 @@ const views: Record<string, ToolsView | undefined> = {
   'create-team': { title: 'Новая команда', View: CreateTeamView },
   automations: { title: 'Автоматизации', View: AutomationsView },
   apps: { title: 'Опубликованные приложения', View: AppsView },
+  instructions: { title: 'Инструкции', View: InstructionsView },
   skills: { title: 'Навыки', View: SkillsView },
 };
 

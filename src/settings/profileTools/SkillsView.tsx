@@ -1,5 +1,4 @@
 import { Sparkles } from 'lucide-react';
-import { BotInstructions } from '../../bots/manage/instructions/BotInstructions';
 import type { SkillBurger } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -13,7 +12,7 @@ import { describeOrigin } from './rules';
 import { ToolsHead } from './ToolsHead';
 import { useProfileData } from './useProfileData';
 
-/** What the selected bot is told, and what all of them have learned to do. */
+/** What the bots have learned to do. */
 export function SkillsView() {
   const { t } = useI18n();
   const { engine, workspaceStore, navigation } = useWorkspace();
@@ -26,7 +25,6 @@ export function SkillsView() {
   const skills = everybodys.toSorted((one, other) => placeOf(one) - placeOf(other));
   return (
     <>
-      {bot && <BotInstructions key={bot.id} bot={bot} />}
       <ToolsHead
         eyebrow={t('Готовые сценарии')}
         title={t('Навыки')}

@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { useBack } from '../../shell/kit/useBack';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { ProgressSteps } from '../ProgressSteps';
 import { ConnectedInviteCard } from './ConnectedInviteCard';
 import { EnterCode } from './EnterCode';
@@ -54,6 +55,8 @@ export function RedeemCodeSheet({
   const redeem = useRedeem(initialCode, onRedeemed);
   const { step, chosen, redemption } = redeem;
   const body = useStepFocus(step);
+  // An invitation opens by itself after the sign-in, and each step once the engine has answered.
+  const isNew = useFirstMoment(step, initialCode ? null : step);
   const look = useRef(redeem.look);
   useEffect(() => {
     if (initialCode) void look.current(initialCode);
@@ -72,6 +75,7 @@ export function RedeemCodeSheet({
       label={t(titles[step])}
       className="r18-layer--filled"
       testId="r19-code"
+      isNew={isNew}
       onClose={onClose}
     >
       <SheetTopBar

@@ -66,6 +66,17 @@ async function look(code: string) {
 
 const claims = () => sent.filter(({ path }) => path.endsWith('/redeem')).map(({ body }) => body);
 
+it('takes no press in the first moment of an invitation that has opened by itself', async () => {
+  const isNew = () => document.querySelector('[data-r18-layer]')?.getAttribute('data-new');
+  await open('TLV-AB12-CD');
+  expect([screen.getByText('Scout').tagName, isNew()]).toEqual(['H2', 'true']);
+  await pass(1000);
+  expect(isNew()).toBe('false');
+  cleanup();
+  await open();
+  expect(isNew()).toBe('false');
+});
+
 it('repeats an attempt under its own id, and begins another code with a new one', async () => {
   await open();
   await look(' tlv-ab12-cd ');

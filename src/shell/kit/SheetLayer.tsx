@@ -10,6 +10,8 @@ interface SheetLayerProps {
   testId?: string;
   /** Stays in view below the scrolling content. */
   footer?: ReactNode;
+  /** It has just opened by itself, see `useFirstMoment()`. */
+  isNew?: boolean;
 }
 
 /** What gets the focus when a sheet opens. */
@@ -24,13 +26,14 @@ export function SheetLayer({
   className = '',
   testId,
   footer,
+  isNew = false,
 }: SheetLayerProps) {
   return (
     <Layer
       label={label}
       onClose={onClose}
       className={`r18-layer ${className}`.trim()}
-      marks={{ 'data-r18-layer': testId }}
+      marks={{ 'data-r18-layer': testId, 'data-new': `${isNew}` }}
       scrimClass="r18-layer__scrim"
       windowClass="r18-sheet"
       windowMarks={{ 'data-testid': testId }}

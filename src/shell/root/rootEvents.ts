@@ -45,6 +45,7 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
       const { tab } = asRecord(detail);
       navigation.openSettings(typeof tab === 'string' && tab ? tab : undefined);
     },
+    'tolva:open-bot-settings': () => navigation.open('botProfile'),
     'tolva:open-apps-589': () => navigation.open('apps'),
     'tolva:open-files-589': sidePanel.openSidePanelFiles,
     'tolva:open-files-panel-590': sidePanel.openSidePanelFiles,

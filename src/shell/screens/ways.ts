@@ -19,6 +19,7 @@ export function findWays({ engine, navigation }: Pick<WorkspaceParts, 'engine' |
     onOpenTools: navigation.openTools,
     onOpenProfile: navigation.openProfile,
     onOpenProfileApps: () => navigation.openProfile('apps'),
+    onOpenInstructions: () => navigation.openProfile('instructions'),
     onOpenSkills: () => navigation.openProfile('skills'),
     onOpenBot: () => navigation.open('botProfile'),
     onOpenBotSettings: openBotSettings,

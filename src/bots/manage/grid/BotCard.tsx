@@ -8,6 +8,7 @@ import { Row } from '../../../shell/kit/Row';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotFace } from '../../avatar/BotFace';
+import { BotName } from '../name/BotName';
 
 interface BotCardProps {
   bot: Bot;
@@ -71,7 +72,7 @@ export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
       <Row
         isLong
         mark={<BotFace bot={bot} size={44} interactive />}
-        title={<h2>{bot.name}</h2>}
+        title={<BotName bot={bot} />}
         note={bot.description || t('Ассистент Tolva')}
         end={<Pill tone={isBusy ? 'brass' : 'muted'}>{isBusy ? t('Работает') : t('Готов')}</Pill>}
       />

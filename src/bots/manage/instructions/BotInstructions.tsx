@@ -26,7 +26,9 @@ export function BotInstructions({ bot }: { bot: Bot }) {
     if (await save()) engine.setNotice(t('Сохранено'));
   };
   // An engine may keep no instructions, and the main bot has nothing else to change.
-  if (bot.isDefault && !state.hasInstructions) return null;
+  if (bot.isDefault && !state.hasInstructions) {
+    return <p>{t('Инструкций у этого бота нет.')}</p>;
+  }
   return (
     <Panel
       className="bot-instructions"
@@ -35,7 +37,6 @@ export function BotInstructions({ bot }: { bot: Bot }) {
       loading={state.isLoading && t('Загружаем…')}
     >
       <form onSubmit={submit}>
-        <h3>{t('Инструкции')}</h3>
         {/* The main bot is called the same in every workspace. */}
         {!bot.isDefault && (
           <>

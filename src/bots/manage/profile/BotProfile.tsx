@@ -3,6 +3,7 @@ import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { BotFace } from '../../avatar/BotFace';
 import { Choices } from '../../avatar/studio/Choices';
+import { BotName } from '../name/BotName';
 import { ComputerSection } from './ComputerSection';
 import { BotLibraryTab } from './library/BotLibraryTab';
 import { RoutinesSection } from './RoutinesSection';
@@ -27,7 +28,7 @@ export function BotProfile({ bot, onClose }: BotProfileProps) {
     <>
       <div className="bot-profile-identity-463">
         <BotFace bot={bot} size={72} />
-        <strong>{bot.name}</strong>
+        <BotName bot={bot} />
         {bot.description && <p>{bot.description}</p>}
       </div>
       <Choices

@@ -13,7 +13,7 @@ import { useComputerWay } from '../useComputerWay';
 export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
   const { engine, ways } = useWorkspace();
-  const { onOpenSkills, onOpenApps, onOpenMemory } = ways;
+  const { onOpenInstructions, onOpenSkills, onOpenApps, onOpenMemory } = ways;
   const toComputer = useComputerWay(onClose);
   const place = useStore(engine, (state) => placeOfBot(bot, state.surfaceStatus));
   const routines = useStore(
@@ -35,7 +35,7 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
             label={t('Инструкции')}
             // The main bot is called the same in every workspace.
             sub={!bot.isDefault && t('Название, роль и правила')}
-            onClick={onOpenSkills}
+            onClick={onOpenInstructions}
           />
           <SettingsRow
             testId="skills"

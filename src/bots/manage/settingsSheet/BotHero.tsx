@@ -3,8 +3,9 @@ import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { BotAvatar } from '../../avatar/BotAvatar';
+import { BotName } from '../name/BotName';
 
-/** The bot's face, which can be changed, and its name. */
+/** The bot's face and name, which can be changed. */
 export function BotHero({ bot, onEditLook }: { bot: Bot; onEditLook: () => void }) {
   const { t } = useI18n();
   return (
@@ -20,7 +21,7 @@ export function BotHero({ bot, onEditLook }: { bot: Bot; onEditLook: () => void 
           <Pencil aria-hidden="true" />
         </IconButton>
       </div>
-      <h2>{bot.name}</h2>
+      <BotName key={bot.id} bot={bot} />
       {bot.description && <p>{bot.description}</p>}
     </div>
   );

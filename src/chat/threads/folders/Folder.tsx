@@ -1,13 +1,13 @@
 import { ChevronDown, ChevronRight, FolderInput, Pencil } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { displayThreadTitle } from '../../../bots/mainBot';
-import type { BotFolder } from '../../../engine/endpoints/folders';
+import { type BotFolder, isFolderName } from '../../../engine/endpoints/folders';
 import type { Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { FolderNameForm } from './FolderNameForm';
+import { NameForm } from '../../../shell/kit/NameForm';
+import { useOpener } from '../../../shell/kit/useOpener';
 import type { FolderActions } from './useFolderActions';
-import { useOpener } from './useOpener';
 
 interface FolderProps {
   folder: BotFolder;
@@ -86,12 +86,14 @@ export function Folder(props: FolderProps) {
         </IconButton>
       </div>
       {isRenaming && (
-        <FolderNameForm
+        <NameForm
           id="tolva-folder-rename"
+          className="folders590__form"
           label={t('Новое название папки')}
           submit={t('Сохранить')}
           name={name}
           isSaving={actions.isSaving}
+          accepts={isFolderName}
           onSubmit={(next) => actions.rename(id, next)}
           onClose={() => onRename(false)}
         />

@@ -2,15 +2,16 @@ import { Folder as FolderIcon, Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import {
   botFolders,
+  isFolderName,
   loadCollapsedFolders,
   saveCollapsedFolders,
 } from '../../../engine/endpoints/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
+import { NameForm } from '../../../shell/kit/NameForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { Folder } from './Folder';
-import { FolderNameForm } from './FolderNameForm';
 import { placeInFolders } from './placeInFolders';
 import { type OnMoved, useFolderActions } from './useFolderActions';
 import './ThreadFolders.css';
@@ -63,11 +64,13 @@ function BotFolders({ bot, tasks, renderThread, onMoved, listsLoose = true }: Th
         </IconButton>
       </header>
       {isCreating && (
-        <FolderNameForm
+        <NameForm
           id="tolva-folder-title"
+          className="folders590__form"
           label={t('Название папки')}
           submit={t('Создать')}
           isSaving={isSaving}
+          accepts={isFolderName}
           onSubmit={actions.create}
           onClose={() => setNaming(null)}
           marks={{

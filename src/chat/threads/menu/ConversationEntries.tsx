@@ -32,7 +32,6 @@ import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { sidePanel } from '../../../shell/stores/sidePanel';
 import type { FoldedTool } from '../../screen/foldedTools';
-import { openBotMemory } from '../../tools/memory/openBotMemory';
 import type { MenuView } from '../ConversationMenu';
 import { listFoldedTools } from './listFoldedTools';
 import './ConversationEntries.css';
@@ -128,7 +127,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       {entry(Archive, t('Попросить убрать в архив'), ask('Убери в архив этот чат'))}
       {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
       {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
-      {entry(Brain, t('mv4.memory'), () => openBotMemory(ways.onOpenMemory), arrow)}
+      {entry(Brain, t('mv4.memory'), () => tell('tolva:show-active-memory'), arrow)}
       {entry(CalendarClock, t('Автоматизации'), ways.onOpenAutomations, arrow)}
       {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
       <MenuLine />

@@ -13,7 +13,6 @@ import {
   UserRound,
 } from 'lucide-react';
 import { tell } from '../../../engine/pageEvents';
-import { openBotMemory } from '../../tools/memory/openBotMemory';
 import { clickSelector } from '../../tools/messages/menu/clickSelector';
 
 export interface HeadEntry {
@@ -25,7 +24,6 @@ export interface HeadEntry {
 }
 
 interface HeadWays {
-  onOpenMemory: () => void;
   onOpenAutomations: () => void;
   onOpenFiles?: () => void;
   onOpenProfile?: () => void;
@@ -56,7 +54,7 @@ export function listHeadEntries(ways: HeadWays): [HeadEntry[], HeadEntry[]] {
       ...entry('share', 'mv4.share', Share, press('[data-r19g-header-share]')),
       ...entry('files', 'mv4.files', Folder, ways.onOpenFiles),
       ...entry('toc', 'mv4.toc', ListChecks, press(contents)),
-      ...entry('memory', 'mv4.memory', Brain, () => openBotMemory(ways.onOpenMemory)),
+      ...entry('memory', 'mv4.memory', Brain, () => tell('tolva:show-active-memory')),
     ],
     [
       ...entry('profile', 'mv4.profile_models', UserRound, ways.onOpenProfile),

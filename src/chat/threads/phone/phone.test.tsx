@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { hear } from '../../../engine/pageEvents';
 import { connectedEngine, makeBot, makeThread } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { pending } from '../../../shell/stores/testing/fakes';
@@ -26,26 +27,15 @@ it('lists the main chat once, and no archived thread', () => {
   ]);
 });
 
-it('offers the same for a bot that remembers nothing, or whose memory is still being read', async () => {
+it('leads to the memory of the bot, also while nobody knows whether it holds anything', async () => {
   const { engine } = await connectedEngine();
-  const onOpenMemory = vi.fn();
-  render(inWorkspace(<MobileChatHead />, { engine, ways: { onOpenMemory } }));
-  const open = () => {
-    fireEvent.click(screen.getByRole('button', { name: 'Conversation menu' }));
-    return screen.getAllByRole('menuitem').map((entry) => entry.textContent);
-  };
-  const offered = open();
+  const shown = vi.fn();
+  const stop = hear('tolva:show-active-memory', shown);
+  render(inWorkspace(<MobileChatHead />, { engine }));
+  fireEvent.click(screen.getByRole('button', { name: 'Conversation menu' }));
   fireEvent.click(screen.getByRole('menuitem', { name: 'Bot memory' }));
-  await vi.waitFor(() => expect(onOpenMemory).toHaveBeenCalledOnce());
-
-  const pill = document.body.appendChild(document.createElement('button'));
-  pill.dataset.memoryPillSeq69 = '3';
-  const onPill = vi.fn(() => pill.remove());
-  pill.addEventListener('click', onPill);
-  expect(open()).toEqual(offered);
-  fireEvent.click(screen.getByRole('menuitem', { name: 'Bot memory' }));
-  await vi.waitFor(() => expect(onPill).toHaveBeenCalledOnce());
-  expect(onOpenMemory).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(shown).toHaveBeenCalledOnce());
+  stop();
 });
 
 it('creates one thread for two presses, and stays open without an answer that names it', async () => {

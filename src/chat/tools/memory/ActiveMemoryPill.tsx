@@ -1,5 +1,6 @@
 import { Brain } from 'lucide-react';
-import { Suspense, useRef, useState } from 'react';
+import { Suspense, useEffect, useRef, useState } from 'react';
+import { hear } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
@@ -29,27 +30,31 @@ export function ActiveMemoryPill({ botId }: ActiveMemoryPillProps) {
   const wrapper = useRef<HTMLDivElement>(null);
   const close = () => setIsOpen(false);
   useOutsideClick(isOpen, wrapper, close);
-  if (items.length === 0) return null;
+  useEffect(() => hear('tolva:show-active-memory', () => setIsOpen(true)), []);
+  const count = items?.length ?? 0;
+  if (count === 0 && !isOpen && !hasToast) return null;
 
   const name = t('Активная память');
-  const label = t('🧠 Память ({value0})', { value0: items.length }).replace(/^🧠\s*/u, '');
+  const label = t('🧠 Память ({value0})', { value0: count }).replace(/^🧠\s*/u, '');
   return (
     <div className="w3b-pop-seq69" ref={wrapper}>
-      <button
-        type="button"
-        className={`w3b-chip-seq69 memory-pill-seq69${isOpen ? ' is-open' : ''}`}
-        data-memory-pill-seq69={items.length}
-        aria-label={name}
-        aria-expanded={isOpen}
-        title={name}
-        onClick={() => setIsOpen(!isOpen)}
-      >
-        <Brain aria-hidden="true" />
-        <span className="memory-pill-seq69__long">{label}</span>
-        <span className="memory-pill-seq69__short" aria-hidden="true">
-          {items.length}
-        </span>
-      </button>
+      {count > 0 && (
+        <button
+          type="button"
+          className={`w3b-chip-seq69 memory-pill-seq69${isOpen ? ' is-open' : ''}`}
+          data-memory-pill-seq69={count}
+          aria-label={name}
+          aria-expanded={isOpen}
+          title={name}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          <Brain aria-hidden="true" />
+          <span className="memory-pill-seq69__long">{label}</span>
+          <span className="memory-pill-seq69__short" aria-hidden="true">
+            {count}
+          </span>
+        </button>
+      )}
       {isOpen && (
         <Suspense fallback={null}>
           <MemoryPanel items={items} onClose={close} onDraft={() => showToast(true)} />

@@ -4,12 +4,13 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useLayer } from '../../../shell/kit/useLayer';
-import type { MemoryItem } from './memoryItems';
-import { memoryEditPrompt, memoryForgetPrompt } from './memoryPrompts';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { memoryEditPrompt, memoryForgetPrompt, memoryRememberPrompt } from './memoryPrompts';
+import type { KnownItems } from './useMemoryItems';
 import './MemoryPanel.css';
 
 interface MemoryPanelProps {
-  items: MemoryItem[];
+  items: KnownItems;
   onClose: () => void;
   /** A request to the bot stands in the text field now. */
   onDraft: () => void;
@@ -18,6 +19,7 @@ interface MemoryPanelProps {
 /** What the bot remembers. Changes go through the conversation, as words that the user sends. */
 export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
   const { t, language } = useI18n();
+  const { ways } = useWorkspace();
   const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
   const write = (text: string) => {
     // First closed, so that the text field keeps the focus it gets.
@@ -44,7 +46,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
         {t('Что бот помнит и учитывает в ответах. Правки идут через чат — файлы не удаляются.')}
       </p>
       <ul className="memory-list-seq69">
-        {items.map(({ id, text, source }) => (
+        {items?.map(({ id, text, source }) => (
           <li key={id} data-memory-fact-seq69={id}>
             <p>
               {source === 'topic' && (
@@ -74,6 +76,30 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
           </li>
         ))}
       </ul>
+      {items?.length === 0 && <p className="w3b-empty-seq69">{t('Бот пока ничего не записал.')}</p>}
+      {items === null && (
+        <p className="w3b-empty-seq69">{t('Память сейчас не прочитать. Попробуйте позже.')}</p>
+      )}
+      <p className="w3b-note-seq69 memory-panel__how">
+        {t(
+          'Бот сам отмечает важное в разговоре. Кнопки здесь пишут просьбу в поле сообщения: отправьте её, и бот изменит память.',
+        )}
+      </p>
+      <footer>
+        <Button size="sm" onClick={() => write(memoryRememberPrompt(language))}>
+          {t('Попросить запомнить')}
+        </Button>
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() => {
+            onClose();
+            ways.onOpenMemory();
+          }}
+        >
+          {t('Все заметки')}
+        </Button>
+      </footer>
     </div>
   );
 }

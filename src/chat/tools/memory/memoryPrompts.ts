@@ -10,3 +10,6 @@ export const memoryForgetPrompt = (fact: string, language: Language): string =>
   language === 'ru'
     ? `Пожалуйста, забудь из своей памяти: «${fact}». Файлы не удаляй — только перестань использовать этот факт.`
     : `Please forget this from your memory: "${fact}". Don't delete files, just stop using this fact.`;
+
+export const memoryRememberPrompt = (language: Language): string =>
+  language === 'ru' ? 'Пожалуйста, запомни: ' : 'Please remember: ';

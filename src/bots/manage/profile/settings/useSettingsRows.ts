@@ -51,7 +51,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
   // Without the engine nobody knows what the bot may do.
   const isAccessKnown = useStore(engine, (state) => state.authPhase !== 'offline');
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
-  const { onOpenSkills, onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
+  const { onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
   const toSettings = (tab: string) => () => onOpenSettings(tab);
   const toComputer = useComputerWay(onClose);
   const toAdvanced = () => {
@@ -68,7 +68,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
           Icon: NotebookPen,
           label: t('Инструкции'),
           sub: !bot.isDefault && t('Название, роль и правила'),
-          press: onOpenSkills,
+          press: ways.onOpenInstructions,
         },
         {
           Icon: Cpu,
@@ -92,7 +92,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
           label: t('Что он помнит'),
           press: onOpenMemory,
         },
-        { Icon: Sparkles, label: t('Навыки'), press: onOpenSkills },
+        { Icon: Sparkles, label: t('Навыки'), press: ways.onOpenSkills },
         {
           Icon: FolderOpen,
           label: t('Рабочая папка'),

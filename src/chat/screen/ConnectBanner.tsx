@@ -1,4 +1,4 @@
-import { CircleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { whenPersonLeaves } from '../../engine/pageEvents';
 import { hasFullAccess } from '../../engine/session';
 import { createStore } from '../../engine/store';
@@ -7,38 +7,25 @@ import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { onlyPractises } from '../readiness/onlyPractises';
 import { Banner } from './Banner';
 
 /** What was answered with "Later" holds for all chats, until the page opens anew. */
 const putOff = createStore({ provider: false });
 whenPersonLeaves(() => putOff.set({ provider: false }));
 
-/** Whether no own model is ready; the bots tell it before the accounts are known. */
-function useNeedsProvider(): boolean {
-  const { engine, readiness } = useChat();
-  const isNeeded = useStore(readiness, (state) => state.needsProvider);
-  const isChecking = useStore(readiness, (state) => state.check === 'checking');
-  const isLikely = useStore(engine, onlyPractises);
-  return isNeeded || (isChecking && isLikely);
-}
-
-/** Comes with the first messages, which would else move or be covered when it is drawn. */
-export function ProviderBanner() {
+/** Leads whoever may do it to the accounts of AI. */
+export function ConnectBanner({ icon, children }: { icon: ReactNode; children: ReactNode }) {
   const { t } = useI18n();
-  const { engine, readiness, view } = useChat();
+  const { engine, view } = useChat();
   const { ways } = useWorkspace();
-  const isNeeded = useNeedsProvider();
   const isPutOff = useStore(putOff, (state) => state.provider);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const mayConnect = useStore(engine, hasFullAccess);
-  const isEmpty = useStore(engine, (state) => state.selectedMessages.length === 0);
-  const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
-  if (!isNeeded || !mayConnect || isPutOff || isReadOnly || (hasNoModel && isEmpty)) return null;
+  if (!mayConnect || isPutOff || isReadOnly) return null;
   return (
     <Banner
       className="provider-onboarding"
-      icon={<CircleAlert aria-hidden="true" />}
+      icon={icon}
       actions={
         <>
           <Button size="sm" onClick={ways.onConnectAI}>
@@ -55,8 +42,7 @@ export function ProviderBanner() {
         </>
       }
     >
-      <strong>{t('Подключите ИИ, чтобы получить ответ')}</strong>
-      <span>{t('Можно использовать имеющуюся подписку или добавить API-ключ.')}</span>
+      {children}
     </Banner>
   );
 }

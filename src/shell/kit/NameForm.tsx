@@ -1,51 +1,56 @@
 import { useRef, useState } from 'react';
-import { isFolderName } from '../../../engine/endpoints/folders';
-import { Button } from '../../../shell/kit/Button';
-import { Spinner } from '../../../shell/kit/Spinner';
+import { Button } from './Button';
+import { Spinner } from './Spinner';
 import { useOpener } from './useOpener';
-import '../../../shell/kit/Field.css';
+import './Field.css';
 
-interface FolderNameFormProps {
-  id: string;
+interface NameFormProps {
+  id?: string;
+  className: string;
   label: string;
   submit: string;
   name?: string;
   isSaving: boolean;
+  accepts?: (name: string) => boolean;
   /** Answers whether the name was stored. */
   onSubmit: (name: string) => Promise<boolean>;
   onClose: () => void;
   marks?: { field: Record<`data-${string}`, string>; button: Record<`data-${string}`, string> };
 }
 
-/** Asks for the name of a folder. It closes once the name is stored. */
-export function FolderNameForm({
+/** Asks for a name in the place where it stands. It closes once the name is stored. */
+export function NameForm({
   id,
+  className,
   label,
   submit,
   name: oldName = '',
   isSaving,
+  accepts = (wanted) => wanted.trim() !== '',
   onSubmit,
   onClose,
   marks,
-}: FolderNameFormProps) {
+}: NameFormProps) {
   const [name, setName] = useState(oldName);
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<HTMLInputElement>(null);
-  const canSave = isFolderName(name) && !isSaving;
+  const canSave = accepts(name) && !isSaving;
   useOpener(form);
   return (
     <form
       ref={form}
-      className="folders590__form"
+      className={className}
       onSubmit={async (event) => {
         event.preventDefault();
         if (!canSave) return;
-        if (await onSubmit(name)) onClose();
+        if (await onSubmit(name.trim())) onClose();
         // The button was disabled while it saved, and had to let the focus go.
         else field.current?.focus();
       }}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return;
+        // The window around it stays open.
+        event.preventDefault();
         event.stopPropagation();
         onClose();
       }}
@@ -61,6 +66,7 @@ export function FolderNameForm({
         aria-label={label}
         placeholder={label}
         value={name}
+        onFocus={(event) => event.target.select()}
         onChange={(event) => setName(event.target.value)}
         {...marks?.field}
       />

@@ -1,0 +1,22 @@
+import { Pencil } from 'lucide-react';
+import type { Bot } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import type { ButtonProps } from '../../../shell/kit/Button';
+import './NameButton.css';
+
+interface NameButtonProps extends Pick<ButtonProps, 'autoFocus' | 'onClick'> {
+  bot: Bot;
+}
+
+/** What a bot is called, for a heading, and the way to change it. */
+export function NameButton({ bot, ...rest }: NameButtonProps) {
+  const { t } = useI18n();
+  // The main bot is called the same in every workspace.
+  if (bot.isDefault) return bot.name;
+  const label = t('Переименовать');
+  return (
+    <button type="button" className="bot-name" title={label} {...rest}>
+      {bot.name} <Pencil role="img" aria-label={label} />
+    </button>
+  );
+}
