@@ -133,14 +133,23 @@ test('what is still being sent can be looked at already, and afterwards too', as
   await expect(message.getByRole('alert')).toHaveCount(0);
 });
 
-test('on a phone a link to a file opens a picture, saves the rest, or says that it is gone', {
+test('on a phone a picture takes the screen, and a link opens a file or says that it is gone', {
   tag: '@phone',
 }, async ({ page, engine }) => {
   await openChat(page, engine.url);
   const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
   await page.setViewportSize({ width: 360, height: 640 });
-  await sendDropped(page, [view, list]);
+  const message = await sendDropped(page, [view, list]);
+  const closeWhole = async (name: string) => {
+    const viewer = page.getByRole('dialog', { name });
+    await expect.poll(() => loadedWidth(viewer.getByRole('img'))).toBe(1280);
+    expect((await viewer.getByRole('img').boundingBox())?.width).toBe(360);
+    await page.goBack();
+    await expect(viewer).toHaveCount(0);
+  };
+  await message.locator('[data-attachment-open577]').click();
+  await closeWhole('view.png');
   const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
   const { id: botId, threadId } = bots[0] ?? { id: '', threadId: '' };
   const { messages } = await engine.read<{
@@ -157,10 +166,8 @@ test('on a phone a link to a file opens a picture, saves the rest, or says that 
 
   const chip = (name: string) => page.locator('.file-chip-seq55', { hasText: name });
   await chip('the view').click();
+  await closeWhole('the view');
   const panel = page.locator('[data-side577]');
-  await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
-  await panel.getByRole('button', { name: 'Close panel' }).click();
-  await expect(panel).toHaveCount(0);
 
   await chip('the list').click();
   await expect(panel.getByText('Bread')).toBeVisible();

@@ -4,7 +4,7 @@ import { connectModel } from './connectModel';
 import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, signInByEmail } from './guest';
-import { allowSlowApps } from './liveApps';
+import { allowSlowApps, pressStill } from './liveApps';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST } });
 
@@ -21,6 +21,7 @@ async function say(page: Page, text: string): Promise<void> {
 /** Another person comes by the link of a room, in a browser of their own. */
 async function join(browser: Browser, engine: TestEngine, link: string, email: string) {
   const page = await (await browser.newContext()).newPage();
+  await allowSlowApps(page);
   await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await signInByEmail(page, engine, email);
   await page.reload();
@@ -59,7 +60,7 @@ async function meet(page: Page, browser: Browser, engine: TestEngine): Promise<P
   return join(browser, engine, await makeLink(page), 'bea@example.org');
 }
 
-test('a chat becomes a room in which others read no personal data, and people talk live', async ({
+test('a chat becomes a room with its pages and without personal data, and people talk live', async ({
   page,
   browser,
   engine,
@@ -68,6 +69,10 @@ test('a chat becomes a room in which others read no personal data, and people ta
   const composer = page.locator('#tolva-composer');
   await composer.fill('My password = hunter2, write to ann@example.org');
   await composer.press('Enter');
+  await expect(composer).toHaveValue('');
+  await composer.fill('page');
+  await composer.press('Enter');
+  await expect(page.getByRole('region', { name: 'Packing list' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Stop' })).toBeHidden();
   await page.getByRole('button', { name: 'Conversation menu' }).click();
   await page.getByRole('menuitem', { name: 'Share & open a room' }).click();
@@ -84,6 +89,13 @@ test('a chat becomes a room in which others read no personal data, and people ta
   await field(bea).click();
   await expect(said(bea, '[email hidden]').first()).toBeVisible();
   await expect(bea.getByText(/hunter2|ann@example/)).toHaveCount(0);
+
+  const list = bea.getByRole('region', { name: 'Packing list' });
+  await pressStill(list, (still) => still.getByText('Tea'));
+  const app = list.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  await expect(app.getByLabel('Tea')).toBeChecked();
+  await expect(app.getByText('1 of 6 packed')).toBeVisible();
+
   await say(bea, '@Owner hello from Bea');
   await expect(said(page, 'hello from Bea')).toBeVisible();
   await say(page, '@Bea hello from the owner');
@@ -223,7 +235,6 @@ test('a page that a bot makes runs for everybody in the room, and a choice in it
   const modelSelection = { instanceId: 'own-maker', model: 'large' };
   await engine.change('PATCH', `/api/bots/${mira}`, { modelSelection });
   const bea = await meet(page, browser, engine);
-  await allowSlowApps(bea);
   const choose = "tolvaCanvas.sendAction({ label: 'Hotel Sol' })";
   const made = `<!doctype html><title>Trip</title><button onclick="${choose}">Choose</button>`;
   model.replies.push({ text: `Here:\n\n\`\`\`html\n${made}\n\`\`\`` });

@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { allowSlowApps } from './liveApps';
+import { allowSlowApps, pressStill } from './liveApps';
 import { stillPages } from './stillPages';
 
 test.use({ serviceWorkers: 'allow' });
@@ -47,6 +47,49 @@ test('a broken app is repaired on request', async ({ page, engine }) => {
   await card.getByRole('button', { name: 'Fix in 1 click' }).click();
   await expect(card.getByText('Fix request sent')).toBeVisible();
   await expect(chat(page).filter({ hasText: 'Fix the error in Canvas «Trip»' })).toHaveCount(1);
+});
+
+test('the first press into a still page already does what it says', async ({ page, engine }) => {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const show = async (title: string, html: string) => {
+    await engine.control({
+      do: 'say',
+      botId: bots[0]?.id,
+      message: { text: 'Here it is.', html: { html, title } },
+    });
+    return page.getByRole('region', { name: title });
+  };
+  // Once it runs, its parts stand elsewhere.
+  const code = (press: string) => `<h1 id="top">Split</h1>
+    <button onclick="top.remove()">Other</button><label>Bill <input id="bill" value="1"></label>
+    <p><button onclick="${press}">More</button> <output id="sum">0</output></p>
+    <label><input type="checkbox"> Tip</label>
+    <script>document.body.insertAdjacentHTML('afterbegin', '<p>One<p>Two<p>Three')</script>`;
+  const split = await show('Split', code('sum.value++'));
+  const choose = await show('Choose', code("sum.value++; tolvaCanvas.sendAction('More')"));
+  await page.goto(engine.url);
+  const app = (card: Locator) =>
+    card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+
+  await pressStill(split, (still) => still.getByLabel('Bill'));
+  await page.keyboard.type('84');
+  await expect(app(split).getByLabel('Bill')).toHaveValue('184');
+  await expect(app(split).getByLabel('Bill')).toBeFocused();
+  await page.keyboard.type('.5');
+  await expect(app(split).getByLabel('Bill')).toHaveValue('184.5');
+
+  await page.reload();
+  await pressStill(split, (still) => still.getByRole('button', { name: 'More' }));
+  await expect(app(split).getByRole('status')).toHaveText('1');
+
+  // The chat hears only what is pressed while the page runs, so this must not seem to have been heard.
+  await pressStill(choose, (still) => still.getByRole('button', { name: 'More' }));
+  await expect(app(choose).getByRole('button', { name: 'More' })).toBeFocused();
+  await expect(app(choose).getByRole('status')).toHaveText('0');
+
+  await page.reload();
+  await pressStill(choose, (still) => still.getByText('Tip'));
+  await expect(app(choose).getByLabel('Tip')).toBeChecked();
 });
 
 test('what is entered into a page is there in its large view, and the other way round', async ({

@@ -379,13 +379,18 @@ test('a chat that is shared with personal data hidden holds none of it', async (
   await page.close();
 });
 
-test('a shared chat brings its bot along, of its files the names, and bots show none there', async () => {
+test('a shared chat brings its bot and pages along, of its files the names, and bots show none there', async () => {
+  await tolva.ask('page');
   await tolva.ask('file');
   const { id, threadId } = await tolva.mainBot();
   const share = { sourceThreadId: threadId, redactMode: 'none' };
   const { body } = await tolva.call('POST', '/api/collab/chats/share', share);
   const owner = new Seat(String(body.roomId), tolva, {}, LOOPBACK_ACCOUNT);
   expect((await last(owner))?.text).toContain('📎 garden-weekend.md');
+  const pages = (await owner.read()).messages.filter(({ text }) =>
+    /right here:\n\n```html\n<!doctype html>[\s\S]+<\/html>\n```$/.test(text),
+  );
+  expect(pages).toHaveLength(1);
   expect(await owner.read()).toMatchObject({
     budget: { capUsd: 50 },
     bots: [{ id, handle: '@tolva', payer: 'room' }],

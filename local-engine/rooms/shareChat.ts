@@ -1,3 +1,4 @@
+import { isWholePage } from '../../src/engine/wholePage';
 import type { Workspace } from '../context';
 import { type Bot, findBot } from '../homes/bots/bots';
 import { createRoom, homeOf, type RoomSettings } from '../homes/rooms';
@@ -27,6 +28,16 @@ export interface ChatShare {
 
 const MOST = 5000;
 
+/** In a room a page stands among the words, as models write it. */
+function pageOf({ html: page }: MessageRecord): string {
+  if (!page) return '';
+  const head = isWholePage(page.html) ? '' : `<title>${page.title ?? ''}</title>\n`;
+  return `\`\`\`html\n${head}${page.html}\n\`\`\``;
+}
+
+const wordsOf = (message: MessageRecord): string =>
+  [withFileNames(message), pageOf(message)].filter(Boolean).join('\n\n');
+
 /** What was said in the branch that the person reads: no steps or questions, and of files the names. */
 function readChat(w: Workspace, { threadId, startId }: ChatShare): MessageRecord[] {
   const leafId = threadId && findThread(w, threadId).leafId;
@@ -35,8 +46,7 @@ function readChat(w: Workspace, { threadId, startId }: ChatShare): MessageRecord
     0,
     branch.findIndex(({ id }) => id === startId),
   );
-  const isTalk = (message: MessageRecord) =>
-    message.kind === 'text' && withFileNames(message) !== '';
+  const isTalk = (message: MessageRecord) => message.kind === 'text' && wordsOf(message) !== '';
   return branch.slice(start).filter(isTalk).slice(-MOST);
 }
 
@@ -56,7 +66,7 @@ export function shareChat(w: Workspace, share: ChatShare, origin: string) {
     const messages = readChat(w, share);
     const bot = threadId ? findBot(w, findThread(w, threadId).botId) : undefined;
     const botName = bot?.settings.name ?? 'Bot';
-    const said = messages.map(withFileNames);
+    const said = messages.map(wordsOf);
     // The vault is opened once for all of them, and its values are hidden in any case.
     const words = hideVaultValues(w, [settings.title, botName, note, ...said].join('\0')).split(
       '\0',

@@ -1,7 +1,9 @@
+import type { FirstPress } from '../../src/engine/sandbox/firstPress';
 import { makeNonce } from '../../src/engine/sandbox/nonce';
 import { type App, appDocument } from './appDocument';
 import type { Message } from './message';
 import { appPolicy } from './policy';
+import { findPressed } from './pressed';
 
 /** `v2` runs the cards of the chat, `v3` the canvas, which also keeps state and picks elements. */
 export type Generation = 'v2' | 'v3';
@@ -9,7 +11,7 @@ export type Generation = 'v2' | 'v3';
 const capabilities = { v2: ['snapshot'], v3: ['snapshot', 'pick-mode', 'hydrate'] };
 
 const appMessages =
-  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req|keep|entries)$/;
+  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req|keep|entries|pressed)$/;
 
 /**
  * The page between the client and one app. The app runs in a frame of its own, so that it can
@@ -55,6 +57,13 @@ export function startPage(generation: Generation): void {
     document.body.append(frame);
   }
 
+  async function repeatPress(pressed: FirstPress): Promise<void> {
+    const found = await findPressed(pressed, location.origin);
+    const message = { ...found, reqId: found.type, speaks: /sendAction/.test(`${app.html}`) };
+    forApp.set(message.reqId, message);
+    tellApp(message);
+  }
+
   function hearClient(message: Message): void {
     switch (message.type) {
       case 'tolva-canvas:ping':
@@ -68,6 +77,7 @@ export function startPage(generation: Generation): void {
         frame.title = String(message.title || 'App');
         app = { ...app, ...(message as App) };
         open();
+        if (message.pressed) void repeatPress(message.pressed as FirstPress);
         return;
       case 'tolva-canvas:kept':
         app.kept = message.kept as App['kept'];
@@ -82,7 +92,7 @@ export function startPage(generation: Generation): void {
         app.theme = message.theme;
         showTheme(message.theme);
     }
-    if (message.type !== 'tolva-canvas:state-res') {
+    if (!/:(state-res|press)$/.test(message.type)) {
       forApp.set(message.reqId ?? message.type, message);
     }
     tellApp(message);

@@ -10,6 +10,7 @@ import { keepLinksInside } from './links';
 import { openMemory } from './memory';
 import { createPicker } from './picker';
 import { takePicture } from './picture';
+import { findAgain, press } from './press';
 import { takeSnapshot } from './snapshot';
 import { createOwnState, createState } from './state';
 import { provideStorage } from './storage';
@@ -76,6 +77,15 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
     'pick-mode': ({ active }) => picker.setActive(active === true),
     entries({ entries }) {
       entered = enter(entries as Entries);
+    },
+    async pressed(message) {
+      // Until then its own scripts may still move the focus, or fill the field.
+      await enter({});
+      const element = findAgain(message);
+      hear.press = ({ text }) => {
+        if (element) press(element, String(text), message.speaks === true);
+      };
+      send({ type: 'tolva-canvas:pressed', reqId: message.reqId });
     },
     'state-res': (message) => state.settle(message),
     'export-png': ({ reqId }) =>

@@ -1,14 +1,14 @@
-import { Download } from 'lucide-react';
+import { Download, PanelRightOpen } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { pressLink } from '../../content/saveFile';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconButton } from '../../shell/kit/IconButton';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { AttachmentImage } from './AttachmentImage';
 import { type GalleryImage, galleryImages } from './galleryImages';
 import { keepTyping } from './keepTyping';
-import { useLargeView } from './useLargeView';
 import { ImageViewer } from './viewer/ImageViewer';
 import './AttachmentGallery.css';
 
@@ -21,7 +21,8 @@ const maxThumbnails = 8;
 function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => void }) {
   const { t } = useI18n();
   const { src, attachment } = image;
-  const { Icon, label } = useLargeView();
+  // There the panel is smaller than this view.
+  const isPhone = useMobileV4();
   const openBeside = () => {
     onClose();
     const download = () => pressLink(src, attachment.name);
@@ -34,9 +35,11 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   };
   return (
     <>
-      <IconButton label={label} onClick={openBeside}>
-        <Icon aria-hidden="true" />
-      </IconButton>
+      {!isPhone && (
+        <IconButton label={t('Открыть справа')} onClick={openBeside}>
+          <PanelRightOpen aria-hidden="true" />
+        </IconButton>
+      )}
       <a
         className="button button--ghost button--icon"
         href={src}

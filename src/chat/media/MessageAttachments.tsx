@@ -5,7 +5,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { Attachment, Message } from '../../engine/records/types';
 import { isLocalRow } from '../../shell/engineState/messages/messageCache';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { sidePanel } from '../../shell/stores/sidePanel';
+import { showPreview } from '../../shell/stores/showPreview';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { filePreview } from './files/filePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
@@ -68,8 +68,7 @@ export function MessageAttachments({
       const file = await (loadEarly(attachment) ??
         previewMessageFile(engine.api, threadId, await storedId(), index));
       const isImage = kind === 'image';
-      const shown = await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) });
-      sidePanel.showSidePanelPreview(shown);
+      await showPreview(await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) }));
     });
 
   return (

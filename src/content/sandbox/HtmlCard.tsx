@@ -1,5 +1,5 @@
 import { AppWindow, Play } from 'lucide-react';
-import { type CSSProperties, useMemo, useRef, useState } from 'react';
+import { type CSSProperties, type MouseEvent, useMemo, useRef, useState } from 'react';
 import type { HtmlArtifact } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
@@ -21,6 +21,15 @@ interface HtmlCardProps {
   height?: string;
 }
 
+/** Where a press lies in the page. The bar above it, which may cover its beginning, only starts it, and so
+ * does the keyboard. */
+function placeIn(frame: HTMLElement | null, press: MouseEvent) {
+  const { detail, clientX, clientY, currentTarget: bar } = press;
+  if (!frame || detail === 0 || clientY < bar.getBoundingClientRect().bottom) return null;
+  const { left, top } = frame.getBoundingClientRect();
+  return { x: clientX - left, y: clientY - top };
+}
+
 /** A page that a bot made for the user: a still copy, until the user lets it run. */
 export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCardProps) {
   const { t } = useI18n();
@@ -28,6 +37,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
   /** The height from which on the page runs; null while it stands still. */
   const [runsFrom, setRunsFrom] = useState<number | null>(null);
   const isRunning = runsFrom !== null;
+  const [pressedAt, setPressedAt] = useState<ReturnType<typeof placeIn>>(null);
   const [mode, setMode] = useState<SandboxMode>('connecting');
   const [isDrawn, setDrawn] = useState(false);
   const { html } = payload;
@@ -76,7 +86,10 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
           type="button"
           className="sandbox-seq74__run"
           data-sandbox-run-seq74=""
-          onClick={() => setRunsFrom(frame.current?.offsetHeight || height)}
+          onClick={(event) => {
+            setPressedAt(placeIn(frame.current, event));
+            setRunsFrom(frame.current?.offsetHeight || height);
+          }}
         >
           <Play size={16} strokeWidth={1.75} aria-hidden />
           {t('Запустить')}
@@ -95,6 +108,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
           sizing="auto"
           initialHeight={runsFrom}
           maxHeight={720}
+          pressedAt={pressedAt}
           onModeChange={setMode}
           onDrawn={() => setDrawn(true)}
           fallback={still}

@@ -29,7 +29,7 @@ export function isAppTouched({ sincePress, sinceKey }: AppTouch, sinceTaken: num
   return sincePress < TOUCH_LASTS || (isKeyMeant && sinceKey < TOUCH_LASTS);
 }
 
-const isTextField = (target: unknown): boolean =>
+export const isTextField = (target: unknown): boolean =>
   target instanceof Element && target.matches('input, textarea, [contenteditable]');
 
 /** Watches how the user deals with the app in the frame and with what stands around it. */

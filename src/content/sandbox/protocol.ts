@@ -11,6 +11,7 @@ export type SandboxMessage =
   | { type: 'tolva-canvas:context'; context: string }
   | { type: 'tolva-canvas:entries'; entries: Entries }
   | { type: 'tolva-canvas:keep'; key: string; value: string | null }
+  | { type: 'tolva-canvas:pressed' }
   | ExportReply;
 
 export type ExportReply =
@@ -131,6 +132,8 @@ export function validateSandboxMessage(
       const entries = readEntries(data.entries);
       return entries && { type: data.type, entries };
     }
+    case 'tolva-canvas:pressed':
+      return { type: data.type };
     case 'tolva-canvas:keep': {
       const kept = readKept(data);
       return kept && { type: data.type, ...kept };

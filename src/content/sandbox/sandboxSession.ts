@@ -3,6 +3,7 @@ import { makeNonce } from '../../engine/sandbox/nonce';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { artifactId as idOfArtifact } from '../canvas/artifacts';
+import { type CaughtTyping, catchTyping } from './catchTyping';
 import { createChatReports } from './chatReports';
 import { createFrameExports } from './frameExports';
 import { healCount } from './healBudget';
@@ -11,7 +12,7 @@ import { type JoinedState, joinState } from './joinState';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
 import { type JoinedFrame, joinFrames } from './pageEntries';
-import { keepLook } from './pageLooks';
+import { keepLook, pageLooks } from './pageLooks';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';
 import type { SandboxView } from './sandboxView';
@@ -71,6 +72,7 @@ export function createSandboxSession(
   let lookTimer = 0;
   let joined: JoinedFrame | null = null;
   let state: JoinedState | null = null;
+  let typing: CaughtTyping | null = null;
 
   const post = (message: Record<string, unknown>) =>
     // The frame has no origin of its own that could be named here.
@@ -133,7 +135,8 @@ export function createSandboxSession(
   function start(caps: string[]): void {
     if (view.get().mode !== 'connecting') return;
     window.clearTimeout(readyTimer);
-    const { html, title = '', stateKey = generation === 'v3' && `a:${artifactId()}` } = read();
+    const { html, title = '', pressedAt } = read();
+    const { stateKey = generation === 'v3' && `a:${artifactId()}` } = read();
     if (stateKey) state = joinState(stateKey, openAnew);
     const kept = state?.read() ?? {};
     // Before the app, which finds it there from its first line on.
@@ -144,6 +147,7 @@ export function createSandboxSession(
       title: title.slice(0, 200),
       libs: detectSandboxLibs(html),
       theme: sandboxThemeOf(frame),
+      ...(pressedAt && { pressed: { ...pressedAt, html: pageLooks.get().pages.get(key) ?? html } }),
     });
     view.set({ mode: 'live', caps });
     showEntries();
@@ -180,6 +184,12 @@ export function createSandboxSession(
       case 'tolva-canvas:entries':
         joined?.keep(message.entries);
         noteLook();
+        break;
+      case 'tolva-canvas:pressed':
+        typing?.handOver((text) => {
+          frame?.focus();
+          post({ type: 'tolva-canvas:press', text });
+        });
         break;
       case 'tolva-canvas:keep':
         keepState({ op: 'set', key: message.key, value: message.value }, data);
@@ -223,6 +233,7 @@ export function createSandboxSession(
     connect(block: HTMLElement, element: HTMLIFrameElement): () => void {
       frame = element;
       const goOffline = () => giveUp('offline');
+      if (read().pressedAt) typing = catchTyping();
       const watched = watchInteraction(block, element);
       interaction = watched;
       const endReports = reports.listen();
@@ -230,6 +241,7 @@ export function createSandboxSession(
       window.addEventListener('offline', goOffline);
       readyTimer = window.setTimeout(() => giveUp('timeout'), 1500);
       return () => {
+        typing?.leave();
         watched.end();
         endReports();
         joined?.leave();

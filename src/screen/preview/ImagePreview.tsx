@@ -1,9 +1,12 @@
-import { Download, Maximize2, ZoomIn, ZoomOut } from 'lucide-react';
+import { Download, ImageOff, Maximize2, ZoomIn, ZoomOut } from 'lucide-react';
 import { useState } from 'react';
 import { openLightbox } from '../../chat/media/viewer/lightbox';
 import { pressLink } from '../../content/saveFile';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
+import { UnseenPicture } from '../../shell/kit/UnseenPicture';
 import type { SidePanelPreview } from '../../shell/stores/sidePanel';
 
 const SMALLEST = 0.5;
@@ -17,7 +20,22 @@ interface ImagePreviewProps {
 export function ImagePreview({ preview }: ImagePreviewProps) {
   const { t } = useI18n();
   const [zoom, setZoom] = useState(1);
+  const [unseen, setUnseen] = useState<string | null>(null);
   const { src, name, download = () => pressLink(src, name) } = preview;
+  if (unseen === src) {
+    return (
+      <EmptyState
+        icon={<ImageOff />}
+        title={name}
+        description={<UnseenPicture file={{ name }} />}
+        action={
+          <Button variant="primary" onClick={download}>
+            {t('Скачать')}
+          </Button>
+        }
+      />
+    );
+  }
   return (
     <>
       <div className="side577-tools">
@@ -49,7 +67,12 @@ export function ImagePreview({ preview }: ImagePreviewProps) {
         </IconButton>
       </div>
       <div className="side577-picture">
-        <img src={src} alt={name} style={{ width: `${zoom * 100}%` }} />
+        <img
+          src={src}
+          alt={name}
+          style={{ width: `${zoom * 100}%` }}
+          onError={() => setUnseen(src)}
+        />
       </div>
     </>
   );

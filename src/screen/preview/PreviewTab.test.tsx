@@ -43,6 +43,17 @@ it('enlarges a picture in steps and keeps the size for the next one', () => {
   expect(button('Zoom out')).toHaveProperty('disabled', true);
 });
 
+it('offers to save a picture that the browser cannot show', () => {
+  const download = vi.fn();
+  open({ kind: 'image', src: 'blob:a', name: 'garden.heic', download });
+  fireEvent.error(screen.getByRole('img'));
+  expect(screen.getByText(/^This browser can't show this HEIC file/)).toBeTruthy();
+  fireEvent.click(button('Download'));
+  expect(download).toHaveBeenCalledOnce();
+  show({ kind: 'image', src: '/b.png', name: 'b.png' });
+  expect(screen.getByRole('img')).toBeTruthy();
+});
+
 it('lets only that page run which the user has started', () => {
   const page = (text: string) =>
     ({ kind: 'html', payload: { html: `<p>${text}</p><script>1</script>`, height: 90 } }) as const;

@@ -5,6 +5,7 @@ import { downloadBackup, startBackup } from '../../engine/endpoints/backup';
 import type { BackupJob } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -92,6 +93,7 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
       />
       <div className="settings-card__actions">
         <Button variant="primary" disabled={isBusy || !isLongEnough} onClick={start}>
+          {running === 'start' && <Spinner />}
           {t('Экспортировать всё')}
         </Button>
         <Button variant="ghost" disabled={!password} onClick={() => setReadable(!isReadable)}>
@@ -99,11 +101,13 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
         </Button>
         {jobId && (
           <Button disabled={isBusy} onClick={() => check(jobId)}>
+            {running === 'check' && <Spinner />}
             {t('Проверить готовность')}
           </Button>
         )}
         {job?.state === 'ready' && (
           <Button disabled={isBusy} onClick={() => download(job)}>
+            {running === 'download' && <Spinner />}
             {t('Скачать {value0}', { value0: job.filename || t('архив') })}
           </Button>
         )}

@@ -10,6 +10,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { leaveNotice } from '../../shell/engineState/lastNotice';
 import { Button } from '../../shell/kit/Button';
 import { FilePicker } from '../../shell/kit/FilePicker';
+import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -87,11 +88,15 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
           accept={archiveTypes}
           disabled={isBusy}
           onFile={upload}
-        />
+        >
+          {running === 'upload' && <Spinner />}
+          {t('Загрузить файл копии')}
+        </FilePicker>
         <Button
           disabled={isBusy || !uploadId || !isLongEnough}
           onClick={() => uploadId && preview(uploadId)}
         >
+          {running === 'preview' && <Spinner />}
           {t('Предпросмотр')}
         </Button>
       </div>
@@ -113,6 +118,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
             disabled={isBusy || typed !== word}
             onClick={() => restore(uploadId)}
           >
+            {running === 'restore' && <Spinner />}
             {t('Восстановить из архива')}
           </Button>
         </div>

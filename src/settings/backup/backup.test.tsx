@@ -48,7 +48,11 @@ it('never offers the archive before in place of one that was refused', async () 
       }),
     );
   await give();
-  await press('Preview');
+  const preview = screen.getByRole('button', { name: 'Preview' });
+  fireEvent.click(preview);
+  expect(preview.querySelector('.spinner')).toBeTruthy();
+  await act(async () => {});
+  expect(preview.querySelector('.spinner')).toBeNull();
   expect(screen.getByText(/^Saved on Jan 2, 2026/)).toBeTruthy();
   const rows = screen.getAllByRole('row').map((row) => row.textContent);
   expect(rows).toContain('BotsAdaAda, +7');

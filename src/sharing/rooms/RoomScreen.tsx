@@ -11,6 +11,7 @@ import { Skeleton } from '../../shell/kit/Skeleton';
 import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useBack } from '../../shell/kit/useBack';
 import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { RoomAccessTab } from './access/RoomAccessTab';
 import { awaitReturn } from './awaitReturn';
@@ -35,6 +36,11 @@ import './RoomScreen.css';
 
 const isPlanned = (tab: RoomTab): tab is 'files' | 'board' => tab === 'files' || tab === 'board';
 const PANEL = 'r20a-tab';
+const pictures = {
+  opensOn: ['tolva:lightbox-seq62'] as const,
+  // Those of a room are buttons, which open themselves.
+  props: { feedRef: { current: null } },
+};
 
 interface RoomScreenProps {
   roomId: string;
@@ -152,6 +158,7 @@ function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
         {tab === 'access' && <RoomAccessTab room={room} />}
         {isPlanned(tab) && <RoomSoonTab kind={tab} />}
       </div>
+      <Screen name="ChatImageLightbox" as="background" {...pictures} />
       {isAdding && (
         <ModalLayer
           title={t(room.isAdmin ? 'r20a.add_title' : 'Добавить бота')}

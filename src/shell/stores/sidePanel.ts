@@ -85,6 +85,9 @@ export const sidePanel = {
   showSidePanelPreview: (preview: SidePanelPreview): void =>
     takePreview(preview, { open: true, tab: 'preview', isUnasked: false }),
 
+  /** For later, and without opening. */
+  keepPreview: (preview: SidePanelPreview): void => takePreview(preview, {}),
+
   setSidePanelTab: (tab: SidePanelTab): void => state.set({ tab, isUnasked: false }),
 
   setSidePanelComputerView: (computerView: ComputerView): void => state.set({ computerView }),

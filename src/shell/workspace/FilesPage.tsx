@@ -1,5 +1,5 @@
 import { FolderOpen, RefreshCw } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { LibraryPreview } from '../../bots/manage/profile/library/LibraryPreview';
 import { useFileActions } from '../../bots/manage/profile/library/useFileActions';
 import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
@@ -11,8 +11,9 @@ import { FormError } from '../kit/FormError';
 import { Panel } from '../kit/Panel';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
-import { formatFileSize } from './formatFileSize';
 import { LibraryFileRow } from './LibraryFileRow';
+import { StorageMeter } from './StorageMeter';
+import { useListedFiles } from './useListedFiles';
 
 export function findFiles(library: LibraryListing, filter: string): LibraryItem[] {
   const { pages, apps, files, folderFiles } = library;
@@ -21,47 +22,23 @@ export function findFiles(library: LibraryListing, filter: string): LibraryItem[
   );
 }
 
-function StorageMeter() {
-  const { t } = useI18n();
-  const { workspaceStore } = useWorkspace();
-  const storage = useStore(workspaceStore, (state) => state.storage);
-  if (!storage) return null;
-  const { usedBytes, maxBytes } = storage;
-  const share = maxBytes > 0 ? Math.min(100, (usedBytes / maxBytes) * 100) : 0;
-  return (
-    <div className="storage-meter">
-      <span>{t('Хранилище вложений')}</span>
-      <strong>{`${formatFileSize(usedBytes)} / ${formatFileSize(maxBytes)}`}</strong>
-      <span className="storage-meter__bar">
-        <span style={{ width: `${share}%` }} />
-      </span>
-    </div>
-  );
-}
-
-/** What the selected bot has made or was given. */
+/** What the selected bot, or any bot, has made or was given. */
 export function FilesPage() {
   const { t } = useI18n();
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
-  const library = useStore(workspaceStore, (state) => state.library);
-  const error = useStore(workspaceStore, (state) => state.libraryError);
+  const botId = bot?.id ?? '';
+  const [areAll, setAreAll] = useState(false);
+  const { library, error, load } = useListedFiles(botId, areAll);
   const [filter, setFilter] = useState('');
   const actions = useFileActions();
   const files = library ? findFiles(library, filter) : [];
-  const botId = bot?.id ?? '';
-  const load = () => {
-    if (botId) workspaceStore.loadLibrary(botId);
-  };
-  useEffect(() => {
-    if (botId) workspaceStore.loadLibrary(botId);
-  }, [botId, workspaceStore]);
   return (
     <Panel
       className="page-scroll files-skills-panel"
       head={{
         isSection: true,
-        eyebrow: bot?.name ?? t('Бот'),
+        eyebrow: areAll ? t('Все боты') : (bot?.name ?? t('Бот')),
         title: t('Файлы и вложения'),
         action: (
           <Button size="sm" disabled={!botId} onClick={load}>
@@ -73,14 +50,25 @@ export function FilesPage() {
       tools={
         <>
           <StorageMeter />
-          <input
-            type="search"
-            className="text-input files-filter"
-            value={filter}
-            placeholder={t('Найти файл…')}
-            aria-label={t('Найти файл')}
-            onChange={(event) => setFilter(event.target.value)}
-          />
+          <div className="files-filters">
+            <input
+              type="search"
+              className="text-input files-filter"
+              value={filter}
+              placeholder={t('Найти файл…')}
+              aria-label={t('Найти файл')}
+              onChange={(event) => setFilter(event.target.value)}
+            />
+            <select
+              className="text-input"
+              aria-label={t('Чьи файлы показать')}
+              value={areAll ? 'all' : 'one'}
+              onChange={(event) => setAreAll(event.target.value === 'all')}
+            >
+              <option value="one">{t('Только {value0}', { value0: bot?.name ?? t('Бот') })}</option>
+              <option value="all">{t('Все боты')}</option>
+            </select>
+          </div>
         </>
       }
       error={error}

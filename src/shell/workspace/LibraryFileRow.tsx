@@ -36,6 +36,7 @@ export function LibraryFileRow({ file, onPreview }: LibraryFileRowProps) {
   const { t } = useI18n();
   const message = useMemo(() => messageOfFile(file), [file]);
   const facts = [
+    file.botName,
     t(kinds[file.kind]),
     formatFileSize(file.bytes) || t('размер не указан'),
     formatDateTime(file.modifiedAt),

@@ -59,6 +59,11 @@ const skill = (name: string, values: Partial<Skill> = {}): Skill => ({
   ...values,
 });
 
+const listing = (...names: string[]) => ({
+  ...{ pages: [], apps: [], folderFiles: [] },
+  files: names.map((name) => ({ id: name, name, path: name, kind: 'file' as const })),
+});
+
 /** A store that empties its list before each load, as the real one does. */
 function makeStore(skills: Skill[]) {
   const store = createStore({ skills, skillsError: null } as unknown as WorkspaceValues);
@@ -80,6 +85,7 @@ function makeStore(skills: Skill[]) {
     calls: {
       addSkillSource: vi.fn(async () => ({})),
       addSkillText: vi.fn(async () => ({})),
+      getAllLibrary: vi.fn(async () => listing('plan.md', 'notes.md')),
     },
   };
 }
@@ -160,6 +166,19 @@ it('says nothing of missing connections before the servers are known', async () 
   expect(screen.getByText('No answer')).toBeTruthy();
   act(() => settings.set({ mcpError: null } as object));
   expect(screen.getByText('No connections yet')).toBeTruthy();
+});
+
+it('shows the files of one bot, and on request those of all', async () => {
+  const store = makeStore([]);
+  store.set({ library: listing('plan.md') });
+  await open('files', store);
+  const files = () => screen.getAllByRole('article').map((row) => row.querySelector('strong'));
+  expect(files().map((name) => name?.textContent)).toEqual(['plan.md']);
+  const whose = screen.getByRole('combobox', { name: 'Whose files to show' });
+  await act(async () => {
+    fireEvent.change(whose, { target: { value: 'all' } });
+  });
+  expect(files().map((name) => name?.textContent)).toEqual(['plan.md', 'notes.md']);
 });
 
 it('keeps the switch in its place while the skills load again', async () => {

@@ -6,6 +6,7 @@ import { findAppKey } from '../../sandbox/appKeys';
 import { accountStateKey } from '../../sandbox/stateStore';
 import { type CanvasArtifact, defaultArtifactTitle } from '../artifacts';
 import type { CanvasPanelProps } from '../CanvasPanel';
+import { groupVersions, subjectOf } from '../versions/subjects';
 import { CanvasActions } from './CanvasActions';
 import { CanvasBody } from './CanvasBody';
 import { CanvasNotes } from './CanvasNotes';
@@ -66,7 +67,11 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
     if (mobile) closeButton.current?.focus();
   }, [mobile]);
 
-  const hasVersions = state.artifacts.length > 1;
+  const hasVersions = artifacts.length > 1;
+  const subject = useMemo(
+    () => (groupVersions(artifacts).length > 1 ? subjectOf(artifact) : ''),
+    [artifact, artifacts],
+  );
   const isPreview = state.tab === 'preview' && !isDiffShown;
   const isPhoneWide = isPreview && previewWidth === 'mobile';
   const className = [
@@ -96,9 +101,12 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
       )}
       <header className="canvas-seq70__head">
         <div className="canvas-seq70__names">
-          <h2 className="canvas-seq70__title" title={facts.title}>
-            {facts.title}
-          </h2>
+          <div className="canvas-seq70__what">
+            <h2 className="canvas-seq70__title" title={facts.title}>
+              {facts.title}
+            </h2>
+            {subject && subject !== facts.title && <small title={subject}>{subject}</small>}
+          </div>
           {hasVersions && (
             <CanvasVersions
               key={`${threadKey}:${artifact.kind}`}

@@ -2,6 +2,7 @@ import { memo, useMemo, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { CanvasArtifact } from '../artifacts';
 import { type DiffRow, diffRows } from './diffRows';
+import { VersionOptions } from './VersionOptions';
 import './DiffView.css';
 
 const signs = { add: '+', del: '−', same: ' ' };
@@ -57,14 +58,7 @@ function Comparison({ artifacts, index }: DiffViewProps) {
             value={base}
             onChange={(event) => setBase(Number(event.target.value))}
           >
-            {artifacts.map(
-              ({ id, version }, at) =>
-                at !== index && (
-                  <option key={id} value={at}>
-                    {`v${version}`}
-                  </option>
-                ),
-            )}
+            <VersionOptions artifacts={artifacts} except={index} />
           </select>
         </label>
         <span>{`v${older?.version} → v${shown?.version}`}</span>

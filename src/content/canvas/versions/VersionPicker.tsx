@@ -2,6 +2,7 @@ import { History, Pin } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import type { CanvasArtifact } from '../artifacts';
+import { VersionOptions } from './VersionOptions';
 
 interface VersionPickerProps {
   artifacts: CanvasArtifact[];
@@ -30,17 +31,13 @@ export function VersionPicker(props: VersionPickerProps) {
         value={index}
         onChange={(event) => onGoTo(Number(event.target.value))}
       >
-        {artifacts.map(({ id, version }, at) => (
-          <option key={id} value={at}>
-            {[
-              `v${version}`,
-              at === artifacts.length - 1 && t('новая'),
-              id === pinnedId && t('текущая'),
-            ]
-              .filter(Boolean)
-              .join(' · ')}
-          </option>
-        ))}
+        <VersionOptions
+          artifacts={artifacts}
+          note={({ id }, at) => [
+            at === artifacts.length - 1 && t('новая'),
+            id === pinnedId && t('текущая'),
+          ]}
+        />
       </select>
       {isPinned ? (
         <span

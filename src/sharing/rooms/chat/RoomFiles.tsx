@@ -5,7 +5,7 @@ import { roomFilePath } from '../../../engine/endpoints/rooms';
 import type { RoomFile, RoomMessage } from '../../../engine/records/roomTypes';
 import { Button } from '../../../shell/kit/Button';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { sidePanel } from '../../../shell/stores/sidePanel';
+import { showPreview } from '../../../shell/stores/showPreview';
 import { useRoomAction } from '../useRoomAction';
 import './RoomFiles.css';
 
@@ -19,9 +19,7 @@ function SentFile({ path, name, isPicture }: RoomFile & { path: string }) {
       <button
         type="button"
         title={name}
-        onClick={() =>
-          sidePanel.showSidePanelPreview({ kind: 'image', src: path, name, download: save })
-        }
+        onClick={() => showPreview({ kind: 'image', src: path, name, download: save })}
       >
         <img src={path} alt={name} loading="lazy" onError={() => setIsBroken(true)} />
       </button>
