@@ -68,15 +68,16 @@ test('a phone on the tailnet scans the code, is asked about, and is put out', as
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
   await openDevices(page);
-  const create = page.getByRole('button', { name: 'Create pairing code' });
-  await create.click();
-  const card = page.locator('[data-pairing566]');
-  await expect(card.getByRole('alert')).toContainText("the phone won't find this computer");
-
   play({ BackendState: 'NeedsLogin' });
-  await page.getByRole('switch', { name: 'Tailscale', exact: true }).click();
+  const card = page.locator('[data-pairing566]');
+  await card.getByText('Other ways and rights').click();
+  await card.getByRole('radio', { name: 'Tailscale HTTPS' }).click();
+  const create = card.getByRole('button', { name: 'Create pairing code' });
+  await create.click();
+  await expect(card.getByRole('alert')).toContainText('Nobody is signed in');
+  await expect(card.getByRole('alert')).toBeInViewport();
+  await page.getByRole('button', { name: /^Access to this computer/ }).click();
   await expect(page.locator('[data-dev590-share]')).toContainText('Nobody is signed in');
-  await expect(page.locator('[data-dev590]').getByRole('alert')).toContainText('Nobody is signed');
   play();
   await page.getByRole('button', { name: 'Check again' }).click();
   await expect(page.locator('[data-dev590-share]')).toContainText('HTTPS');
@@ -110,9 +111,6 @@ test('a phone at home stays, leaves by itself, and finds nobody once Wi-Fi is of
 }) => {
   await page.goto(engine.url);
   await openDevices(page);
-  const wifi = page.getByRole('switch', { name: /Same Wi/ });
-  await wifi.click();
-  await expect(page.getByText('has no encryption')).toBeVisible();
   await page.getByRole('button', { name: 'Create pairing code' }).click();
   const link = await scan(page);
   expect(link).toContain(`http://${HOME}:${engine.port}/pair#code=`);
@@ -121,6 +119,10 @@ test('a phone at home stays, leaves by itself, and finds nobody once Wi-Fi is of
   await expect(field(phone)).toBeEnabled();
   await page.getByRole('button', { name: 'Yes, this was me' }).click();
   await expect(page.getByRole('button', { name: 'Yes, this was me' })).toHaveCount(0);
+  await page.getByRole('button', { name: /^Access to this computer/ }).click();
+  await expect(page.getByText('has no encryption')).toBeVisible();
+  const wifi = page.getByRole('switch', { name: /Same Wi/ });
+  await expect(wifi).toBeChecked();
   await expect(page.locator('[data-dev590-devices="1"]')).toContainText('Tolva');
 
   await phone.evaluate(() => {

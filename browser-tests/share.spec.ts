@@ -104,11 +104,41 @@ test('a page with a PIN opens for others until it is revoked', async ({
   await page.keyboard.press('Escape');
   await expect(dialog).toHaveCount(0);
   await expect(page.locator('.canvas-seq70')).toBeVisible();
+});
 
-  await page.locator('.canvas-seq70').getByRole('button', { name: 'Share' }).click();
-  await expect(dialog.getByText('The page opens only on this computer.')).toBeVisible();
-  await dialog.getByRole('button', { name: 'Let other devices open it' }).click();
-  await expect(page.getByRole('tabpanel', { name: 'Devices', exact: true })).toBeVisible();
+test.describe('for a friend', () => {
+  const HOME = '127.0.0.2';
+  test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOME_ADDRESS: HOME } });
+
+  test('a page goes as a file, or by a link once others find this computer', async ({
+    page,
+    engine,
+  }) => {
+    await say(engine, {
+      text: 'Here it is.',
+      html: { html: '<h1>Summer trip</h1>', title: 'Trip' },
+    });
+    await page.goto(engine.url);
+    await page.getByRole('button', { name: 'Open in Canvas' }).click();
+    await page.locator('.canvas-seq70').getByRole('button', { name: 'Share' }).click();
+    const dialog = page.getByRole('dialog', { name: 'Share' });
+    const download = page.waitForEvent('download');
+    await dialog.getByRole('button', { name: 'Save as a file' }).click();
+    expect((await download).suggestedFilename()).toMatch(/-offline\.html$/);
+
+    await dialog.getByLabel(/^PIN/).fill('Oslo7');
+    await expect(dialog.getByText('The page opens only on this computer.')).toBeVisible();
+    await dialog.getByText('How others can open it').click();
+    await expect(dialog.getByText(/set up a tunnel/)).toContainText(engine.url);
+    await expectAccessible(page, '[data-share-seq78]');
+    await dialog.getByRole('button', { name: 'Open it in my home network' }).click();
+    await expect(dialog.getByText('The page opens only in your home network.')).toBeVisible();
+    await expect(dialog.getByLabel(/^PIN/)).toHaveValue('Oslo7');
+    await dialog.getByRole('button', { name: 'Create link' }).click();
+    await expect(dialog.getByRole('textbox', { name: 'Link' })).toHaveValue(
+      new RegExp(`^http://${HOME}:${engine.port}/s/`),
+    );
+  });
 });
 
 test('a published page reaches nothing', async ({ page, engine }) => {

@@ -1,23 +1,16 @@
 import type { Context } from 'hono';
 import { isLoopbackName, pageOrigin } from '../base/http/guard';
 import type { ApiEnv } from '../context';
+import { widestAddressNow } from './pageAddress';
 
-type Ways = ('home' | 'tailnet' | 'own')[];
-
-/** The address for links that open elsewhere: by the first way that is open. The name by which the owner
- * comes at this computer leads everybody to their own. */
-function originElsewhere(c: Context<ApiEnv>, ways: Ways): string {
+/** For another device of the same person, which finds the tailnet from everywhere. The name by which the
+ * owner comes at this computer leads everybody to their own. */
+export function deviceOrigin(c: Context<ApiEnv>): string {
   const origin = pageOrigin(c);
-  if (!isLoopbackName(new URL(origin).host)) return origin;
-  const { origins } = c.var.workspace.outside;
-  const open = ways.find((way) => origins[way]);
-  return (open && origins[open]) ?? origin;
+  const { tailnet, home, own } = c.var.workspace.outside.origins;
+  return isLoopbackName(new URL(origin).host) ? (tailnet ?? home ?? own ?? origin) : origin;
 }
 
-/** For somebody else, who may come to the same home but shares no tailnet. */
+/** For somebody else, who may be anywhere. */
 export const guestOrigin = (c: Context<ApiEnv>): string =>
-  originElsewhere(c, ['home', 'tailnet', 'own']);
-
-/** For another device of the same person, which finds the tailnet from everywhere. */
-export const deviceOrigin = (c: Context<ApiEnv>): string =>
-  originElsewhere(c, ['tailnet', 'home', 'own']);
+  widestAddressNow(c)?.origin ?? deviceOrigin(c);

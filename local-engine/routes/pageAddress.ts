@@ -20,7 +20,6 @@ export interface Ways {
   own: string | null;
   /** Whether other computers may come by the tailnet, too. */
   letsComputersIn: boolean;
-  port: number;
 }
 
 function audienceOf(origin: string, { home, tailnet, letsComputersIn }: Ways): Audience {
@@ -31,21 +30,26 @@ function audienceOf(origin: string, { home, tailnet, letsComputersIn }: Ways): A
   return isPrivateOrLocalHost(hostname) ? 'home' : 'everybody';
 }
 
-/** The address at which the most people can open a published page. */
-export function widestAddress(ways: Ways): PageAddress {
-  const { asked, own, home, tailnet, port } = ways;
+/** The address at which the most people find this engine; null where it is only for this computer. */
+export function widestAddress(ways: Ways): PageAddress | null {
+  const { asked, own, home, tailnet } = ways;
   const found = [own, asked, home, tailnet]
     .filter((origin) => origin !== null)
     .map((origin) => ({ origin, audience: audienceOf(origin, ways) }))
     .filter(({ audience }) => audience !== 'here')
     .sort((a, b) => AUDIENCES.indexOf(a.audience) - AUDIENCES.indexOf(b.audience));
-  return found[0] ?? { origin: `http://${SANDBOX_HOST}:${port}`, audience: 'here' };
+  return found[0] ?? null;
+}
+
+export function widestAddressNow(c: Context<ApiEnv>): PageAddress | null {
+  const { outside } = c.var.workspace;
+  const letsComputersIn = outside.describe().routes.tailscale.computers;
+  return widestAddress({ ...outside.origins, asked: pageOrigin(c), letsComputersIn });
 }
 
 /** Where published pages open, and for whom. */
-export function pageAddress(c: Context<ApiEnv>): PageAddress {
-  const { outside, settings } = c.var.workspace;
-  const letsComputersIn = outside.describe().routes.tailscale.computers;
-  const asked = pageOrigin(c);
-  return widestAddress({ ...outside.origins, asked, letsComputersIn, port: settings.port });
-}
+export const pageAddress = (c: Context<ApiEnv>): PageAddress =>
+  widestAddressNow(c) ?? {
+    origin: `http://${SANDBOX_HOST}:${c.var.workspace.settings.port}`,
+    audience: 'here',
+  };

@@ -1,6 +1,6 @@
 import { Copy, Send, Share2 } from 'lucide-react';
 import { useState } from 'react';
-import { isLoopbackHost } from '../engine/client/loopback';
+import { OpenToOthers } from '../content/share/OpenToOthers';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
 import { copyLink } from './copyLink';
@@ -11,6 +11,7 @@ import {
   roomShareText,
   telegramShareUrl,
 } from './inviteMessage';
+import { audienceOfLink, openLinksAt, useLinkForOthers } from './linkForOthers';
 import './ShareActions.css';
 
 interface ShareActionsProps {
@@ -29,18 +30,28 @@ function isCancelled(error: unknown): boolean {
   return name === 'AbortError' || /cancel/i.test(message);
 }
 
+const limits = {
+  here: 'Ссылка откроется только на этом компьютере.',
+  home: 'Ссылка откроется только в вашей домашней сети.',
+  devices: 'Ссылка откроется только в вашей сети Tailscale.',
+};
+
 /** The ways to hand on the link of an invite. */
-export function ShareActions({
-  url,
+export function ShareActions({ url, ...rest }: ShareActionsProps) {
+  return url ? <WaysToShare url={url} {...rest} /> : null;
+}
+
+function WaysToShare({
+  url: made,
   code,
   botName,
   roomName,
   compact,
   testId = '',
-}: ShareActionsProps) {
+}: ShareActionsProps & { url: string }) {
   const { t } = useI18n();
   const [hasNative] = useState(canNativeShare);
-  if (!url) return null;
+  const url = useLinkForOthers(made);
   const name = roomName ?? botName;
   const text = roomName ? roomShareText(roomName, code) : inviteShareText(botName, code);
 
@@ -54,7 +65,7 @@ export function ShareActions({
       if (!isCancelled(error)) await copyLink(url);
     }
   };
-  const opensOnlyHere = isLoopbackHost(new URL(url, window.location.href).hostname);
+  const audience = audienceOfLink(url);
   return (
     <div
       className="share-actions"
@@ -81,12 +92,11 @@ export function ShareActions({
         <Send size={16} aria-hidden="true" />
         {t('Telegram')}
       </a>
-      {opensOnlyHere && !compact && (
-        <p>
-          {t(
-            'Ссылка откроется только на этом компьютере. Пустить сюда других можно в настройках, раздел «Устройства».',
-          )}
-        </p>
+      {audience !== 'everybody' && !compact && (
+        <div className="share-actions__audience">
+          <p>{t(limits[audience])}</p>
+          <OpenToOthers isInvitation audience={audience} onOpened={openLinksAt} />
+        </div>
       )}
     </div>
   );

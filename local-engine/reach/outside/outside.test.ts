@@ -79,6 +79,15 @@ test('a link that is made at the computer carries the name by which others find 
   expect(body.url).toContain(`http://friend.localhost:${tolva.port}/pair#code=`);
 });
 
+test('friends get the address that everybody can open, also while the network at home is open', async () => {
+  await start({ hosts: ['tolva.example.org'] });
+  await turn('wifi', true);
+  const { body: shared } = await tolva.call('POST', '/api/collab/chats/share', {});
+  expect(new URL(String(shared.inviteUrl)).origin).toBe('https://tolva.example.org');
+  const { body: offer } = await tolva.call('POST', '/api/auth/pairing', {});
+  expect(new URL(String(offer.url)).origin).toBe(`http://${HOME}:${tolva.port}`);
+});
+
 test('Tailscale gives an address that was tried, or names what is missing', async () => {
   const play = playTailscale(programs);
   const tailnetPort = await freePort();

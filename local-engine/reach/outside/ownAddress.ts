@@ -9,9 +9,11 @@ const isNumber = (host: string): boolean => isIP(nameOf(host).replace(/^\[|\]$/g
  * this computer itself.
  */
 export function ownAddress(hosts: string[], port: number): string | null {
-  const host = hosts.find((one) => !isNumber(one)) ?? hosts[0];
+  const isOfHere = (host: string) => nameOf(host).endsWith('.localhost');
+  const names = hosts.filter((one) => !isNumber(one));
+  const host = names.find((one) => !isOfHere(one)) ?? names[0] ?? hosts[0];
   if (!host) return null;
-  const isPlain = isNumber(host) || nameOf(host).endsWith('.localhost');
+  const isPlain = isNumber(host) || isOfHere(host);
   if (!isPlain) return `https://${host}`;
   return `http://${host === nameOf(host) ? `${host}:${port}` : host}`;
 }

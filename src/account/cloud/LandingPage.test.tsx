@@ -1,6 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
+import { clearPendingInvite, rememberInviteToken } from '../../shell/device/pendingInvites';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { LandingPage } from './LandingPage';
 
@@ -18,4 +19,19 @@ it.each([
   render(inWorkspace(<LandingPage onConnected={async () => true} />));
   expect(await screen.findByLabelText('Email')).toBeTruthy();
   expect(screen.queryAllByRole('button', { name: 'Sign in from phone (QR)' })).toHaveLength(count);
+});
+
+it.each([
+  ['nobody was invited', false],
+  ['somebody was invited', true],
+])('speaks of the app on an iPhone where it stops nobody: %s', async (_, isInvited) => {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (iPhone) Safari/604.1');
+  stubFetch({ body: { isOffered: true, sentBy: 'mail' } });
+  if (isInvited) rememberInviteToken('a-token-of-a-bot');
+  render(inWorkspace(<LandingPage onConnected={async () => true} />));
+  const email = await screen.findByLabelText('Email');
+  const hint = screen.getByText(/^Install on iPhone/);
+  const comesAfter = email.compareDocumentPosition(hint) & Node.DOCUMENT_POSITION_FOLLOWING;
+  expect(Boolean(comesAfter)).toBe(isInvited);
+  clearPendingInvite();
 });

@@ -66,7 +66,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
           <h1>{t('Добро пожаловать в Tolva')}</h1>
           <p>{t('Ваш личный AI-помощник на компьютере и в облаке.')}</p>
         </div>
-        <IosInstallHint />
+        {!invite && <IosInstallHint />}
         {view === 'signin' ? (
           <>
             <SignInInviteBanner refusal={refusal} room={room} />
@@ -76,6 +76,8 @@ export function LandingPage({ onConnected }: LandingPageProps) {
               onConnected={onConnected}
               onNoInvite={hasInstallers() ? showOffer : undefined}
             />
+            {/* Whoever was invited wants to get there first. */}
+            {invite && <IosInstallHint />}
             {isLetInByPhone && <CloudQrSignIn onConnected={onConnected} />}
             {hasInstallers() && (
               <>

@@ -2,6 +2,7 @@ import { Check, ToggleRight } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { openPermissionSettings, type Permission } from './permissions';
 import type { KnownPermissions } from './usePermissions';
@@ -112,7 +113,7 @@ export function PermissionsStep({ known }: { known: KnownPermissions }) {
           {t('Я выдал оба разрешения')}
         </Button>
       )}
-      {error && <p role="alert">{error}</p>}
+      {error && <FormError>{error}</FormError>}
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { Check, Laptop, Monitor, Send } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { TelegramPairing } from './TelegramPairing';
@@ -113,7 +114,7 @@ export function TelegramBridgePanel({ pollMs = TELEGRAM_STATUS_POLL_MS }: { poll
               <Check size={16} aria-hidden="true" /> {notice}
             </p>
           )}
-          {error && <p role="alert">{error}</p>}
+          {error && <FormError>{error}</FormError>}
           {!isLinked && <TelegramPairing bridge={bridge} />}
         </>
       )}

@@ -1,6 +1,7 @@
 import { Coffee, Monitor, ShieldCheck, Wifi } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
@@ -132,7 +133,7 @@ function ReachPanel({
           onChange={(on) => act('keep-awake', () => bridge.keepAwake(on))}
         />
       </div>
-      {error && <p role="alert">{error}</p>}
+      {error && <FormError>{error}</FormError>}
       <TailnetAddress
         state={state}
         disabled={isBusy || !isTailscaleOn || !bridge.refreshTailscale}

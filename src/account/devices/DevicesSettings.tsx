@@ -8,6 +8,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { PasskeyStepUpModal } from '../passkeys/PasskeyStepUpModal';
+import { AllWays } from './AllWays';
 import type { CompanionState } from './companion';
 import { DesktopReachPanel } from './DesktopReachPanel';
 import { DevicesTabs } from './DevicesTabs';
@@ -47,8 +48,8 @@ export function DevicesSettings() {
 
   const companion = useEngineCompanion(isDesktopApp);
   const [state, setState] = useState<CompanionState | null>(null);
-  const check = async (tryAddresses: () => Promise<CompanionState>) => {
-    const next = await tryAddresses();
+  const keep = async (answer: Promise<CompanionState>) => {
+    const next = await answer;
     setState(next);
     return next;
   };
@@ -60,19 +61,29 @@ export function DevicesSettings() {
     }),
     [engine, t],
   );
-  const hostSetup = (
+  const reachPanel = (
+    <DesktopReachPanel
+      bridge={companion}
+      reach={{ state, setState }}
+      notify={engine.setNotice}
+      pairingApi={pairingApi}
+    />
+  );
+  const hostSetup = companion ? (
     <>
-      {(companion || isDesktopApp) && (
-        <DesktopReachPanel
-          bridge={companion}
-          reach={{ state, setState }}
-          notify={engine.setNotice}
-          pairingApi={pairingApi}
-        />
-      )}
       <PairingCodeCard
-        reach={companion && { state, check: () => check(companion.refreshTailscale) }}
+        reach={{
+          state,
+          check: () => keep(companion.refreshTailscale()),
+          open: (way) => keep(companion.setRoute(way, true)),
+        }}
       />
+      <AllWays>{reachPanel}</AllWays>
+    </>
+  ) : (
+    <>
+      {isDesktopApp && reachPanel}
+      <PairingCodeCard />
     </>
   );
   return (

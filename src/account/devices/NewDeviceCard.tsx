@@ -4,6 +4,7 @@ import { confirmDevice, revokeDevice } from '../../engine/endpoints/devices';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
@@ -67,7 +68,7 @@ export function NewDeviceCard({ device, onDismiss }: NewDeviceCardProps) {
         <p>
           {t('Если это были не вы, отключите устройство сейчас. История и файлы не удаляются.')}
         </p>
-        {error && <p role="alert">{error}</p>}
+        {error && <FormError>{error}</FormError>}
       </div>
       {dismiss}
       <div className="new-device-468__actions">

@@ -8,11 +8,12 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { CopyWord } from '../../shell/kit/CopyWord';
 import { IconButton } from '../../shell/kit/IconButton';
+import { reveal } from '../../shell/kit/reveal';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { QrCode } from '../qr/QrCode';
-import { PlainHttpNote } from './PlainHttpNote';
+import { isForBrowsersHere } from './offeredLink';
 
 export interface Offer {
   code: PairingCode;
@@ -64,6 +65,7 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
   };
   return (
     <div
+      ref={reveal}
       className="devices__offer"
       data-pair-offer566=""
       data-pair-scope566={isAdmin ? 'admin' : 'client'}
@@ -79,33 +81,39 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
           <X />
         </IconButton>
       </header>
-      {link && (
-        <div data-pair-qr589={link}>
-          <QrCode text={link} title={t('QR-код для телефона')} size={184} color="#111111" />
+      <div className="devices__way-in">
+        {link && (
+          <div data-pair-qr589={link}>
+            <QrCode text={link} title={t('QR-код для телефона')} size={184} color="#111111" />
+          </div>
+        )}
+        <div>
+          <p>
+            {link
+              ? t(
+                  'Без камеры: откройте на другом устройстве {value0} и введите код. Никому его не передавайте.',
+                  { value0: new URL(link).origin },
+                )
+              : t(
+                  'На другом устройстве откройте Tolva и выберите подключение по коду. Никому не передавайте код.',
+                )}
+          </p>
+          <output className="devices__code">{code.code}</output>
+          <p className="devices__waiting" role="status" data-pair-waiting-r17={outcome}>
+            {outcome === 'waiting' && <Spinner />}
+            {outcome === 'arrived' && <CircleCheck aria-hidden="true" />}
+            {t(outcomeTexts[outcome])}
+          </p>
+          <p>
+            {isAdmin
+              ? t('Полный доступ (admin): подписки, боты и настройки.')
+              : t('Только чат и подтверждения.')}
+          </p>
         </div>
+      </div>
+      {link && isForBrowsersHere(link) && (
+        <p>{t('Этот адрес открывается только в браузерах этого компьютера.')}</p>
       )}
-      <output className="devices__code">{code.code}</output>
-      <p className="devices__waiting" role="status" data-pair-waiting-r17={outcome}>
-        {outcome === 'waiting' && <Spinner />}
-        {outcome === 'arrived' && <CircleCheck aria-hidden="true" />}
-        {t(outcomeTexts[outcome])}
-      </p>
-      {link?.startsWith('http:') && <PlainHttpNote />}
-      <p>
-        {isAdmin
-          ? t('Полный доступ (admin): подписки, боты и настройки.')
-          : t('Только чат и подтверждения.')}
-      </p>
-      <p>
-        {link
-          ? t(
-              'Без камеры: откройте на другом устройстве {value0} и введите код. Никому его не передавайте.',
-              { value0: new URL(link).origin },
-            )
-          : t(
-              'На другом устройстве откройте Tolva и выберите подключение по коду. Никому не передавайте код.',
-            )}
-      </p>
       <div className="settings-card__actions">
         {link && (
           <Button size="sm" onClick={() => copyLink(link)}>

@@ -9,65 +9,62 @@ import { PairingCodeCard } from './PairingCodeCard';
 
 afterEach(cleanup);
 
-const shut: CompanionState = { ownOrigin: 'http://friend.localhost:18899' };
 const atHome: CompanionState = { routes: { wifi: { on: true, origin: 'http://192.168.1.5:1' } } };
-const here = 'http://friend.localhost:18899/pair#code=ABCD';
+const here = 'http://127.0.0.1:18899/pair#code=ABCD';
 
-/** With `known` the page stands at the engine's own computer; a look there finds what is so `now`. */
-async function show(known?: CompanionState, now = known) {
+/** With `known` the page stands at the engine's own computer, and opens ways to it. */
+async function show(known?: CompanionState, opened: CompanionState = atHome) {
   const createPairing = vi.fn(async () => ({ id: 'c', code: 'ABCD', expiresAt: 0, url: here }));
   const cancelPairing = vi.fn(async (_: string) => {});
+  const open = vi.fn(async (_: string) => opened);
   const { state: engine } = fakeEngine({ devices: [], session: null });
   const api = answerCalls({} as RequestCore, { createPairing, cancelPairing });
   Object.assign(engine, { api, loadSection: async () => {} });
-  const draw = (state?: CompanionState) => {
-    const check = async () => now ?? {};
-    const reach = state && { state, check };
-    return inWorkspace(<PairingCodeCard reach={reach} />, { engine });
-  };
-  const { rerender } = render(draw(known));
-  return {
-    createPairing,
-    cancelPairing,
-    tell: (state: CompanionState) => {
-      now = state;
-      rerender(draw(state));
-    },
-    create: () =>
-      act(async () => fireEvent.click(screen.getByRole('button', { name: 'Create pairing code' }))),
-  };
+  const reach = known && { state: known, check: async () => known, open };
+  render(inWorkspace(<PairingCodeCard reach={reach} />, { engine }));
+  const create = () =>
+    act(async () => fireEvent.click(screen.getByRole('button', { name: 'Create pairing code' })));
+  return { createPairing, cancelPairing, open, create };
 }
 
 const alert = () => screen.queryByRole('alert')?.textContent;
-const chosen = () => screen.getByRole<HTMLInputElement>('radio', { checked: true });
+const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name, hidden: true }));
+const choices = () => document.querySelector('details');
 const link = () => document.querySelector('[data-pair-qr589]')?.getAttribute('data-pair-qr589');
 
-it('says what to switch on before it gives a code, and takes the way that is open then', async () => {
-  const { createPairing, tell, create } = await show(shut);
+it('opens the home network for the first phone, and says so before', async () => {
+  const { open, create } = await show({});
+  expect(screen.getByText(/answers in that network/)).toBeTruthy();
   await create();
-  expect(alert()).toContain('Turn on Tailscale or Wi');
-  expect(createPairing).not.toHaveBeenCalled();
-  expect(chosen()).toBe(screen.getByRole('radio', { name: 'Tailscale HTTPS' }));
-  tell(atHome);
-  expect(alert()).toBeUndefined();
-  expect(chosen()).toBe(screen.getByRole('radio', { name: 'Same Wi-Fi' }));
-  await create();
+  expect(open).toHaveBeenCalledWith('wifi');
   expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
   expect(screen.getByText(/open http:\/\/192\.168\.1\.5:1 on the other device/)).toBeTruthy();
 });
 
-it('gives the code at the first press also when the way has changed since the last look', async () => {
-  const { create } = await show(shut, atHome);
+it.each([
+  ['the home network', atHome, 'http://192.168.1.5:1'],
+  ['a name of its own', { ownOrigin: 'http://friend.localhost:1' }, 'http://friend.localhost:1'],
+])('leaves all ways as they are where %s is open', async (_, state, origin) => {
+  const { open, create } = await show(state);
+  expect(screen.getByText(new RegExp(origin))).toBeTruthy();
   await create();
-  expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
+  expect(open).not.toHaveBeenCalled();
+  expect(link()).toBe(`${origin}/pair#code=ABCD`);
 });
 
-it('keeps to the way that somebody has chosen', async () => {
-  const { createPairing, create } = await show(atHome);
-  fireEvent.click(screen.getByRole('radio', { name: 'Own HTTPS address' }));
+it('keeps to the way that somebody has chosen, and says beside the button what it lacks', async () => {
+  const problem = 'Nobody is signed in.';
+  const { createPairing, open, create } = await show(atHome, { ...atHome, error: problem });
+  expect(choices()?.open).toBe(false);
+  choose('Tailscale HTTPS');
+  await create();
+  expect(open).toHaveBeenCalledWith('tailscale');
+  expect(alert()).toBe(problem);
+  expect(choices()?.open).toBe(true);
+  choose('Own HTTPS address');
+  expect(alert()).toBeUndefined();
   await create();
   expect(alert()).toContain('no address of its own');
-  expect(chosen()).toBe(screen.getByRole('radio', { name: 'Own HTTPS address' }));
   expect(createPairing).not.toHaveBeenCalled();
 });
 

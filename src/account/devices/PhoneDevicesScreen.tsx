@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSettingsBackOverride } from '../../settings/frame/backOverride';
+import { FormError } from '../../shell/kit/FormError';
 import { Row } from '../../shell/kit/Row';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -68,7 +69,7 @@ export function PhoneDevicesScreen({
             busy={deviceBusy !== null}
             onRevoke={() => onRevoke(selected)}
           />
-          {error && <p role="alert">{error}</p>}
+          {error && <FormError>{error}</FormError>}
         </>
       )}
       {/* Whoever comes back finds it as it was left. */}
@@ -90,7 +91,7 @@ export function PhoneDevicesScreen({
           sessions={
             <>
               <SessionRows isCloud={tabsR17.target === 'cloud'} onSelect={select} />
-              {error && <p role="alert">{error}</p>}
+              {error && <FormError>{error}</FormError>}
               {footer}
             </>
           }

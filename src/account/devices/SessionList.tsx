@@ -4,6 +4,7 @@ import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
+import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -47,7 +48,7 @@ export function SessionList({ actions }: { actions: DeviceActions }) {
           ))}
         </div>
       )}
-      {actions.error && <p role="alert">{actions.error}</p>}
+      {actions.error && <FormError>{actions.error}</FormError>}
       <footer className="devices-468__footer devices-468__footer-496">
         <p>{t('Эта сессия останется активной.')}</p>
         <DevicesFooter actions={actions} />

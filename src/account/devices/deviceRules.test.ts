@@ -76,7 +76,6 @@ it('takes no companion that lacks an operation or cannot be read', () => {
 it('gives phones no link that leads to this computer alone', () => {
   const link = (url: string | null) => offeredLink({ code: 'AB', url }, false);
   expect(link('http://127.0.0.1:18899/pair#code=AB')).toBeNull();
-  expect(link('http://friend.localhost:18899/pair#code=AB')).toBeNull();
   expect(link(null)).toBeNull();
   expect(link('http://192.168.1.5:18899/pair#code=AB')).toContain('192.168.1.5');
 });
@@ -87,8 +86,11 @@ it('takes the way that is open when the usual one is shut', () => {
   const named = { ownOrigin: 'https://tolva.example.org' };
   expect(findWorkingMode(named)).toBe('https');
   expect(findWorkingMode({})).toBeNull();
-  // Each browser takes such a name for its own computer.
-  expect(findWorkingMode({ ownOrigin: 'http://friend.localhost:18899' })).toBeNull();
+  // Each browser takes such a name for its own computer, so it comes last.
+  const ownOrigin = 'http://friend.localhost:18899';
+  expect(findWorkingMode({ ownOrigin })).toBe('https');
+  const routes = { wifi: { on: true, origin: 'http://192.168.1.5:1' } };
+  expect(findWorkingMode({ ownOrigin, routes })).toBe('wifi');
 });
 
 it('asks about a new device in the most important place, and nowhere once it was put off', () => {

@@ -20,9 +20,7 @@ function whyNot({ code, message }: EngineError): string | null {
 }
 
 /** At its own computer the engine itself does what a desktop app would. */
-export function engineCompanion(client: RequestCore): CompanionBridge & {
-  refreshTailscale(): Promise<CompanionState>;
-} {
+export function engineCompanion(client: RequestCore) {
   const turn = async (...change: [Parameters<typeof turnOutside>[1], boolean]) => {
     try {
       const state: CompanionState = await turnOutside(client, ...change);
@@ -40,12 +38,12 @@ export function engineCompanion(client: RequestCore): CompanionBridge & {
     state: () => getOutside(client),
     pairing: () => createPairing(client),
     setRoute: turn,
-    setTailscaleComputers: (on) => turn('computers', on),
-    keepAwake: (on) => turn('keepAwake', on),
+    setTailscaleComputers: (on: boolean) => turn('computers', on),
+    keepAwake: (on: boolean) => turn('keepAwake', on),
     refreshTailscale: () => checkOutside(client),
-    async revoke(phoneId) {
+    async revoke(phoneId: string) {
       await revokeDevice(client, phoneId);
       return getOutside(client);
     },
-  };
+  } satisfies CompanionBridge;
 }

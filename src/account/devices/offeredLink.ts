@@ -5,13 +5,15 @@ import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import type { PairingCode, PairingOptions } from '../../engine/records/workspaceTypes';
 
 export const NO_WAY_HERE =
-  'Другие устройства пока не находят этот Tolva. Сначала откройте им путь на его компьютере: Настройки → Устройства → Телефон.';
+  'Другие устройства пока не находят этот Tolva. Создайте код на его компьютере: Настройки → Устройства → Телефон.';
 
-/** Whether an address leads other devices here. Browsers take names below localhost for themselves. */
-export function isForOthers(address: string): boolean {
-  const { hostname = 'localhost' } = URL.canParse(address) ? new URL(address) : {};
-  return !isLoopbackHost(hostname) && !hostname.endsWith('.localhost');
-}
+/** Whether an address has a name for others. */
+export const isForOthers = (address: string): boolean =>
+  URL.canParse(address) && !isLoopbackHost(new URL(address).hostname);
+
+/** Whether only other browsers of the same computer find it: names below localhost stay there. */
+export const isForBrowsersHere = (address: string): boolean =>
+  URL.canParse(address) && new URL(address).hostname.endsWith('.localhost');
 
 /** The link of a code as the engine gives it. One that leads to this computer alone helps no phone. */
 export function offeredLink(

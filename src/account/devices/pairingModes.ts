@@ -42,9 +42,5 @@ export function whyUnreachable(mode: PairingMode, state: CompanionState): string
   if (mode === 'https') {
     return 'Своего адреса у этого Tolva пока нет. Впишите имя домена в TOLVA_HOSTS и запустите Tolva снова.';
   }
-  if (mode === 'wifi')
-    return 'Включите выше «Та же сеть Wi‑Fi»: иначе телефон не найдёт компьютер.';
-  return (
-    shownProblem(state) ?? 'Включите выше Tailscale или Wi‑Fi: иначе телефон не найдёт компьютер.'
-  );
+  return shownProblem(state) ?? 'Телефон пока не найдёт этот компьютер. Выберите другой способ.';
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { NO_WAY_HERE, offerCode } from '../devices/offeredLink';
@@ -37,7 +38,7 @@ function OtherDevice() {
       ) : (
         <p>{t('Одноразовый код откроет это пространство на другом устройстве.')}</p>
       )}
-      {error && <p role="alert">{error}</p>}
+      {error && <FormError>{error}</FormError>}
       <Button disabled={running !== null} onClick={ask}>
         {offer ? t('Новый код') : t('Показать код')}
       </Button>

@@ -1,6 +1,6 @@
-import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { OpenToOthers } from './OpenToOthers';
 import type { ShareAudience as Audience } from './records';
 import type { ShareSession } from './shareSession';
 
@@ -12,30 +12,16 @@ const texts: Record<Audience, string> = {
   here: 'Страница откроется только на этом компьютере.',
 };
 
-interface ShareAudienceProps {
-  session: ShareSession;
-  onLeave: () => void;
-}
-
 /** Who can open a link, said before there is one. It has its place before the engine has answered. */
-export function ShareAudience({ session, onLeave }: ShareAudienceProps) {
+export function ShareAudience({ session }: { session: ShareSession }) {
   const { t } = useI18n();
   const audience = useStore(session.view, (state) => state.audience);
-  const openWays = () => {
-    onLeave();
-    tell('tolva:open-settings', { tab: 'devices' });
-  };
   return (
-    <p className="canvas-seq78__hint canvas-seq78__audience">
-      {audience && t(texts[audience])}
-      {audience === 'here' && (
-        <>
-          {' '}
-          <button type="button" onClick={openWays}>
-            {t('Открыть другим устройствам')}
-          </button>
-        </>
+    <div className="canvas-seq78__hint canvas-seq78__audience">
+      {audience && <p>{t(texts[audience])}</p>}
+      {audience && audience !== 'everybody' && (
+        <OpenToOthers audience={audience} onOpened={session.sync} />
       )}
-    </p>
+    </div>
   );
 }

@@ -1,4 +1,4 @@
-import { Link, TriangleAlert } from 'lucide-react';
+import { FileDown, Link, TriangleAlert } from 'lucide-react';
 import { type FormEvent, type ReactNode, useId, useMemo } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -58,11 +58,11 @@ function Choice<T extends string>({ label, mark, options, value, onChange }: Cho
 interface ShareFormProps {
   session: ShareSession;
   page: Omit<SharedPage, 'html'> & { html: string | null };
-  onLeave: () => void;
+  onSaveFile: () => void;
 }
 
 /** How long, for whom and under whose name a page is published. */
-export function ShareForm({ session, page, onLeave }: ShareFormProps) {
+export function ShareForm({ session, page, onSaveFile }: ShareFormProps) {
   const { t } = useI18n();
   const { view } = session;
   const { ttl, pin, brandMode, isBusy, error } = useStore(view, (state) => state);
@@ -138,7 +138,7 @@ export function ShareForm({ session, page, onLeave }: ShareFormProps) {
           {t('По ссылке страница откроется без того, что вы в неё ввели.')}
         </p>
       )}
-      <ShareAudience session={session} onLeave={onLeave} />
+      <ShareAudience session={session} />
       {error && (
         <p
           key={error}
@@ -161,6 +161,15 @@ export function ShareForm({ session, page, onLeave }: ShareFormProps) {
         {isBusy ? <Spinner /> : <Link aria-hidden />}
         {t('Создать ссылку')}
       </Button>
+      <div className="canvas-seq78__file">
+        <Button disabled={html === null} onClick={onSaveFile}>
+          <FileDown aria-hidden />
+          {t('Сохранить файлом')}
+        </Button>
+        <p className="canvas-seq78__hint">
+          {t('Файл можно отправить кому угодно: он откроется в браузере и без ссылки.')}
+        </p>
+      </div>
     </form>
   );
 }

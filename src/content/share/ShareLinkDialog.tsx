@@ -17,12 +17,16 @@ export interface ShareLinkDialogProps {
   /** The page to publish; null while its diagram is not drawn yet. */
   html: string | null;
   onClose: () => void;
+  /** Saves the same page as a file. */
+  onSaveFile: () => void;
+  /** What the canvas below has to say meanwhile. */
+  notice: string | null;
   accountId?: string | null;
 }
 
 /** Publishes an artifact under a link, and closes such pages again. */
 export function ShareLinkDialog(props: ShareLinkDialogProps) {
-  const { stateKey, accountId = null, onClose, ...page } = props;
+  const { stateKey, accountId = null, onClose, onSaveFile, notice, ...page } = props;
   const { t } = useI18n();
   const session = useMemo(() => createShareSession(stateKey, accountId), [stateKey, accountId]);
   useEffect(() => session.open(), [session]);
@@ -40,7 +44,8 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
         </>
       }
     >
-      <ShareForm session={session} page={{ ...page, stateKey }} onLeave={onClose} />
+      <ShareForm session={session} page={{ ...page, stateKey }} onSaveFile={onSaveFile} />
+      {notice && <p className="canvas-seq78__hint">{notice}</p>}
       <FreshLink session={session} />
       <ShareLists session={session} />
     </CanvasDialog>

@@ -87,6 +87,7 @@ export function createShareSession(stateKey: string, accountId: string | null | 
 
   return {
     view,
+    sync,
 
     /** Until the returned function is called. */
     open(): () => void {

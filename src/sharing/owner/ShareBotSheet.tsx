@@ -4,12 +4,14 @@ import type { Bot } from '../../engine/records/types';
 import { givenName } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { reveal } from '../../shell/kit/reveal';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodesInLog } from '../CodesInLog';
 import { copyLink } from '../copyLink';
+import { useLinkForOthers } from '../linkForOthers';
 import { ShareActions } from '../ShareActions';
 import { SharingNotice } from '../SharingNotice';
 import { canShare } from '../shareBot';
@@ -144,11 +146,10 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
 }
 
 /** It stands below a long form. */
-const reveal = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
-
 function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: string }) {
   const { t } = useI18n();
-  const { link, code, limit } = invite;
+  const { code, limit } = invite;
+  const link = useLinkForOthers(invite.link);
   return (
     <section ref={reveal} className="share-created" data-r19-created="">
       <h3>{t('Ссылка и код')}</h3>

@@ -134,3 +134,13 @@ it('takes no press in the first moment after it was closed or opened by others',
     await waitFor(() => expect(isNew()).toBe('false'));
   }
 });
+
+it('leads from an empty room without bots to those who could come', async () => {
+  vi.spyOn(RoomsApi, 'directory').mockResolvedValue([]);
+  const add = () => screen.queryByRole('button', { name: 'Add bot' });
+  act(() => patchRoom('r1', () => ({ messages: [] })));
+  expect(add()).toBeNull();
+  act(() => patchRoom('r1', () => ({ bots: [] })));
+  fireEvent.click(add() as HTMLElement);
+  expect(await screen.findByRole('dialog', { name: 'Add people & bots' })).toBeTruthy();
+});

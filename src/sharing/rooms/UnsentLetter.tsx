@@ -1,5 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useLinkForOthers } from '../linkForOthers';
 import { ShareActions } from '../ShareActions';
 import { withoutProtocol } from './dialogs/RoomShareResult';
 import './dialogs/dialogs.css';
@@ -17,7 +18,7 @@ export function UnsentLetter({ link, roomName, onBack }: UnsentLetterProps) {
   return (
     <div className="r20a-payer" data-r20a-unsent="">
       <p role="status">{t('Письмо не отправлено. Передайте личную ссылку сами:')}</p>
-      <p className="r20a-link">{withoutProtocol(link)}</p>
+      <p className="r20a-link">{withoutProtocol(useLinkForOthers(link))}</p>
       <ShareActions url={link} roomName={roomName} testId="letter" />
       <div className="r20a-payer__foot">
         <Button variant="ghost" onClick={onBack}>

@@ -1,9 +1,6 @@
 import type { ComponentProps } from 'react';
+import { reveal } from './reveal';
 import './Field.css';
-
-function reveal(element: HTMLElement | null): void {
-  element?.scrollIntoView?.({ block: 'nearest' });
-}
 
 /** Why something that the user wished did not happen: it comes into view wherever the reader is. */
 export const FormError = (props: ComponentProps<'p'>) => (

@@ -41,6 +41,8 @@ export function CanvasNotes({ parts, notice }: { parts: PanelParts; notice: stri
           version={artifact.version}
           html={artifact.kind === 'html' ? artifact.code : stillPage(facts)}
           onClose={() => session.view.set({ isSharing: false })}
+          onSaveFile={() => void session.runCanvasExport('html')}
+          notice={notice}
         />
       )}
       {isStillPreview && artifact.kind === 'html' && hasLiveScript(artifact.code) && (

@@ -109,7 +109,16 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
       <RoomNews room={room} />
       <div ref={list} className="r20a-chat__list" role="log" aria-live="off">
         <div>
-          {messages.length === 0 && <p className="r20a-chat__empty">{t('r20a.empty_room')}</p>}
+          {messages.length === 0 && (
+            <div className="r20a-chat__empty">
+              <p>{t('r20a.empty_room')}</p>
+              {room.bots.length === 0 && (
+                <Button size="sm" onClick={() => openRoomsView('add', id)}>
+                  {t('Добавить бота')}
+                </Button>
+              )}
+            </div>
+          )}
           {(messages.length > shown || (first && first.id !== firstId && first.seqNo > 1)) && (
             <Button size="sm" variant="ghost" disabled={isBusy} onClick={showEarlier}>
               {t('Показать ранние сообщения')}

@@ -1,6 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { useLinkForOthers } from '../../linkForOthers';
 import { ShareActions } from '../../ShareActions';
 import { openRoom } from '../roomsStore';
 import './dialogs.css';
@@ -17,8 +18,15 @@ interface RoomShareResultProps {
 export const withoutProtocol = (url: string): string => url.replace(/^https?:\/\//i, '');
 
 /** The link of a room that is ready to be sent. */
-export function RoomShareResult({ url, title, roomId, copied, onClose }: RoomShareResultProps) {
+export function RoomShareResult({
+  url: made,
+  title,
+  roomId,
+  copied,
+  onClose,
+}: RoomShareResultProps) {
   const { t } = useI18n();
+  const url = useLinkForOthers(made);
   const enter = (id: string) => {
     onClose();
     openRoom(id);

@@ -1,0 +1,68 @@
+import { useId, useState } from 'react';
+import { hasFullAccess } from '../../engine/session';
+import { useI18n } from '../../i18n/I18nProvider';
+import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { PAIRING_MODES, type PairingMode } from './pairingModes';
+
+interface PairingChoicesProps {
+  /** Null where there is only one way. */
+  mode: PairingMode | null;
+  onMode: (mode: PairingMode) => void;
+  isAdmin: boolean;
+  onAdmin: (isAdmin: boolean) => void;
+  /** Without another choice there is no code. */
+  isNeeded: boolean;
+}
+
+/** What most people leave as it is: by which way the phone comes, and what it may do. */
+export function PairingChoices({ mode, onMode, isAdmin, onAdmin, isNeeded }: PairingChoicesProps) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const titleId = useId();
+  const [isOpen, setOpen] = useState(false);
+  // A device gives away no more than it has.
+  const mayGiveAll = useStore(engine, hasFullAccess);
+  const chosen = PAIRING_MODES.find(({ id }) => id === mode);
+  return (
+    <details
+      className="devices__choices"
+      open={isOpen || isNeeded}
+      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+    >
+      <summary>{t('Другие способы и права')}</summary>
+      {mode && (
+        <div className="devices__modes">
+          <strong id={titleId}>{t('Как телефон найдёт компьютер')}</strong>
+          <RadioGroup
+            name="pair-mode566"
+            labelledBy={titleId}
+            options={PAIRING_MODES.map(({ id, label }) => ({ id, label: t(label) }))}
+            value={mode}
+            onChoose={(id) => onMode(id as PairingMode)}
+          />
+          {chosen && <p>{t(chosen.hint)}</p>}
+        </div>
+      )}
+      {mayGiveAll && (
+        <label className="devices__admin">
+          <input
+            type="checkbox"
+            checked={isAdmin}
+            onChange={({ target }) => onAdmin(target.checked)}
+          />
+          <span>
+            {t('Разрешить управлять подписками и настройками (admin)')}
+            <small>
+              {isAdmin
+                ? t('Устройство сможет подключать подписки, менять ботов и настройки.')
+                : t('По умолчанию — только чат и подтверждения.')}
+            </small>
+          </span>
+        </label>
+      )}
+      <p>{t('Код одноразовый и живёт до 5 минут (сейчас 3). Отозвать — 1 клик.')}</p>
+    </details>
+  );
+}

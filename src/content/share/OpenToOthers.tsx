@@ -1,0 +1,91 @@
+import { engineLocation } from '../../engine/client/addresses';
+import { isLoopbackHost } from '../../engine/client/loopback';
+import { turnOutside } from '../../engine/endpoints/outside';
+import { asRecord } from '../../engine/records/coerce';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
+import { Spinner } from '../../shell/kit/Spinner';
+import { useAction } from '../../shell/kit/useAction';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+import type { ShareAudience } from './records';
+import './OpenToOthers.css';
+
+interface OpenToOthersProps {
+  /** Who can open the link so far. */
+  audience: Exclude<ShareAudience, 'everybody'>;
+  /** Whether its reader signs in to Tolva, or only looks at a page. */
+  isInvitation?: boolean;
+  /** From now on the home network opens links under this origin. */
+  onOpened: (origin: string) => void;
+}
+
+/** What it takes until friends can open a link, from the quickest way to the widest. */
+export function OpenToOthers({ audience, isInvitation = false, onOpened }: OpenToOthersProps) {
+  const { t } = useI18n();
+  return (
+    <details className="open-to-others">
+      <summary>{t('Как открыть её другим')}</summary>
+      {audience === 'here' && <AtHome onOpened={onOpened} />}
+      <Everywhere isInvitation={isInvitation} />
+    </details>
+  );
+}
+
+/** Only whoever sits at the engine's own computer opens it. */
+function AtHome({ onOpened }: Pick<OpenToOthersProps, 'onOpened'>) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const { running, run, error } = useAction();
+  const isOwnerHere = useStore(engine, ({ session }) => session?.kind === 'loopback');
+  if (!isOwnerHere || !isLoopbackHost()) return null;
+  const open = () =>
+    run('open', async () => {
+      const { routes } = await turnOutside(engine.api, 'wifi', true);
+      const { origin } = asRecord(asRecord(routes).wifi);
+      if (typeof origin === 'string') onOpened(origin);
+    });
+  return (
+    <section>
+      <h4>{t('Гостям у вас дома')}</h4>
+      <p>{t('Ссылка откроется в вашей сети Wi‑Fi. Закрыть можно в настройках, «Устройства».')}</p>
+      <Button size="sm" disabled={running !== null} onClick={open}>
+        {running && <Spinner />}
+        {t('Открыть в домашней сети')}
+      </Button>
+      {error && <FormError>{error}</FormError>}
+    </section>
+  );
+}
+
+function Everywhere({ isInvitation }: { isInvitation: boolean }) {
+  const { t } = useI18n();
+  const { hostname, origin } = engineLocation();
+  const target = isLoopbackHost(hostname) ? origin : 'Tolva';
+  return (
+    <section>
+      <h4>{t('Друзьям в других местах')}</h4>
+      <p>{t('Для этого Tolva нужен адрес в интернете. Он настраивается один раз:')}</p>
+      <ol>
+        <li>
+          {t(
+            'На компьютере, где работает Tolva, заведите туннель к {value0}, например Cloudflare Tunnel.',
+            { value0: target },
+          )}{' '}
+          {!isInvitation && t('Для страниц хватит путей /s/ и /v1/.')}
+        </li>
+        <li>
+          {t('Запустите Tolva заново с именем туннеля:')}
+          <code>
+            {isInvitation
+              ? 'TOLVA_HOSTS=tolva.example.org TOLVA_SIGN_IN=1 npm start'
+              : 'TOLVA_HOSTS=tolva.example.org npm start'}
+          </code>
+          {isInvitation && t('Тогда входят все, и вы тоже: код для вас покажет терминал.')}
+        </li>
+        <li>{t('Создайте ссылку ещё раз.')}</li>
+      </ol>
+    </section>
+  );
+}
