@@ -87,6 +87,24 @@ for (const [device, use] of [
       }
       await expectStill(page, 'the first screen');
 
+      await page.getByRole('button', { name: /^Bot workspace: Auto/ }).click();
+      const places = page.getByRole('dialog', { name: /^Environment and access/ });
+      for (const [choice, outcome] of [
+        [/^Chat only/, 'Saved: Chat only'],
+        ['Full access', 'Access level saved'],
+      ] as const) {
+        const radio = places.getByRole('radio', { name: choice });
+        await radio.scrollIntoViewIfNeeded();
+        await page.evaluate(drawFor, 2);
+        await page.evaluate(() => (window as unknown as Watched).moved.splice(0));
+        await radio.click();
+        await expect(places.getByText(outcome)).toBeVisible();
+        await expectStill(page, outcome);
+      }
+      await expect(places.getByText('Now: Chat only')).toBeInViewport();
+      await page.getByRole('button', { name: 'Dismiss notification' }).click();
+      await page.keyboard.press('Escape');
+
       await tell(page, 'tolva:open-bots-home-r18');
       await expect(page.getByRole('dialog', { name: 'Bots' })).toBeVisible();
       await expectStill(page, 'all bots');
@@ -149,6 +167,25 @@ test.describe('at 1280 × 800', () => {
       ratio: 1,
     });
     expect(await look()).toEqual(before);
+  });
+
+  test('the panel beside the chat comes without taking the page along', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    await expect(page.locator('.chat-find590-open')).toBeAttached();
+    const moved = page.evaluate(async () => {
+      const sidebar = document.querySelector('.bot-sidebar') as Element;
+      const places = new Set<number>();
+      while (!document.querySelector('.side577') || document.getAnimations().length > 0) {
+        places.add(sidebar.getBoundingClientRect().x);
+        await new Promise(requestAnimationFrame);
+      }
+      return [...places];
+    });
+    await tell(page, 'tolva:open-activity-590');
+    expect(await moved).toEqual([0]);
   });
 
   test('each chat keeps its width, whatever stands beside it', async ({ page, engine }) => {

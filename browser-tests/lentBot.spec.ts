@@ -96,6 +96,12 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   await field.fill('Hello');
   await field.press('Enter');
   await expect(page.getByRole('paragraph').filter({ hasText: 'Good to meet you.' })).toBeVisible();
+
+  // Among the pinned faces it is told from one's own bots, too.
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.evaluate(() => dispatchEvent(new CustomEvent('tolva:open-bots-home-r18')));
+  const pinned = page.getByRole('navigation', { name: 'Pinned' });
+  await expect(pinned.getByRole('img', { name: /Anna/ })).toHaveCount(1);
   await page.context().close();
 });
 

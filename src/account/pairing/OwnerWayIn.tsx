@@ -24,7 +24,7 @@ async function askWhoComes(): Promise<unknown> {
  */
 export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean> }) {
   const { t } = useI18n();
-  const { answer: comer } = useAnswer('', askWhoComes);
+  const { answer: comer, isLoading } = useAnswer('', askWhoComes);
   const { running, run, error } = useAction();
   if (comer === 'anonymous') {
     return (
@@ -37,7 +37,9 @@ export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean
       </section>
     );
   }
-  if (comer !== 'loopback') return null;
+  // Until the answer is there its room is kept: the field for the code stands below.
+  const isAwaited = isLoading && isLoopbackHost();
+  if (!isAwaited && comer !== 'loopback') return null;
   const enter = () =>
     run('enter', async () => {
       await logout(new EngineClient());
@@ -45,7 +47,10 @@ export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean
       await onConnected();
     });
   return (
-    <section className="pairing-screen__note">
+    <section
+      className="pairing-screen__note"
+      style={{ visibility: isAwaited ? 'hidden' : undefined }}
+    >
       <p>{t('Вы за компьютером, на котором работает Tolva. Его владельцу код не нужен.')}</p>
       <Button disabled={running !== null} onClick={enter}>
         {t('Продолжить как владелец')}

@@ -1,6 +1,7 @@
-import { Check, EyeOff, ListTree, SquareTerminal } from 'lucide-react';
+import { EyeOff, ListTree, type LucideIcon, SquareTerminal } from 'lucide-react';
 import { useId } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { setToolActivityMode, type ToolActivityMode, useToolActivityMode } from './toolMode';
 import './ToolActivityModeSetting.css';
 
@@ -8,7 +9,7 @@ const TOOL_ACTIVITY_MODES: {
   id: ToolActivityMode;
   label: string;
   description: string;
-  Icon: typeof Check;
+  Icon: LucideIcon;
 }[] = [
   {
     id: 'compact',
@@ -61,7 +62,7 @@ export function ToolActivityModeSetting() {
               </strong>
               <small>{t(description)}</small>
             </span>
-            {id === current && <Check className="tool-activity831-check" aria-hidden="true" />}
+            <ChosenMark isOn={id === current} className="tool-activity831-check" />
           </label>
         ))}
       </div>

@@ -1,7 +1,6 @@
 import {
   Blocks,
   Camera,
-  Check,
   ClipboardPaste,
   GraduationCap,
   Images,
@@ -14,6 +13,7 @@ import {
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { answerMenuKey, listMenuEntries } from '../../shell/kit/menuKeys';
 import type { ComposerPlusMenuProps } from './ComposerPlusMenu';
 import { hasToolLibrary } from './myTools';
@@ -47,7 +47,7 @@ function Entry({ Icon, title, note, onChoose, className = '', isOn, ...rest }: E
         <strong>{title}</strong>
         <small>{note}</small>
       </span>
-      {isOn && <Check className="composer-plus__check" aria-hidden="true" />}
+      {isOn !== undefined && <ChosenMark isOn={isOn} className="composer-plus__check" />}
     </button>
   );
 }

@@ -1,15 +1,8 @@
-import {
-  Check,
-  Cloud,
-  Globe,
-  Laptop,
-  type LucideIcon,
-  Server,
-  SlidersHorizontal,
-} from 'lucide-react';
+import { Cloud, Globe, Laptop, type LucideIcon, Server, SlidersHorizontal } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Row } from '../../shell/kit/Row';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { loadScreen } from '../../shell/screens/Screen';
@@ -102,7 +95,7 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
           onClick: () => choice.onChoose(id),
         },
         isBusy: choice.saving === id,
-        end: isChosen && <Check aria-hidden="true" />,
+        end: <ChosenMark isOn={isChosen} />,
       })}
       data-t21-computer={type}
       data-t21-computer-id={id}

@@ -1,5 +1,4 @@
 import {
-  Check,
   Cloud,
   Globe,
   Laptop,
@@ -12,6 +11,7 @@ import { useId } from 'react';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Pill } from '../../shell/kit/Pill';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Row } from '../../shell/kit/Row';
@@ -162,7 +162,7 @@ export function WhereBotWorksPanel({
                   title={<strong>{title}</strong>}
                   aside={mode === 'auto' && <Pill tone="brass">{t('Рекомендуем')}</Pill>}
                   note={hint}
-                  end={isCurrent && <Check aria-hidden="true" />}
+                  end={<ChosenMark isOn={isCurrent} />}
                   isLong
                 />
               )}

@@ -62,13 +62,12 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
   return (
     <SettingsGroup>
       <SettingsRow
-        label={host.label}
-        sub={withMark(
-          'browser',
+        label={withMark('browser', host.label)}
+        sub={
           host.cloud
             ? host.description
-            : t('Бот открывает сайты и ищет в отдельном браузере Tolva на этом компьютере.'),
-        )}
+            : t('Бот открывает сайты и ищет в отдельном браузере Tolva на этом компьютере.')
+        }
         trailing={toggle('browser', t('Встроенный браузер'), builtInEnabled, () =>
           save(
             'browser',
@@ -78,8 +77,7 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
         )}
       />
       <SettingsRow
-        label={t('Закрывать неиспользуемые браузеры через')}
-        sub={withMark('idle', null)}
+        label={withMark('idle', t('Закрывать неиспользуемые браузеры через'))}
         trailing={
           <IdleSelect
             settings={settings}
@@ -102,11 +100,8 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
       </ProxyRow>
       {localNetwork !== null && (
         <SettingsRow
-          label={t('Доступ к локальной сети')}
-          sub={withMark(
-            'lan',
-            t('Разрешить браузеру открывать адреса в вашей сети (роутер, NAS, localhost).'),
-          )}
+          label={withMark('lan', t('Доступ к локальной сети'))}
+          sub={t('Разрешить браузеру открывать адреса в вашей сети (роутер, NAS, localhost).')}
           trailing={toggle('lan', t('Доступ к локальной сети'), localNetwork, () =>
             save(
               'lan',
@@ -118,16 +113,14 @@ export function BrowserRows({ host, settings, store: { saveState, save } }: Rows
       )}
       {engineEditable && (
         <SettingsRow
-          label={
+          label={withMark(
+            'engine',
             <>
               {t('Новый браузер')} <Pill>{t('Ранний доступ')}</Pill>
-            </>
-          }
-          sub={withMark(
-            'engine',
-            t(
-              'Новый браузерный движок Tolva: быстрее и устойчивее на сложных сайтах. Его можно выключить в любой момент.',
-            ),
+            </>,
+          )}
+          sub={t(
+            'Новый браузерный движок Tolva: быстрее и устойчивее на сложных сайтах. Его можно выключить в любой момент.',
           )}
           trailing={toggle('engine', t('Новый браузер'), isNew, () => {
             const next = isNew ? ENGINE_CHROME : ENGINE_AGENT_BROWSER;

@@ -1,5 +1,6 @@
 import { Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { AtOnce } from '../../shell/kit/AtOnce';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Screen } from '../../shell/screens/Screen';
@@ -43,11 +44,19 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
       onManage: (shown: ComputerRecord) => show('manage', shown),
       onClose: close,
     };
-    return <Screen name="WhereBotWorksPanel" props={props} />;
+    return (
+      <AtOnce>
+        <Screen name="WhereBotWorksPanel" props={props} />
+      </AtOnce>
+    );
   }
   if (view === 'vps') {
     const onPackage = (shown: ComputerRecord) => show('package', shown);
-    return <Screen name="ByoVpsSetup" props={{ onDone: leave, onPackage }} />;
+    return (
+      <AtOnce>
+        <Screen name="ByoVpsSetup" props={{ onDone: leave, onPackage }} />
+      </AtOnce>
+    );
   }
   if (!computer && !isLoaded) return <Skeleton label={t('Загружаем…')} />;
   if (view === 'package') {

@@ -7,6 +7,7 @@ import type { PlaceId, Places } from './findPlaces';
 interface ReadinessStripProps {
   places: Places;
   onSetUp: (id: PlaceId) => void;
+  /** Looks again. */
   children: ReactNode;
 }
 
@@ -31,9 +32,12 @@ export function ReadinessStrip({ places, onSetUp, children }: ReadinessStripProp
     { id: 'local' as const, name: t('Этот компьютер'), state: localState(), marks: {} },
   ].filter(({ id }) => id === 'browser' || listed.includes(id));
   return (
-    <div className="surface-strip">
-      <div className="surface-strip__cells" role="status">
-        <p>{t('Что есть на выбор. Где бот работает, отмечено ниже.')}</p>
+    <section className="surface-group">
+      <h3>
+        {t('Подключения')}
+        {children}
+      </h3>
+      <div className="surface-strip" role="status">
         {cells.map(({ id, name, state, marks }) => {
           const isReady = readiness[id].available;
           return (
@@ -56,7 +60,6 @@ export function ReadinessStrip({ places, onSetUp, children }: ReadinessStripProp
           );
         })}
       </div>
-      {children}
-    </div>
+    </section>
   );
 }

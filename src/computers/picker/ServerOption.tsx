@@ -1,5 +1,6 @@
-import { Check, Server } from 'lucide-react';
+import { Server } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { ServerLine } from '../../shell/screens/neighbours';
@@ -37,7 +38,7 @@ export function ServerOption({ server, places, choice }: ServerOptionProps) {
       aside={<small>{server.text}</small>}
       note={t('Файлы и команды на вашем сервере, по SSH')}
       facts={refusal}
-      end={isSaving ? <Spinner /> : isCurrent && <Check aria-hidden="true" />}
+      end={isSaving ? <Spinner /> : <ChosenMark isOn={isCurrent} />}
     />
   );
 }

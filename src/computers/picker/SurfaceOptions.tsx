@@ -1,5 +1,4 @@
 import {
-  Check,
   Cloud,
   Globe,
   Laptop,
@@ -14,6 +13,7 @@ import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -175,7 +175,8 @@ function SurfaceOption({
         </span>
       );
     }
-    return id === 'chat' || id === 'auto' ? label : t('Готов');
+    // These can always be chosen.
+    return id === 'chat' || id === 'auto' ? null : t('Готов');
   };
   const switchesBrowserOn = isForBot && id === 'local' && bot.browser === false;
   const isSaving = choice.running === `surface:${id}`;
@@ -214,7 +215,7 @@ function SurfaceOption({
           refusals[id]
         )
       }
-      end={isSaving ? <Spinner /> : isCurrent && <Check aria-hidden="true" />}
+      end={isSaving ? <Spinner /> : <ChosenMark isOn={isCurrent} />}
     >
       {needsSetup && isExpanded && <SetupPanel id={id} places={places} setup={setup} />}
     </Row>

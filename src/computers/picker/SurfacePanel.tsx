@@ -1,11 +1,15 @@
 import { RefreshCw, X } from 'lucide-react';
 import { type Dispatch, type RefObject, type SetStateAction, useEffect, useState } from 'react';
+import { effectiveSurface } from '../../engine/computerGuards';
 import { useI18n } from '../../i18n/I18nProvider';
+import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope } from '../../shell/engineState/types';
 import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
+import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Segmented } from '../../shell/kit/Segmented';
+import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
@@ -13,7 +17,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
 import { ChoiceOutcome } from './ChoiceOutcome';
-import type { PlaceId, Places } from './findPlaces';
+import { noComputers, type PlaceId, type Places } from './findPlaces';
 import { ReadinessStrip } from './ReadinessStrip';
 import type { SetupWays } from './SetupPanel';
 import { SurfaceOptions } from './SurfaceOptions';
@@ -104,6 +108,8 @@ function OpenPanel({
   const [expanded, setExpanded] = useState<PlaceId | null>(null);
   useBestComputers(bot.id, setComputers);
   const isBusy = choice.running !== null;
+  const surface = effectiveSurface(bot, scope === 'thread' ? places.thread : undefined);
+  const place = surfaceLabel(surface, places.row);
 
   const setup: SetupWays = {
     openSettings: onOpenSettings
@@ -133,53 +139,56 @@ function OpenPanel({
         <div>
           <span className="eyebrow">{t('Окружение и безопасность')}</span>
           <h2>{t('Где работает бот')}</h2>
+          <p role="status">{t('Сейчас: {value0}', { value0: place })}</p>
         </div>
         <IconButton label={t('Закрыть настройки окружения')} onClick={onClose}>
           <X aria-hidden="true" />
         </IconButton>
       </header>
-      <div className="anchored-panel__body surface-panel">
-        <ReadinessStrip places={places} onSetUp={setExpanded}>
-          <IconButton label={t('Проверить подключение снова')} onClick={recheck}>
-            {isChecking ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-          </IconButton>
-        </ReadinessStrip>
-        <Segmented
-          label={t('Область настройки')}
-          options={[
-            { value: 'bot', label: t('Для всех диалогов') },
-            { value: 'thread', label: t('Только этот диалог') },
-          ]}
-          value={scope}
-          disabled={isBusy}
-          onChange={(next) => {
-            setScope(next);
-            setExpanded(null);
-            choice.clear();
-          }}
-        />
-        <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
-        <section className="surface-group">
-          <h3>
-            {t('Место работы')}
-            <small>
-              {scope === 'bot' ? t('для бота и его диалогов') : t('только этот диалог')}
-            </small>
-          </h3>
-          <SurfaceOptions
-            places={places}
-            scope={scope}
-            choice={choice}
-            computers={computers}
-            setup={setup}
-            expanded={expanded}
-            setExpanded={setExpanded}
+      <div className="anchored-panel__body">
+        <AtOnce className="surface-panel">
+          <Segmented
+            label={t('Область настройки')}
+            options={[
+              { value: 'bot', label: t('Для всех диалогов') },
+              { value: 'thread', label: t('Только этот диалог') },
+            ]}
+            value={scope}
+            disabled={isBusy}
+            onChange={(next) => {
+              setScope(next);
+              setExpanded(null);
+              choice.clear();
+            }}
           />
-          <Screen
-            name="CompactComputerPicker"
-            as="background"
-            props={{ botId: bot.id, surface: places.current, onNavigate: onClose }}
-          />
+          <section className="surface-group">
+            <h3>
+              {t('Место работы')}
+              <small>
+                {scope === 'bot' ? t('для бота и его диалогов') : t('только этот диалог')}
+              </small>
+            </h3>
+            {computers === noComputers ? (
+              <Skeleton label={t('Загружаем…')} />
+            ) : (
+              <SurfaceOptions
+                places={places}
+                scope={scope}
+                choice={choice}
+                computers={computers}
+                setup={setup}
+                expanded={expanded}
+                setExpanded={setExpanded}
+              />
+            )}
+          </section>
+          <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
+          <ReadinessStrip places={places} onSetUp={setExpanded}>
+            <IconButton label={t('Проверить подключение снова')} onClick={recheck}>
+              {isChecking ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+            </IconButton>
+          </ReadinessStrip>
+          <Screen name="BotAccessPanel" as="background" props={{ bot }} />
           {onOpenLiveScreen && (
             <div className="surface-live">
               <p>{t('Посмотрите, какой браузер или экран действительно доступен боту.')}</p>
@@ -194,8 +203,12 @@ function OpenPanel({
               </Button>
             </div>
           )}
-        </section>
-        <Screen name="BotAccessPanel" as="background" props={{ bot }} />
+          <Screen
+            name="CompactComputerPicker"
+            as="background"
+            props={{ botId: bot.id, surface: places.current, onNavigate: onClose }}
+          />
+        </AtOnce>
       </div>
       <ChoiceOutcome choice={choice} />
     </AnchoredPanel>

@@ -11,10 +11,9 @@ import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { SettingScope } from '../../shell/engineState/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
-import type { BestComputers } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { hostIsCloud } from '../macs/macDevice';
-import { findPlaces } from './findPlaces';
+import { findPlaces, noComputers } from './findPlaces';
 import './SurfacePicker.css';
 
 const SurfacePanel = lazyNamed(() => import('./SurfacePanel'), 'SurfacePanel');
@@ -41,9 +40,6 @@ export function SurfacePicker({ bot: wanted, threadId, ...ways }: SurfacePickerP
   if (!thread) return null;
   return <PickerOfThread key={`${bot.id} ${thread}`} bot={bot} threadId={thread} {...ways} />;
 }
-
-/** Until the engine has told what there is, nothing is offered that may not exist. */
-const noComputers: BestComputers = { cloud: null, local: null, offers: [], servers: [] };
 
 interface PickerOfThreadProps extends Omit<SurfacePickerProps, 'bot' | 'threadId'> {
   bot: Bot;

@@ -28,6 +28,9 @@ const placesOf: Record<SettingScope, PlaceId[]> = {
   thread: ['browser', 'local', 'auto'],
 };
 
+/** Until the engine has told what there is, nothing is offered that may not exist. */
+export const noComputers: BestComputers = { cloud: null, local: null, offers: [], servers: [] };
+
 export interface Situation {
   bot: Bot;
   threadId: string;

@@ -1,8 +1,8 @@
-import { Check } from 'lucide-react';
 import { tell } from '../../engine/pageEvents';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
@@ -147,7 +147,7 @@ export function StarterOperatorPanel({
           <span data-starter-limits={limitsMark}>
             <Pill tone="success">{t('Бесплатно · {value0}/{value1}/{value2}', limits)}</Pill>
           </span>
-          {busy === name ? <Spinner /> : isChosen && <Check aria-hidden="true" />}
+          {busy === name ? <Spinner /> : <ChosenMark isOn={isChosen} />}
         </button>
       </div>
       {remainder && <p role="status">{remainder}</p>}

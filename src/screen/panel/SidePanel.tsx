@@ -40,9 +40,11 @@ const tabs: readonly Tab[] = [
 ];
 
 /** The tabs scroll sideways. In the middle the open one shows its neighbours, which a mouse has no other
- * way to reach. */
-const reveal = (tab: HTMLElement | null) =>
-  tab?.scrollIntoView?.({ block: 'nearest', inline: 'center' });
+ * way to reach. Only they scroll: the panel still comes in, and the whole page would go along. */
+const reveal = (tab: HTMLElement | null) => {
+  const list = tab?.parentElement;
+  if (list) list.scrollLeft = tab.offsetLeft - (list.clientWidth - tab.offsetWidth) / 2;
+};
 
 const otherWindows = '.modal-backdrop, dialog[open], [role="dialog"][aria-modal="true"]';
 

@@ -1,10 +1,11 @@
-import { useState } from 'react';
+import { type RefObject, useState } from 'react';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { usePageFocus } from '../../shell/kit/usePageFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -54,7 +55,7 @@ function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) 
 }
 
 /** The settings of the classic interface on a phone: five screens, and the way to all the rest. */
-export function CompactPhoneSettings() {
+export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement | null> }) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
   const { capabilities, setOverride } = useDeviceProfile();
@@ -62,6 +63,8 @@ export function CompactPhoneSettings() {
   const [open, setOpen] = useState(() => mobileScreenForTab(tab) ?? null);
   const [deepTab, setDeepTab] = useState(() => standaloneTabFor(tab));
   const [isLegalOpen, setLegalOpen] = useState(false);
+  const page = open?.id ?? deepTab;
+  usePageFocus(place, page ? [page] : [], '[data-settings-r13-back]');
   const [lastTab, setLastTab] = useState(tab);
   if (tab !== lastTab) {
     setLastTab(tab);
@@ -121,7 +124,7 @@ export function CompactPhoneSettings() {
         {MOBILE_SETTINGS_SCREENS.map((screen) => (
           <SettingsRow
             key={screen.id}
-            marks={{ 'data-mobile-settings-row': screen.id }}
+            marks={{ 'data-mobile-settings-row': screen.id, 'data-entry': screen.id }}
             label={t(screen.title)}
             sub={t(screen.subtitle)}
             onClick={() => show(screen)}

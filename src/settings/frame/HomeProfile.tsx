@@ -25,7 +25,7 @@ export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
   const plan = cloudPlan(signIn) ?? (isLocal ? t('Локальный') : null);
   return (
     <div className="settings-profile" data-r18-profile="">
-      <button type="button" data-r18-profile-open="" onClick={onOpen}>
+      <button type="button" data-r18-profile-open="" data-entry="tab account" onClick={onOpen}>
         <span className="settings-profile__face" aria-hidden="true">
           {ownerLetter(signIn)}
         </span>

@@ -25,7 +25,7 @@ export function HomeUsage({ onManagePlan }: { onManagePlan: (() => void) | undef
         <span style={{ width: `${percent ?? 0}%` }} />
       </span>
       {onManagePlan && (
-        <Button size="sm" data-r18-manage="" onClick={onManagePlan}>
+        <Button size="sm" data-r18-manage="" data-entry="tab plan" onClick={onManagePlan}>
           {t('Управлять подпиской')}
         </Button>
       )}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type RefObject, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -6,6 +6,7 @@ import { usedPercent } from '../../models/starter/status';
 import { useStarterAccess } from '../../models/starter/useStarterAccess';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { usePageFocus } from '../../shell/kit/usePageFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { personTitle } from '../../shell/screens/personTitle';
 import { Screen } from '../../shell/screens/Screen';
@@ -57,7 +58,7 @@ function useRowFacts(): (row: SettingsMenuRow) => { label?: string; sub?: string
 }
 
 /** The settings in a narrow window: a list of rows, each with a screen of its own. */
-export function PhoneSettingsMenu() {
+export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | null> }) {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
   const tab = useStore(navigation, (state) => state.settingsTab);
@@ -65,6 +66,7 @@ export function PhoneSettingsMenu() {
   const factsOf = useRowFacts();
   const [open, setOpen] = useState(() => menuRowForTab(tab) ?? null);
   const [isLegalOpen, setLegalOpen] = useState(false);
+  usePageFocus(place, open ? [open.id] : [], '[data-settings-r13-back]');
   const [lastAsked, setLastAsked] = useState(asked);
   if (asked !== lastAsked) {
     setLastAsked(asked);
@@ -109,7 +111,7 @@ export function PhoneSettingsMenu() {
                 return (
                   <SettingsRow
                     key={row.id}
-                    marks={{ 'data-settings-r13-row': row.id }}
+                    marks={{ 'data-settings-r13-row': row.id, 'data-entry': row.id }}
                     icon={row.id === 'profile' && <span className="phone-settings__face">T</span>}
                     label={label}
                     sub={sub && <span data-settings-r13-sub="">{sub}</span>}

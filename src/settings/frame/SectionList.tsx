@@ -57,6 +57,18 @@ export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListP
         onChange={setQuery}
         hint="/"
       />
+      {/* Above what it adds, or it would leave the place where it is pressed. */}
+      <div className="settings-sections__advanced">
+        <span>
+          {t('Продвинутый режим')}
+          <small>
+            {isAdvanced
+              ? t('Все провайдеры, серверы, голос и помощники')
+              : t('Только то, что нужно для начала')}
+          </small>
+        </span>
+        <Switch label={t('Продвинутый режим')} checked={isAdvanced} onChange={onAdvanced} />
+      </div>
       {tabs.length === 0 ? (
         <p className="settings-sections__none">{t('Раздел не найден. Измените запрос.')}</p>
       ) : (
@@ -66,6 +78,7 @@ export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListP
               key={id}
               type="button"
               className="settings-sections__tab"
+              data-entry={`tab ${id}`}
               aria-current={id === tab ? 'page' : undefined}
               onClick={() => onTab(id)}
             >
@@ -80,17 +93,6 @@ export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListP
           ))}
         </nav>
       )}
-      <div className="settings-sections__advanced">
-        <span>
-          {t('Продвинутый режим')}
-          <small>
-            {isAdvanced
-              ? t('Все провайдеры, серверы, голос и помощники')
-              : t('Только то, что нужно для начала')}
-          </small>
-        </span>
-        <Switch label={t('Продвинутый режим')} checked={isAdvanced} onChange={onAdvanced} />
-      </div>
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { ArrowLeft, X } from 'lucide-react';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconTile } from '../../shell/kit/IconTile';
@@ -10,6 +10,7 @@ import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ToolButton } from '../../shell/kit/ToolButton';
 import { useBack } from '../../shell/kit/useBack';
+import { usePageFocus } from '../../shell/kit/usePageFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { findTab } from '../pages';
@@ -92,27 +93,35 @@ function ViewChoice() {
   );
 }
 
-interface HomePageProps {
+interface PageProps {
   onClose: (() => void) | undefined;
   onDetail: (detail: Detail) => void;
 }
 
-function HomePage({ onClose, onDetail }: HomePageProps) {
+interface HomePageProps extends PageProps {
+  query: string;
+  onQuery: (query: string) => void;
+}
+
+function HomePage({ query, onQuery, onClose, onDetail }: HomePageProps) {
   const { t } = useI18n();
   const isPhone = useMobileV4();
   const ways = useHomeWays(onClose);
   const valueFor = useRowValue();
-  const [query, setQuery] = useState('');
 
-  const wayOf = ({ label, to }: HomeRow): (() => void) | undefined => {
-    if (!to) return undefined;
-    if (to === 'all') return () => onDetail({ kind: 'all', id: 'all', title: label });
-    if (typeof to === 'string') return ways[to];
-    if ('place' in to) return ways.leaveFor(to.place.open);
-    if ('tab' in to) {
-      return () => onDetail({ kind: 'tab', id: to.tab, title: label });
-    }
-    return () => onDetail({ kind: 'panel', id: to.panel, title: label });
+  const detailOf = ({ label: title, to }: HomeRow): Detail | null => {
+    if (to === 'all') return { kind: 'all', id: 'all', title };
+    if (typeof to !== 'object' || 'place' in to) return null;
+    return 'tab' in to
+      ? { kind: 'tab', id: to.tab, title }
+      : { kind: 'panel', id: to.panel, title };
+  };
+  const wayOf = (row: HomeRow): (() => void) | undefined => {
+    const { to } = row;
+    const detail = detailOf(row);
+    if (detail) return () => onDetail(detail);
+    if (typeof to === 'object' && 'place' in to) return ways.leaveFor(to.place.open);
+    return typeof to === 'string' && to !== 'all' ? ways[to] : undefined;
   };
   const isSearching = query.trim() !== '';
   const groups = findHomeRows({
@@ -132,13 +141,14 @@ function HomePage({ onClose, onDetail }: HomePageProps) {
         onOpen={() => onDetail({ kind: 'tab', id: 'account', title: 'Аккаунт' })}
         onManagePlan={() => onDetail({ kind: 'tab', id: 'plan', title: 'Тариф и облако' })}
       />
-      <SearchField label={t('Найти настройку')} value={query} onChange={setQuery} />
+      <SearchField label={t('Найти настройку')} value={query} onChange={onQuery} />
       {groups.map(({ id, title, rows }) => (
         <SettingsGroup key={id} testId={id} title={title && t(title)}>
           {rows.map((row) => (
             <SettingsRow
               key={row.key}
               testId={row.testId}
+              marks={{ 'data-entry': entryOf(detailOf(row)) }}
               icon={
                 <IconTile color={`var(--tile-${row.color})`}>
                   <row.Icon />
@@ -173,26 +183,14 @@ function CloseButton({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** The keyboard goes with the page: into what was opened, and back to where it was opened. */
-function usePageFocus(detail: Detail | null) {
-  const place = useRef<HTMLDivElement>(null);
-  const opener = useRef<string | null>(null);
-  const [first] = useState(detail);
-  // What opens begins at its top, however far down its row stands.
-  useLayoutEffect(() => {
-    if (detail) place.current?.scrollIntoView?.({ block: 'start' });
-  }, [detail]);
-  useEffect(() => {
-    if (detail === first && !opener.current) return;
-    const next = detail ? '[data-r18-settings-back]' : opener.current;
-    if (next) place.current?.querySelector<HTMLElement>(next)?.focus();
-  }, [detail, first]);
-  const remember = () => {
-    const row = document.activeElement?.closest<HTMLElement>('[data-r18-row]');
-    opener.current = row ? `[data-r18-row="${row.dataset.r18Row}"]` : '[data-r18-profile-open]';
-  };
-  return { place, remember };
-}
+/** The name by which the keyboard finds the way back to what has opened a page. */
+const entryOf = (detail: Pick<Detail, 'kind' | 'id'> | null) =>
+  detail ? `${detail.kind} ${detail.id}` : '';
+
+const pathOf = (detail: Detail): string[] => [
+  ...(detail.from ? pathOf(detail.from) : []),
+  entryOf(detail),
+];
 
 /** The settings: a short page that finds everything by name, and each thing one press away. */
 export function SettingsHome({ onClose }: { onClose?: () => void }) {
@@ -201,6 +199,8 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
   const asked = useStore(navigation, (state) => state.settingsPaneKey);
   const isAdvanced = useStore(navigation, (state) => state.navigationMode === 'advanced');
   const [detail, setDetail] = useState(() => detailOfTab(tab));
+  // Whoever comes back finds what was found before.
+  const [query, setQuery] = useState('');
   const [lastAsked, setLastAsked] = useState(asked);
   if (asked !== lastAsked) {
     setLastAsked(asked);
@@ -208,11 +208,13 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
   }
   const goBack = () => setDetail(detail?.from ?? null);
   useBack(detail && goBack);
-  const { place, remember } = usePageFocus(detail);
-  const open = (next: Detail) => {
-    if (!detail) remember();
-    setDetail(next);
-  };
+  const pages = detail ? pathOf(detail) : [];
+  const place = useRef<HTMLDivElement>(null);
+  usePageFocus(place, pages, '[data-r18-settings-back]', 'all all');
+  // What opens begins at its top, however far down its row stands.
+  useLayoutEffect(() => {
+    if (detail) place.current?.scrollIntoView?.({ block: 'start' });
+  }, [detail]);
   return (
     <div ref={place}>
       {detail ? (
@@ -223,16 +225,16 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
           onAdvanced={(isOn) => ways.onModeChange(isOn ? 'advanced' : 'simple')}
           onClose={onClose}
           onBack={goBack}
-          onDetail={open}
+          onDetail={setDetail}
         />
       ) : (
-        <HomePage onClose={onClose} onDetail={open} />
+        <HomePage query={query} onQuery={setQuery} onClose={onClose} onDetail={setDetail} />
       )}
     </div>
   );
 }
 
-interface DetailPageProps extends HomePageProps {
+interface DetailPageProps extends PageProps {
   detail: Detail;
   isAdvanced: boolean;
   onAdvanced: (isAdvanced: boolean) => void;

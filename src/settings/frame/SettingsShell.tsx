@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from 'react';
+import { useRef, useState, useSyncExternalStore } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
 import { PageTitle } from '../../shell/kit/PageTitle';
@@ -73,14 +73,16 @@ function DesktopSettings() {
 export function SettingsShell() {
   const isNarrow = usePhoneSettingsLayout();
   const isCompact = useIsCompact();
+  const place = useRef<HTMLDivElement>(null);
   if (!isNarrow && !isCompact) return <DesktopSettings />;
   return (
     <div
+      ref={place}
       className="settings-wave settings-wave--r13"
       data-settings-phone-r13=""
       data-settings-compact-w1={isCompact || undefined}
     >
-      {isCompact ? <CompactPhoneSettings /> : <PhoneSettingsMenu />}
+      {isCompact ? <CompactPhoneSettings place={place} /> : <PhoneSettingsMenu place={place} />}
     </div>
   );
 }

@@ -1,8 +1,9 @@
-import { Check, Monitor, Moon, Sun } from 'lucide-react';
+import { Monitor, Moon, Sun } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { Choices } from './Choices';
 import '../frame/settings.css';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import './ThemeChoice.css';
 
 const THEME_OPTIONS = [
@@ -37,7 +38,7 @@ export function ThemeChoice() {
                 <strong>{t(label)}</strong>
                 <small>{t(description)}</small>
               </span>
-              {id === preference && <Check className="theme-choice__check" aria-hidden />}
+              <ChosenMark isOn={id === preference} className="theme-choice__check" />
             </>
           ),
         }))}

@@ -1,5 +1,6 @@
-import { BriefcaseBusiness, Check, House, type LucideIcon, Store, UsersRound } from 'lucide-react';
+import { BriefcaseBusiness, House, type LucideIcon, Store, UsersRound } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Row } from '../../shell/kit/Row';
 import { type SharePreset, sharePresets } from '../presets';
 
@@ -34,7 +35,7 @@ export function TierPicker({ tier, onPick }: TierPickerProps) {
             title={<strong>{t(title)}</strong>}
             note={t(body)}
             facts={hint && <em data-r19-sealed-hint="">{t(hint)}</em>}
-            end={isOn && <Check aria-hidden="true" />}
+            end={<ChosenMark isOn={isOn} />}
             // No arrow chooses here: each choice sets the whole sheet anew.
             press={{ role: 'radio', 'aria-checked': isOn, onClick: () => onPick(preset) }}
           />

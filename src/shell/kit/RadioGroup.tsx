@@ -1,4 +1,4 @@
-import { Check } from 'lucide-react';
+import { ChosenMark } from './ChosenMark';
 import { radioGroupArrowKeys } from './radioKeys';
 import { Spinner } from './Spinner';
 import { useSteadyFocus } from './useSteadyFocus';
@@ -71,11 +71,7 @@ export function RadioGroup({
               {label}
               {note && <small>{note}</small>}
             </span>
-            {saving === `${name}:${id}` ? (
-              <Spinner />
-            ) : (
-              isList && isChosen && <Check aria-hidden="true" />
-            )}
+            {saving === `${name}:${id}` ? <Spinner /> : isList && <ChosenMark isOn={isChosen} />}
           </button>
         );
       })}

@@ -2,7 +2,6 @@ import { Check, CircleAlert, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
-import { findTopWindow } from '../kit/findTopWindow';
 import { riseToTop } from '../kit/riseToTop';
 import { toastBottom, toastTone, toastTop } from './toastTone';
 import './AppToast.css';
@@ -15,9 +14,12 @@ interface AppToastProps {
   onClose: () => void;
 }
 
+/** The window or sheet that covers the page. */
+const findFront = () => [...document.querySelectorAll('dialog[open], [aria-modal="true"]')].at(-1);
+
 function findPlace(toast: HTMLElement | null): CSSProperties | undefined {
-  const front = findTopWindow();
-  if (front === document.body) {
+  const front = findFront();
+  if (!front) {
     const heading = document.querySelector('.chat-heading--floating');
     const top = toastTop(heading, window.innerHeight);
     if (!heading || top === null) return undefined;
@@ -48,7 +50,7 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
     // The first tabs above the chat move its heading, and a window may close.
     const sizes = new ResizeObserver(place);
     const chat = document.querySelector('.chat-heading--floating')?.parentElement;
-    for (const part of [chat, findTopWindow()]) if (part) sizes.observe(part);
+    for (const part of [chat, findFront()]) if (part) sizes.observe(part);
     return () => {
       window.removeEventListener('resize', place);
       sizes.disconnect();
@@ -78,6 +80,9 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
       data-app-toast=""
       data-toast-tone={isError ? 'error' : 'success'}
       style={style}
+      // A choice that is open beside it stays open. Closed, it would give the notice its usual place
+      // back, away from under the press.
+      onPointerDown={(event) => event.stopPropagation()}
     >
       {isError ? <CircleAlert size={16} aria-hidden /> : <Check size={16} aria-hidden />}
       <span>{notice}</span>

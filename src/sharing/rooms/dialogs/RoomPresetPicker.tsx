@@ -1,7 +1,7 @@
-import { Check } from 'lucide-react';
 import { useId } from 'react';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { ChosenMark } from '../../../shell/kit/ChosenMark';
 import { roomPresets } from '../roomKinds';
 import './RoomPresetPicker.css';
 
@@ -31,10 +31,13 @@ export function RoomPresetPicker({ value, onChange }: RoomPresetPickerProps) {
             <strong>{t(title)}</strong>
             <small>{t(note)}</small>
           </span>
-          {id === value && <Check aria-hidden="true" />}
+          <ChosenMark isOn={id === value} />
         </label>
       ))}
-      {value === 'client' && <p className="r20a-note">{t('r20a.client_rule')}</p>}
+      {/* Its room is always there: below stands what is filled in next. */}
+      <p className="r20a-note" style={{ visibility: value === 'client' ? 'visible' : 'hidden' }}>
+        {t('r20a.client_rule')}
+      </p>
     </fieldset>
   );
 }

@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import type { Bot } from '../../../engine/records/types';
+import { Screen } from '../../screens/Screen';
 import { MainBotStar } from './MainBotStar';
 import './BotTile.css';
 
@@ -10,14 +11,13 @@ interface BotTileProps extends ComponentProps<'button'> {
   hasStar?: boolean;
 }
 
-/** A pinned bot: its face above its name. */
+/** A pinned bot: its face, with what marks it, above its name. */
 export function BotTile({
   bot,
   face,
   isSelected,
   hasStar,
   className = '',
-  children,
   ...press
 }: BotTileProps) {
   return (
@@ -30,9 +30,9 @@ export function BotTile({
       <span className="bot-tile__face">
         {face}
         {hasStar && <MainBotStar />}
+        <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
       </span>
       <span className="bot-tile__name">{bot.name}</span>
-      {children}
     </button>
   );
 }

@@ -3,7 +3,6 @@ import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/threads/bots';
 import { useStore } from '../../kit/useStore';
-import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { BotTile } from './BotTile';
 import { withLatestMessages } from './botFacts';
@@ -36,9 +35,7 @@ const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: P
         // Not every keyboard has a key for the context menu.
         if (event.key === 'Delete' || event.key === 'Backspace') onUnpin(bot.id);
       }}
-    >
-      <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
-    </BotTile>
+    />
   );
 });
 

@@ -46,6 +46,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       isSelected={isSelected}
       press={{
         className: 'r18-sb__select',
+        title: bot.name,
         onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
         onDoubleClick: () => ways.onOpenBotSettings?.(bot.id),
         ...preloadThread(engine, bot.id, mainThreadOf(bot)),

@@ -20,7 +20,7 @@ function FolderThread({ thread, title, onOpen }: FolderThreadProps) {
       className="r18-folders__thread"
       isLow
       isSelected={isOpen}
-      press={{ onClick: () => onOpen(thread) }}
+      press={{ title, onClick: () => onOpen(thread) }}
       title={title}
     />
   );

@@ -1,0 +1,50 @@
+import { cleanup, render, screen } from '@testing-library/react';
+import { useRef } from 'react';
+import { afterEach, expect, it } from 'vitest';
+import { usePageFocus } from './usePageFocus';
+
+afterEach(cleanup);
+
+/** A list whose entries open pages, of which "more" is a list itself. */
+function Pages({ open, entries }: { open: string[]; entries: string[] }) {
+  const place = useRef<HTMLDivElement>(null);
+  usePageFocus(place, open, '.back', 'more');
+  const page = open.at(-1);
+  return (
+    <div ref={place}>
+      {page && (
+        <button type="button" className="back">
+          {`Back from ${page}`}
+        </button>
+      )}
+      {(!page || page === 'more') &&
+        entries.map((id) => (
+          <button key={id} type="button" data-entry={id}>
+            {id}
+          </button>
+        ))}
+    </div>
+  );
+}
+
+it('leads into each page, and back to the entry that opened it', () => {
+  const entries = ['tea', 'more', 'a "quoted" one'];
+  const { rerender } = render(<Pages open={[]} entries={entries} />);
+  expect(document.activeElement).toBe(document.body);
+  const steps: [open: string[], focused: string][] = [
+    [['more'], 'Back from more'],
+    [['more', 'a "quoted" one'], 'Back from a "quoted" one'],
+    [['more'], 'a "quoted" one'],
+    [[], 'more'],
+    // From elsewhere, to a page that this list does not name.
+    [['hidden'], 'Back from hidden'],
+    [['tea'], 'Back from tea'],
+    [[], 'tea'],
+    [['hidden'], 'Back from hidden'],
+    [[], 'more'],
+  ];
+  for (const [open, focused] of steps) {
+    rerender(<Pages open={open} entries={entries} />);
+    expect(document.activeElement, focused).toBe(screen.getByRole('button', { name: focused }));
+  }
+});
