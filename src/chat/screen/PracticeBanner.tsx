@@ -19,7 +19,9 @@ export function PracticeBanner() {
   return (
     <ConnectBanner icon={<Sparkles aria-hidden="true" />}>
       <strong>{t('Пока отвечает учебный бот')}</strong>
-      <span>{t('Настоящие ответы даст ваша подписка на ИИ или API-ключ.')}</span>
+      <span className="practice-banner__how">
+        {t('Настоящие ответы даст ваша подписка на ИИ или API-ключ.')}
+      </span>
     </ConnectBanner>
   );
 }
