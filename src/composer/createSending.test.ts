@@ -94,6 +94,13 @@ it('keeps the message on the device before it leaves the composer', async () => 
   expect(test.draft()).toBe('typed since');
 });
 
+it('sends what stood there at the press, however late it hears of it', async () => {
+  test.write('hello, typed since');
+  await test.sending.submit({ botId: 'a', threadId, draft: 'hello' });
+  expect(test.sendMessage.mock.calls.map(([text]) => text)).toEqual(['hello']);
+  expect(test.draft()).toBe(', typed since');
+});
+
 it('gives back what the engine refuses, and knows it again', async () => {
   setReplyTo({ threadId, messageId: 'm1', author: 'Tolva', text: 'Which one?' });
   test.choose('u1', { status: 'ready', uploaded: picture });

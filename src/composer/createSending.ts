@@ -102,10 +102,10 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
   }
 
   return {
-    async submit() {
-      const { selection } = engine.get();
+    async submit(pressed) {
+      const selection = pressed ?? engine.get().selection;
       if (!selection || leaving) return;
-      const written = readWritten(composer, selection.threadId);
+      const written = { ...readWritten(composer, selection.threadId), ...pressed };
       if (!canSend(written)) return;
       leaving = written;
       await submitWritten(selection.botId, written).finally(() => {

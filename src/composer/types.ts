@@ -71,9 +71,17 @@ export interface Attachments {
   pasteFromClipboard(): Promise<void>;
 }
 
+/** What stood in the field when the user sent it. */
+export interface Pressed {
+  botId: string;
+  threadId: string;
+  draft: string;
+}
+
 export interface Sending {
-  /** Sends the draft and files of the current thread. */
-  submit(): Promise<void>;
+  /** Sends the draft and files of the current thread, or of the one where the user has pressed Enter
+   * before this part of the page had come. */
+  submit(pressed?: Pressed): Promise<void>;
   /** Sends a text past the draft; answers whether it went out or waits in the outbox. */
   quickSend(text: string): Promise<boolean>;
   /** Takes a waiting follow-up back into the draft, unless it has just gone out. */

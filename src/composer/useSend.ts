@@ -1,14 +1,23 @@
 import { useEffect, useState } from 'react';
-import { addLaterVerbs, laterPart } from '../engine/loading/laterPart';
+import { addLaterVerbs, callLater, laterPart } from '../engine/loading/laterPart';
 import { laterParts } from './laterParts';
-import type { Attachments, ComposerParts, Sending } from './types';
+import type { Attachments, ComposerParts, Pressed, Sending } from './types';
+
+/** The part that sends may come a while after the press, and the user goes on writing. */
+function readPressed({ engine, composer }: ComposerParts): Pressed | undefined {
+  const { selection } = engine.get();
+  return selection
+    ? { ...selection, draft: composer.get().drafts[selection.threadId] ?? '' }
+    : undefined;
+}
 
 export function useSend(parts: ComposerParts, _attachments: Attachments): Sending {
   const [{ sending, screen }] = useState(() => {
     const screen = { isShown: true };
     const isShown = () => screen.isShown;
     const part = laterPart(laterParts, ({ createSending }) => createSending(parts, isShown));
-    return { screen, sending: addLaterVerbs({}, part) };
+    const submit = () => callLater(part, 'submit', [readPressed(parts)]) as Promise<void>;
+    return { screen, sending: addLaterVerbs({ submit }, part) };
   });
   useEffect(() => {
     screen.isShown = true;

@@ -8,9 +8,8 @@ class Shop {
 
 it('gives an object verbs whose code comes with the first call', async () => {
   const sold: string[] = [];
-  const load = vi.fn(async () => ({
-    createTill: () => ({ sell: async (what: string) => sold.push(what) }),
-  }));
+  const createTill = vi.fn(() => ({ sell: async (what: string) => sold.push(what) }));
+  const load = vi.fn(async () => ({ createTill }));
   const shop = addLaterVerbs(
     new Shop(),
     laterPart(loadOnce(load), (module) => module.createTill()),
@@ -23,6 +22,7 @@ it('gives an object verbs whose code comes with the first call', async () => {
   expect(shop.sell).toBe(sell);
   expect(await Promise.all([sell('tea'), sell('milk')])).toEqual([1, 2]);
   expect(load).toHaveBeenCalledOnce();
+  expect(createTill).toHaveBeenCalledOnce();
 
   // Once the code is there, nothing waits for it.
   void sell('bread');

@@ -23,7 +23,9 @@ export function laterPart<Module, Part>(
   return {
     find,
     async load() {
-      part ??= build(await loadPatiently(module.load));
+      const loaded = await loadPatiently(module.load);
+      // Another call may have built it meanwhile.
+      part ??= build(loaded);
       return part;
     },
   };
