@@ -32,7 +32,11 @@ const withPage = testFiles
 
 const patience = 'scripts/patientTests.ts';
 /** Only for what never ends: a busy machine must not decide a test. */
-const timeouts = { testTimeout: 240_000, hookTimeout: 240_000 };
+const timeouts = {
+  testTimeout: 240_000,
+  hookTimeout: 240_000,
+  expect: { poll: { timeout: 20_000 } },
+};
 
 const rules = {
   pool: 'threads' as const,
@@ -88,7 +92,6 @@ export default defineConfig({
           globalSetup: 'local-engine/testReader.ts',
           setupFiles: [patience],
           ...timeouts,
-          expect: { poll: { timeout: 20_000 } },
           restoreMocks: true,
         },
       },

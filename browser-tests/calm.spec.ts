@@ -125,6 +125,15 @@ for (const [device, use] of [
   });
 }
 
+test('news that begin to come late move nothing', async ({ page, engine }) => {
+  await engine.control({ do: 'delay', path: '/api/events', ms: 4000, times: 9 });
+  await page.addInitScript(watchPressable);
+  await page.goto(engine.url);
+  await expect(page.locator('.chat-find590-open')).toBeAttached();
+  await expect(page.locator('.live-status-pill')).toBeVisible();
+  await expectStill(page, 'the first screen');
+});
+
 test('what asks for a model comes with the messages, and not over them', async ({
   page,
   engine,

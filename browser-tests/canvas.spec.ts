@@ -124,7 +124,7 @@ const stills = {
 for (const [kind, code] of Object.entries(stills)) {
   test(`a ${kind} becomes a picture`, async ({ page, engine }) => {
     await page.goto(engine.url);
-    await expect(page.locator('#tolva-composer')).toBeVisible();
+    await expect(page.locator('#tolva-composer')).toBeEnabled();
     await page.evaluate(
       (detail) => window.dispatchEvent(new CustomEvent('tolva:canvas-open-seq70', { detail })),
       { kind, code },

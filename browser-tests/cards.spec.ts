@@ -63,7 +63,7 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   await write(page, 'ask');
   await press('Allow for session');
   await expect(card).toContainText('Allowed for this session');
-  expect(await countRoutines(engine)).toBe(1);
+  await expect.poll(() => countRoutines(engine)).toBe(1);
   await page.reload();
   await expect(card).toContainText('Allowed for this session (set up any automation)');
 

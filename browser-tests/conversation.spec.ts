@@ -93,6 +93,7 @@ test('a reply that waits is taken back with its picture and its link', { tag: '@
 }) => {
   await open(page, engine);
   const question = page.locator('.message--assistant').first();
+  await engine.control({ do: 'halt', at: 'Good things' });
   await write(page, 'slow');
   await question.hover();
   await question.getByRole('button', { name: 'Reply to this message' }).click();
@@ -114,6 +115,7 @@ test('a reply that waits is taken back with its picture and its link', { tag: '@
 
 test('an answer is stopped, kept and continued', async ({ page, engine }) => {
   await open(page, engine);
+  await engine.control({ do: 'halt', at: 'Use the time' });
   await write(page, 'slow');
   const answer = page.locator('.message-list > .message--assistant').last();
   await expect(answer).toContainText('Use the time');
@@ -131,6 +133,7 @@ test('an answer is stopped, kept and continued', async ({ page, engine }) => {
 
   const stopped = page.locator('.message--stopped-seq65');
   await expect(stopped).toContainText('Good things take a moment');
+  await engine.control({ do: 'halt' });
   await expect(answer).toContainText('You are welcome');
   const half = await stopped.locator('.message-text').innerText();
   const other = await page.context().newPage();

@@ -1,11 +1,10 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { chromium } from 'playwright-core';
-import { TestListener } from '../local-engine/base/http/testListener';
+import { freePort } from '../local-engine/base/http/testPort';
 import { playTailscale } from '../local-engine/reach/outside/testing/playTailscale';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 import { expectAccessible } from './axe';
@@ -19,14 +18,11 @@ test.use({
   engineEnv: async ({ browserName: _ }, use) => {
     programs = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
     play = playTailscale(programs);
-    const listener = await new TestListener(createServer()).listen();
-    const { port } = new URL(listener.url);
-    await listener.stop();
     await use({
       PATH: [programs, process.env.PATH].join(delimiter),
       TOLVA_PACE: 'fast',
       TOLVA_HOME_ADDRESS: HOME,
-      TOLVA_TAILNET_PORT: port,
+      TOLVA_TAILNET_PORT: String(await freePort()),
     });
     rmSync(programs, { recursive: true, force: true });
   },

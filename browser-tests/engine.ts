@@ -13,6 +13,8 @@ import { Phone } from './simulatedPhone';
  *   happened by now. Before you type, wait until the window in front of the field has gone.
  * - What passes by, such as a running step, is looked at while the bot stands still:
  *   `engine.control({ do: 'halt', at: 'words or step' })`, and the same without `at` lets it go on.
+ *   `holdBack()` does so with a request.
+ * - What the engine, the clipboard or the microphone has by now is polled: a page says "Saved" first.
  * - Places are compared with `placesOf()`: all seen at one moment, and at rest.
  * - Opening a page costs more than anything else: go on in the one that is open.
  * - `taskset -c 0 npx playwright test <file>` shows what a slow machine makes of it. If it fails there,

@@ -1,5 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
+import { holdBack } from './holdBack';
 
 interface ToldBot {
   id: string;
@@ -54,32 +55,40 @@ test('a first question is there at once, and its answer grows in place', async (
   // Until then the page still looks for what was left unsent, and a message has to wait for that.
   await expect(page.locator('[data-chat-find590-open]')).toBeAttached();
 
-  await engine.control({ do: 'delay', path: '/api/bots/*/messages', ms: 700 });
+  const letGo = await holdBack(page, '**/api/bots/*/messages');
+  await engine.control({ do: 'halt', at: 'Here is a week' });
   await write(page, 'table, please');
   const question = page.locator('.message--user', { hasText: 'table, please' });
   await expect(question).toHaveAttribute('id', /^message-optimistic-/);
   const firstRow = await question.elementHandle();
+  letGo();
   await expect(question).not.toHaveAttribute('id', /optimistic/);
   expect(await question.evaluate((row, first) => row === first, firstRow)).toBe(true);
 
   // Follows the answer frame by frame: what was on the screen stays, until the answer is whole.
-  const losses = draft(page).evaluate(async (row) => {
-    const lost: string[] = [];
-    let last: Element[] = [];
-    for (let frames = 0; frames < 30; ) {
-      await new Promise(requestAnimationFrame);
-      const blocks = [...row.querySelectorAll('.message-text [data-md-block], .message-text > *')];
-      for (const block of last.slice(0, -1)) {
-        if (!blocks.includes(block)) lost.push(block.outerHTML.slice(0, 200));
+  const watching = await draft(page).evaluateHandle((row) => {
+    const watch = async () => {
+      const lost: string[] = [];
+      let last: Element[] = [];
+      for (let frames = 0; frames < 30; ) {
+        await new Promise(requestAnimationFrame);
+        const blocks = [
+          ...row.querySelectorAll('.message-text [data-md-block], .message-text > *'),
+        ];
+        for (const block of last.slice(0, -1)) {
+          if (!blocks.includes(block)) lost.push(block.outerHTML.slice(0, 200));
+        }
+        last = blocks;
+        if (!row.classList.contains('message--streaming')) frames += 1;
       }
-      last = blocks;
-      if (!row.classList.contains('message--streaming')) frames += 1;
-    }
-    return { lost, isStill: row.isConnected, blocks: last.length };
+      return { lost, isStill: row.isConnected, blocks: last.length };
+    };
+    return { losses: watch() };
   });
+  await engine.control({ do: 'halt' });
   await expect(answerOf(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
-  const { lost, isStill, blocks } = await losses;
+  const { lost, isStill, blocks } = await watching.evaluate(({ losses }) => losses);
   expect({ lost, isStill }).toEqual({ lost: [], isStill: true });
   expect(blocks).toBeGreaterThan(1);
 });
@@ -92,21 +101,20 @@ test('an answer survives reloads at any moment, character for character', async 
   await page.goto(engine.url);
   await expect(field(page)).toBeEnabled();
   const paragraphs = story(24);
+  await engine.control({ do: 'halt', at: 'Part 3.' });
   await tell(engine, bot, paragraphs);
   const shown = answerOf(page).locator('p');
   await expect(shown.first()).toContainText('Чайник');
 
-  let reloads = 0;
-  for (let read = 2; read < 20; read += 5) {
-    await expect.poll(() => shown.count()).toBeGreaterThan(read);
-    if ((await draft(page).count()) === 0) break;
+  // The page goes while the answer grows, and its beginning is back before the end has come.
+  for (const at of ['Part 8.', 'Part 13.', 'Part 18.']) {
+    await engine.control({ do: 'halt', at });
     await page.reload();
-    reloads += 1;
-    // The beginning is back before the end has come.
     await expect(shown.first()).toHaveText(paragraphs[0] ?? '');
-    expect(await shown.count()).toBeGreaterThan(read);
+    await expect(shown.filter({ hasText: at })).toBeVisible();
+    await expect(draft(page)).toBeVisible();
   }
-  expect(reloads).toBeGreaterThan(0);
+  await engine.control({ do: 'halt' });
   await expect(draft(page)).toHaveCount(0);
   const stored = (await readMessages(engine, bot)).at(-1)?.text;
   expect(stored).toBe(paragraphs.join('\n\n'));
@@ -153,6 +161,7 @@ test.describe('at a quick pace', () => {
   }) => {
     const bot = await mainBot(engine);
     await page.goto(engine.url);
+    await engine.control({ do: 'halt', at: 'Good things' });
     await write(page, 'slow, please');
     const question = page.locator('.message--user', { hasText: 'slow, please' });
     await expect(question).toHaveAttribute('id', /^message-(?!optimistic)/);

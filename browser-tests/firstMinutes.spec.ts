@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './engine';
+import { placesOf } from './places';
 
 test.use({
   engineEnv: { TOLVA_PACE: 'fast' },
@@ -15,7 +16,7 @@ async function askForAll(page: Page): Promise<void> {
     await page.locator('#tolva-composer').fill(word);
     await page.locator('#tolva-composer').press('Enter');
     await expect(page.locator('.message--user')).toHaveCount(at + 1);
-    await expect(page.locator('.composer-send--stop586')).toBeHidden({ timeout: 30_000 });
+    await expect(page.locator('.composer-send--stop586')).toBeHidden();
     await expect(page.locator('.message--assistant.is-newest')).toBeVisible();
   }
 }
@@ -91,10 +92,10 @@ test('the text field stays under the finger, and in what a keyboard leaves', asy
   await composer.fill('table');
   await composer.press('Enter');
   await expect(page.locator('.suggest-r12')).toBeVisible();
-  const before = await composer.boundingBox();
+  const before = await placesOf(composer);
   await composer.tap();
   await expect(page.locator('html')).toHaveAttribute('data-tolva-kbd', 'true');
-  expect(await composer.boundingBox()).toEqual(before);
+  expect(await placesOf(composer)).toEqual(before);
   await page.setViewportSize({ width: 360, height: 330 });
   await expect(page.locator('.composer-note')).toBeHidden();
   await expect(page.getByRole('button', { name: 'Send message' })).toBeInViewport({ ratio: 1 });

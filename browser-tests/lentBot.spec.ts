@@ -262,8 +262,8 @@ test.describe('where nobody opens an account without an invitation', () => {
     const isCut = (part: Element) => part.scrollWidth > part.clientWidth;
     for (const width of [1366, 1280, 1120]) {
       await page.setViewportSize({ width, height: 720 });
-      expect(await header.evaluate(isCut), `${width}`).toBe(false);
-      expect(await header.locator('h1').evaluate(isCut), `${width}`).toBe(false);
+      await expect.poll(() => header.evaluate(isCut), `${width}`).toBe(false);
+      await expect.poll(() => header.locator('h1').evaluate(isCut), `${width}`).toBe(false);
     }
 
     await asOwner(engine, 'POST', `/api/bot-invites/${invite_id}/revoke`, {});

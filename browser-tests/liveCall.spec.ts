@@ -83,11 +83,14 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
   await expectAccessible(page, '.live-call-bar');
   await bar.getByRole('button', { name: 'Mute microphone' }).press('Enter');
   await expect(bar.getByRole('button', { name: 'Unmute microphone' })).toBeFocused();
-  expect((await microphone(page)).at(-1)).toBe('live muted');
+  await expect.poll(async () => (await microphone(page)).at(-1)).toBe('live muted');
 
   await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
-  expect((await microphone(page)).filter((track) => !track.startsWith('ended'))).toEqual([]);
+  const stillOpen = async () =>
+    (await microphone(page)).filter((track) => !track.startsWith('ended'));
+  await expect.poll(stillOpen).toEqual([]);
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeEnabled();
-  expect(await engine.read('/api/live/call')).toEqual({ call: null, ready: true });
-  expect(service.asked.map(({ path }) => path)).toContain('/realtime/calls/rtc_1/hangup');
+  await expect.poll(() => engine.read('/api/live/call')).toEqual({ call: null, ready: true });
+  const asked = () => service.asked.map(({ path }) => path);
+  await expect.poll(asked).toContain('/realtime/calls/rtc_1/hangup');
 });

@@ -34,7 +34,7 @@ test('connect a desktop, steer it, lose it and hand it back', { tag: '@phone' },
   desktop,
 }) => {
   await page.goto(engine.url);
-  await expect(page.locator('#tolva-composer')).toBeVisible();
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
   await openLiveScreen(page);
   const screen = page.locator('.live-screen');
   const canvas = screen.locator('canvas');

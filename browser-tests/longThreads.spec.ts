@@ -54,7 +54,8 @@ async function scrollUp(page: Page, pixels: number): Promise<void> {
 /** What the page works for each letter that is typed. */
 async function costOfTyping(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable');
+  // The time that the page works, without the time for which a busy machine lets it wait.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const readWork = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Download, Locator, Page } from '@playwright/test';
 import { expect, test } from './engine';
+import { holdBack } from './holdBack';
 import { middleOf, placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -108,14 +109,7 @@ test('what is still being sent can be looked at already, and afterwards too', as
   engine,
 }) => {
   await openChat(page, engine.url);
-  let store = () => {};
-  const isStored = new Promise<void>((resolve) => {
-    store = resolve;
-  });
-  await page.route('**/api/bots/*/messages', async (route) => {
-    await isStored;
-    await route.continue();
-  });
+  const store = await holdBack(page, '**/api/bots/*/messages');
   const view = { name: 'view.png', type: 'image/png', content: await page.screenshot() };
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
   const message = await sendDropped(page, [view, list]);
@@ -152,11 +146,17 @@ test('on a phone a picture takes the screen, and a link opens a file or says tha
   await closeWhole('view.png');
   const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
   const { id: botId, threadId } = bots[0] ?? { id: '', threadId: '' };
-  const { messages } = await engine.read<{
-    messages: { role: string; attachments?: { path: string }[] }[];
-  }>(`/api/threads/${threadId}/messages?limit=50`);
-  const sent = messages.findLast(({ role }) => role === 'user')?.attachments ?? [];
-  const [picturePath, listPath] = sent.map((attachment) => attachment.path);
+  let sent: string[] = [];
+  const readSent = async () => {
+    const { messages } = await engine.read<{
+      messages: { role: string; attachments?: { path: string }[] }[];
+    }>(`/api/threads/${threadId}/messages?limit=50`);
+    const question = messages.findLast(({ role }) => role === 'user');
+    sent = question?.attachments?.map(({ path }) => path) ?? [];
+    return sent;
+  };
+  await expect.poll(readSent).toHaveLength(2);
+  const [picturePath, listPath] = sent;
   const text = [
     `[the view](file:///${picturePath})`,
     `[the list](file:///${listPath})`,
@@ -193,14 +193,7 @@ test('nothing moves when a picture loads late', async ({ page, browser, engine }
 
   const context = await browser.newContext({ serviceWorkers: 'block' });
   const later = await context.newPage();
-  let release = () => {};
-  const isReleased = new Promise<void>((resolve) => {
-    release = resolve;
-  });
-  await later.route('**/api/attachments/*', async (route) => {
-    await isReleased;
-    await route.continue();
-  });
+  const release = await holdBack(later, '**/api/attachments/*');
   await openChat(later, engine.url);
   const message = later.locator('.message--user').last();
   const picture = message.locator('[data-attachment-open577]');

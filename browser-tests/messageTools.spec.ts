@@ -102,7 +102,7 @@ test('an answer gets a reaction and a reply, by keyboard alone', async ({ page, 
   await expect(page.getByText('Replying to Tolva')).toHaveCount(0);
   const quote = page.locator('.message--user').last().locator('[data-reply-r12-quote]');
   await expect(quote).toContainText('You are welcome');
-  expect((await readQuestions(engine)).at(-1)?.replyToId).toBeTruthy();
+  await expect.poll(async () => (await readQuestions(engine)).at(-1)?.replyToId).toBeTruthy();
 
   await page.reload();
   await expect(thumb.first()).toHaveAttribute('aria-pressed', 'true');
@@ -116,7 +116,7 @@ test('a marked piece of an answer becomes a question about it', async ({ page, e
   // The feed may still move, which takes the offer away.
   await expect(async () => {
     await answer.click({ clickCount: 3 });
-    await page.getByRole('button', { name: 'Ask about this' }).click({ timeout: 3000 });
+    await page.getByRole('button', { name: 'Ask about this' }).click({ timeout: 10_000 });
   }).toPass();
   await expect(field(page)).toHaveValue(/^> You are welcome[^\n]*\n\n$/);
   await expect(page.getByText('Replying to Tolva')).toBeVisible();

@@ -106,6 +106,8 @@ test('what was written without an engine arrives in order, with its file', async
   });
   await expect(page.locator('.composer-chip')).toHaveText(/notes\.txt/);
   await write(page, 'Second with a file');
+  // A message with a file stays in the text field until the device has it.
+  await expect(field(page)).toHaveValue('');
   await expect(waiting).toHaveCount(2);
   await write(page, 'Third');
   await expect(waiting).toHaveCount(3);
@@ -146,6 +148,7 @@ test('a message that waits behind the running turn can be changed or taken back'
   engine,
 }) => {
   const page = await openChat(context, engine);
+  await engine.control({ do: 'halt', at: 'Good things' });
   await write(page, 'slow');
   await expect(page.getByRole('button', { name: 'Stop answer' })).toBeVisible();
   await write(page, 'to be changed');
@@ -176,7 +179,7 @@ test('what cannot be sent says why, and stays', async ({ context, engine }, info
   await writeFile(path, 'soon gone');
   await engine.control({ do: 'answer', path: '/api/files', status: 0 });
   await page.route('**/api/files*', async (route) => {
-    await rm(path);
+    await rm(path, { force: true });
     await route.abort();
   });
   await files.setInputFiles(path);

@@ -15,9 +15,7 @@ test('a new server is set up for a job, and its bot goes on after a hand-over', 
   });
   await page.getByRole('button', { name: 'Where the bot works' }).click();
   await page.getByRole('button', { name: 'Connect your own server' }).click();
-  await page
-    .getByRole('button', { name: 'Start the “Concierge & Watchdog 24/7” setup' })
-    .click({ timeout: 15_000 });
+  await page.getByRole('button', { name: 'Start the “Concierge & Watchdog 24/7” setup' }).click();
   await expect(page.getByRole('progressbar', { name: 'Setup progress' })).toBeVisible();
   await expect(page.getByText('“Concierge & Watchdog 24/7” is ready')).toBeVisible();
   await expect(page.locator('[data-seq66-layer-status=ready]')).toHaveCount(5);

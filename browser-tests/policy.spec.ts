@@ -98,7 +98,7 @@ test('another page in the same browser reaches nothing', async ({ page, engine }
   });
   await page.goto(siteUrl());
   await expect(page).toHaveTitle('Loaded: ');
-  expect(sent).toEqual([403, 403]);
+  await expect.poll(() => sent).toEqual([403, 403]);
   await expect(page.frameLocator('iframe').locator('#root')).toHaveCount(0);
   expect(await readTexts()).toEqual(before);
 

@@ -150,7 +150,7 @@ for (const voice of voices) {
     expect(await microphone(page)).toEqual(['live on']);
     agents.line?.terminate();
     await expect(page.getByRole('alert')).toContainText('the line to the voice service was lost');
-    expect(await microphone(page)).toEqual(['ended on']);
+    await expect.poll(() => microphone(page)).toEqual(['ended on']);
     await expect.poll(() => engine.read('/api/live/call')).toMatchObject({ call: null });
     expect(await page.content()).not.toContain('k-secret');
 

@@ -73,7 +73,7 @@ test('a chat becomes a room with its pages and without personal data, and people
   await composer.fill('page');
   await composer.press('Enter');
   await expect(page.getByRole('region', { name: 'Packing list' })).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Stop' })).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Regenerate' })).toBeVisible();
   await page.getByRole('button', { name: 'Conversation menu' }).click();
   await page.getByRole('menuitem', { name: 'Share & open a room' }).click();
   const dialog = page.getByRole('dialog', { name: 'Share and open a room' });
@@ -170,9 +170,11 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   await asking.getByRole('button', { name: 'Approve' }).click();
   await expect(page.getByRole('button', { name: 'Approve' })).toBeHidden();
 
+  await engine.control({ do: 'halt', at: 'Good things' });
   await say(bea, '@mira slow');
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect(said(bea, 'Stopped by Owner')).toBeVisible();
+  await engine.control({ do: 'halt' });
 
   const [{ id }] = (await engine.read<{ rooms: [{ id: string }] }>('/api/rooms')).rooms;
   await engine.change('POST', `/api/rooms/${id}/budget`, { roomBudgetCapUsd: 0 });

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { holdBack } from './holdBack';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
@@ -35,19 +36,12 @@ async function openPage(page: Page, engine: TestEngine): Promise<void> {
 async function expectMessage(page: Page, bot: ToldBot, text: string): Promise<void> {
   await expect(windowOf(page)).toHaveCount(0);
   const feed = page.locator(`.chat-feed[data-thread574="${bot.threadId}"]`);
-  await expect(feed.getByText(text)).toBeInViewport({ timeout: 30_000 });
+  await expect(feed.getByText(text)).toBeInViewport();
 }
 
 test('what is typed before the search has loaded stands in its field', async ({ page, engine }) => {
-  let release = () => {};
-  const isReleased = new Promise<void>((resolve) => {
-    release = resolve;
-  });
   await openPage(page, engine);
-  await page.route('**/assets/*.js', async (route) => {
-    await isReleased;
-    await route.continue();
-  });
+  const release = await holdBack(page, '**/assets/*.js');
   await page.keyboard.press('Control+k');
   await page.keyboard.type('Mirx');
   await page.keyboard.press('Backspace');

@@ -68,7 +68,9 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   await create.click();
   await expect(sheet.getByText('Limit: 2K tokens')).toBeVisible();
   await expect(sheet.getByRole('button', { name: 'Copy again' })).toBeVisible();
-  const link = await page.evaluate(() => navigator.clipboard.readText());
+  const readCopied = () => page.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(readCopied).toContain('/i/');
+  const link = await readCopied();
 
   const guest = await openAsGuest(browser, engine);
   await guest.goto(link.replace('127.0.0.1', GUEST_HOST));

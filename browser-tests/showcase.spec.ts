@@ -52,7 +52,7 @@ test('a visitor finds a bot, tries it, and keeps the conversation after the sign
   await expect(page.getByText('Demo chat saved to your account: 6 msgs.')).toBeVisible();
   await expect(page.getByRole('dialog', { name: 'Contract & NDA Reviewer' })).toBeVisible();
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: /^Contract & NDA Reviewer/ }).click();
+  await page.getByRole('button', { name: /^(\d+ unread )?Contract & NDA Reviewer/ }).click();
   const asked = page.getByText('And this one?', { exact: true });
   await expect(asked).toHaveCount(1);
   await page.reload();
@@ -127,7 +127,9 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   await page.getByRole('menuitem', { name: 'Website code (embed)' }).click();
   await expect(page.locator('[data-r19-embed-code]')).toContainText('/bots/tolva"');
 
-  await guest.getByRole('button', { name: /^Tolva .*(Open main thread|You asked for me)/ }).click();
+  // Its first words may have been counted as unread by now.
+  const lent = /^(\d+ unread )?Tolva .*(Open main thread|You asked for me)/;
+  await guest.getByRole('button', { name: lent }).click();
   model.replies.push({ text: 'The second offer is cheaper.' });
   await guest.locator('#tolva-composer').fill('Compare these');
   await guest.locator('#tolva-composer').press('Enter');

@@ -97,12 +97,14 @@ test('an answer that ends while the connection is cut is whole in the second cha
   await openSplit(page);
   const pane = secondChat(page);
   await pane.getByRole('combobox').selectOption('Mira · Trip');
+  await engine.control({ do: 'halt', at: 'take a moment' });
   await pane.getByRole('textbox').fill('slow');
   await pane.getByRole('textbox').press('Enter');
   await expect(pane.getByText('Good things take a moment')).toBeVisible();
 
   await engine.control({ do: 'forget-cursor' });
   await engine.control({ do: 'cut-streams', ms: 4000 });
+  await engine.control({ do: 'halt' });
   const readAnswer = async () => {
     const path = `/api/threads/${threadId}/messages`;
     const { messages } = await engine.read<{ messages: { text: string }[] }>(path);

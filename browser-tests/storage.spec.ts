@@ -56,13 +56,13 @@ test('large files go aside and come back, and only a passkey deletes them for ev
   await expect(dialogOf(page).getByText('Items: 1')).toBeVisible();
   await dialogOf(page).getByRole('button', { name: 'Confirm quarantine' }).click();
   await expect(lastJob(page)).toContainText('Done');
-  expect(inTrash()).toEqual(['old-0']);
+  await expect.poll(inTrash).toEqual(['old-0']);
   await expect(page.getByText('Quarantine (.trash)')).toBeVisible();
 
   await cleanUp(page, 'Restore from quarantine', 'Confirm restore');
-  expect(inTrash()).toEqual([]);
+  await expect.poll(inTrash).toEqual([]);
   await cleanUp(page, 'Quarantine', 'Confirm quarantine');
-  expect(inTrash()).toEqual(['old-0', 'old-1']);
+  await expect.poll(inTrash).toEqual(['old-0', 'old-1']);
 
   const purge = page.getByRole('button', { name: 'Purge archive & trash permanently' });
   await purge.click();

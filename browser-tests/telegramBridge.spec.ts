@@ -32,6 +32,6 @@ test('a code links this computer with Telegram, once the user has said yes there
 
   await engine.control({ do: 'reset' });
   await play('/status', { status: 'online', device_name: 'Studio' });
-  await expect(panel).toContainText('Connected. Message @tolvaagent', { timeout: 15_000 });
+  await expect(panel).toContainText('Connected. Message @tolvaagent');
   await expect(panel).toContainText('Studio · online');
 });

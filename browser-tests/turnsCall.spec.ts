@@ -72,7 +72,7 @@ test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, eng
   await expect(page.locator('.message--user').last()).toContainText('How do you do?');
   await expect(bar).toContainText('Bot is speaking…');
   await expect(bar).toContainText('Fish Audio speaks');
-  expect(await microphone(page)).toEqual(['ended on']);
+  await expect.poll(() => microphone(page)).toEqual(['ended on']);
   await expectAccessible(page, '.r19k-turns-bar');
 
   await bar.getByRole('button', { name: 'Interrupt' }).press('Enter');
@@ -80,6 +80,6 @@ test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, eng
   await expect(bar.getByRole('button', { name: 'Send now' })).toBeFocused();
   await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeFocused();
-  expect(await microphone(page)).toEqual(['ended on', 'ended on']);
+  await expect.poll(() => microphone(page)).toEqual(['ended on', 'ended on']);
   expect(service.asked.map(({ path }) => path)).toContain('/v1/tts');
 });

@@ -111,14 +111,15 @@ test.describe('with sixty bots', () => {
   test('a busy workspace opens, finds and changes threads at once', async ({ page, engine }) => {
     test.slow();
     const session = await page.context().newCDPSession(page);
-    await session.send('Performance.enable');
+    // Without the time for which a busy machine lets the page wait.
+    await session.send('Performance.enable', { timeDomain: 'threadTicks' });
     const workToOpen = async () => {
       await openWorkspace(page, engine);
       await expect(page.locator('.message').first()).toBeVisible();
       const { metrics } = await session.send('Performance.getMetrics');
       return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
     };
-    // The better of two, because others use the machine as well.
+    // The better of two: what a machine does beside it costs the page as well.
     const leastWork = async () => Math.min(await workToOpen(), await workToOpen());
     const usual = await leastWork();
     await engine.control({ do: 'populate', bots: 60, threads: 2000 });

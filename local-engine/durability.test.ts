@@ -218,10 +218,10 @@ test('an engine that is killed while it restores a backup still has the old work
   // The first message that the restore brings never ends.
   const db = new Database(join(folder, 'tolva.db'));
   db.exec(`
-    PRAGMA busy_timeout = 500;
     CREATE VIEW endless AS WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n)
       SELECT i FROM n;
-    CREATE TRIGGER holdOn BEFORE INSERT ON messages BEGIN SELECT COUNT(*) FROM endless; END`);
+    CREATE TRIGGER holdOn BEFORE INSERT ON messages BEGIN SELECT COUNT(*) FROM endless; END;
+    PRAGMA busy_timeout = 500`);
   const isWriting = () => {
     try {
       db.exec('BEGIN IMMEDIATE; ROLLBACK');

@@ -79,16 +79,21 @@ const texts = [1500, 12_000].flatMap((length) =>
     return [text, `x${text}\0`, `${text}x\n`];
   }),
 );
-/** Milliseconds. A pattern that reads on from each character of the long text takes twice as many. */
-const MOST = 40;
+/** What the processor does for it, in microseconds: a busy machine takes longer, and not more. */
+function costOf(pattern: RegExp, text: string): number {
+  const before = process.cpuUsage();
+  text.replace(pattern, '');
+  const { user, system } = process.cpuUsage(before);
+  return user + system;
+}
 
-/** A busy machine says nothing about a pattern, so it may try again. */
+/** The least of several, because the first looks also make the pattern ready. */
+const tries = [1, 2, 3];
+/** Somewhat less than on this machine a pattern costs that reads on from each character. */
+const MOST = 0.6 * Math.min(...tries.map(() => costOf(/x+\0/, 'x'.repeat(12_000))));
+
 const isSlow = (pattern: RegExp, text: string): boolean =>
-  [1, 2, 3].every(() => {
-    const start = performance.now();
-    text.replace(pattern, '');
-    return performance.now() - start > MOST;
-  });
+  tries.every(() => costOf(pattern, text) > MOST);
 
 interface Node {
   [key: string]: unknown;

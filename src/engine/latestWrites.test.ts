@@ -10,12 +10,11 @@ beforeEach(() => {
 });
 afterEach(() => followDeviceWrites(() => {}));
 
-/** The database takes a moment for what was written last. */
-const settle = () => new Promise((resolve) => setTimeout(resolve, 20));
-
-/** The browser is killed: its page storage is again as the disk has it. */
-async function killWith(disk: object): Promise<void> {
-  await settle();
+/**
+ * The browser is killed: its page storage is again as the disk has it. The database answers the next
+ * page only after it has stored what was written last.
+ */
+function killWith(disk: object): void {
   localStorage.clear();
   for (const [key, value] of Object.entries(disk)) localStorage.setItem(key, String(value));
 }
@@ -28,7 +27,7 @@ it('gives back what the disk had not yet, and nothing older than what it has', a
   const disk = { ...localStorage };
   deviceStorage.remove('sent');
   deviceStorage.write('changed', 'new');
-  await killWith({ ...disk, untouched: 'changed by an earlier version' });
+  killWith({ ...disk, untouched: 'changed by an earlier version' });
 
   await keepLatestWrites();
   const expected = { changed: 'new', untouched: 'changed by an earlier version' };
@@ -36,7 +35,7 @@ it('gives back what the disk had not yet, and nothing older than what it has', a
   expect(localStorage.getItem('sent')).toBeNull();
 
   // Killed again before any of that reached the disk.
-  await killWith(disk);
+  killWith(disk);
   await keepLatestWrites();
   expect(localStorage.getItem('changed')).toBe('new');
   expect(localStorage.getItem('sent')).toBeNull();
@@ -45,12 +44,12 @@ it('gives back what the disk had not yet, and nothing older than what it has', a
 it('keeps what the new page writes before it knows what was lost', async () => {
   await keepLatestWrites();
   deviceStorage.write('draft', 'lost');
-  await killWith({});
+  killWith({});
   const known = keepLatestWrites();
   deviceStorage.write('draft', 'newest');
   await known;
   expect(localStorage.getItem('draft')).toBe('newest');
-  await killWith({});
+  killWith({});
   await keepLatestWrites();
   expect(localStorage.getItem('draft')).toBe('newest');
 });
@@ -60,10 +59,10 @@ it('gives a phone only what belongs to the server that it is with', async () => 
   localStorage.setItem(server, 'https://desk.example.org');
   await keepLatestWrites();
   deviceStorage.write('draft', 'for the desk');
-  await killWith({ [server]: 'https://study.example.org' });
+  killWith({ [server]: 'https://study.example.org' });
   await keepLatestWrites();
   expect(localStorage.getItem('draft')).toBeNull();
-  await killWith({ [server]: 'https://desk.example.org' });
+  killWith({ [server]: 'https://desk.example.org' });
   await keepLatestWrites();
   expect(localStorage.getItem('draft')).toBe('for the desk');
 });
@@ -72,10 +71,9 @@ it('forgets what has long reached the disk', async () => {
   await keepLatestWrites();
   deviceStorage.write('draft', 'from yesterday');
   const disk = { ...localStorage };
-  await settle();
   vi.setSystemTime(Date.now() + 7_200_000);
   await keepLatestWrites();
-  await killWith({});
+  killWith({});
   await keepLatestWrites();
   expect(disk.draft).toBe('from yesterday');
   expect(localStorage.getItem('draft')).toBeNull();

@@ -11,11 +11,11 @@ export function isPortFree(port: number): Promise<boolean> {
 
 /**
  * A port for somebody who starts to listen only later. The system never gives such a low one to
- * others that ask for any port in the meantime.
+ * others that ask for any port in the meantime, and browsers refuse none of these.
  */
 export async function freePort(): Promise<number> {
   for (;;) {
-    const port = randomInt(10_000, 32_000);
+    const port = randomInt(11_000, 32_000);
     if (await isPortFree(port)) return port;
   }
 }

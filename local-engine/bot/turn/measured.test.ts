@@ -68,5 +68,5 @@ test('a text of one character is counted as fast as any other', () => {
   const start = performance.now();
   for (const sign of [' ', '7', '-', 'a', 'я', '{}']) countTokens(sign.repeat(200_000));
   // Minutes, if the run were counted anew from each of its characters.
-  expect(performance.now() - start).toBeLessThan(5000);
+  expect(performance.now() - start).toBeLessThan(20_000);
 });

@@ -62,15 +62,11 @@ test.each([
   await expect(reader?.read()).rejects.toBe(why);
 });
 
-test.each(['/silent', '/slow'])(
-  'whoever falls silent is not waited for: %s',
-  async (path) => {
-    const address = server.url.replace('127.0.0.1', 'localhost') + path;
-    const reading = fetchWith(lookup, 300)(address).then((answer) => answer.text());
-    await expect(reading).rejects.toThrow();
-  },
-  5000,
-);
+test.each(['/silent', '/slow'])('whoever falls silent is not waited for: %s', async (path) => {
+  const address = server.url.replace('127.0.0.1', 'localhost') + path;
+  const reading = fetchWith(lookup, 300)(address).then((answer) => answer.text());
+  await expect(reading).rejects.toThrow();
+});
 
 test('an answer that has begun can be broken off, also after the memory was cleaned up', async () => {
   const stopper = new AbortController();

@@ -46,6 +46,7 @@ export class Agents {
   private list: Agent[] = [];
   private readonly flows = new Map<string, Flow>();
   private downloaded: number | null = null;
+  private endDownload = () => {};
 
   offer(signIn: Agents['signIn'] = 'in-app'): void {
     this.signIn = signIn;
@@ -122,17 +123,20 @@ export class Agents {
     if (phase === 'succeeded') flow.agent.isSignedIn = true;
   }
 
-  /** Each look at the progress finds a third more. */
+  /** Each look at the progress finds a third more, and the last one all of it. */
   progress() {
     if (this.downloaded === null) return { installing: false };
     this.downloaded += DOWNLOAD / 3;
+    if (this.downloaded >= DOWNLOAD) this.endDownload();
     const step = { phase: 'downloading', bytes: this.downloaded, total: DOWNLOAD };
     return { installing: true, step };
   }
 
   async install(agent: Agent): Promise<void> {
     this.downloaded = 0;
-    await new Promise((resolve) => setTimeout(resolve, 2500));
+    await new Promise<void>((resolve) => {
+      this.endDownload = resolve;
+    });
     this.downloaded = null;
     agent.isInstalled = true;
   }

@@ -1,5 +1,5 @@
 import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
-import { Suspense } from 'react';
+import { Suspense, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Count } from '../../shell/kit/Count';
@@ -70,8 +70,12 @@ function ConnectionBanner() {
   const { t } = useI18n();
   const { engine, outbox } = useChat();
   const isOffline = useStore(outbox, (state) => state.offline);
-  const isOpening = useStore(engine, (state) => state.livePhase === 'opening');
-  if (!useLasting(isOpening && !isOffline, 1500)) return null;
+  const phase = useStore(engine, (state) => state.livePhase);
+  const [hasBeenOpen, setHasBeenOpen] = useState(false);
+  if (phase === 'open' && !hasBeenOpen) setHasBeenOpen(true);
+  // A page that has just opened has nothing to restore, and a slow line takes its time.
+  const patience = hasBeenOpen ? 1500 : 10_000;
+  if (!useLasting(phase === 'opening' && !isOffline, patience)) return null;
   return (
     <Banner
       className="connection-banner"

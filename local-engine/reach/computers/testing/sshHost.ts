@@ -18,10 +18,10 @@ import {
   writeFileSync,
   writeSync,
 } from 'node:fs';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import ssh2, { type Connection, type Session, type SFTPWrapper } from 'ssh2';
+import { freePort } from '../../../base/http/testPort';
 
 const { generateKeyPairSync, parseKey, sftp } = ssh2.utils;
 
@@ -43,6 +43,8 @@ export class SshHost {
 
   static async start(): Promise<SshHost> {
     const host = new SshHost();
+    // It sleeps and comes back to the same place.
+    host.port = await freePort();
     writeFileSync(host.keyPath, host.userKey.private, { mode: 0o600 });
     // Commands run on the machine of the test, which must go on.
     mkdirSync(host.programs);
@@ -83,7 +85,6 @@ export class SshHost {
 
   private async listen(): Promise<void> {
     await new Promise<void>((done) => this.server.listen(this.port, '127.0.0.1', done));
-    this.port = (this.server.address() as AddressInfo).port;
   }
 
   private makeServer() {
