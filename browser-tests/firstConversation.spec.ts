@@ -124,6 +124,28 @@ test('an answer survives reloads at any moment, character for character', async 
 test.describe('at a quick pace', () => {
   test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
 
+  test('what is sent before the page is whole goes out once, as it stood then', async ({
+    page,
+    engine,
+  }) => {
+    const html = await (await fetch(engine.url)).text();
+    // The scripts that the page does not name come later.
+    const letGo = await holdBack(
+      page,
+      (url) => /\.js$/.test(url.pathname) && !html.includes(url.pathname),
+    );
+    await page.goto(engine.url);
+    await expect(field(page)).toBeEnabled();
+    await write(page, 'table');
+    await field(page).press('Enter');
+    await field(page).press('End');
+    await page.keyboard.type(' and more');
+    letGo();
+    await expect(answerOf(page).getByRole('cell', { name: 'Monday' })).toBeVisible();
+    await expect(page.locator('.message--user')).toHaveText(/^(?!.*more)/);
+    await expect(field(page)).toHaveValue('and more');
+  });
+
   test('a minute without the event stream loses nothing and doubles nothing', {
     tag: '@phone',
   }, async ({ page, engine }) => {

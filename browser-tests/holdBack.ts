@@ -1,7 +1,10 @@
 import type { Page } from '@playwright/test';
 
 /** Keeps requests to an address waiting until the returned function is called. */
-export async function holdBack(page: Page, address: string): Promise<() => void> {
+export async function holdBack(
+  page: Page,
+  address: string | ((url: URL) => boolean),
+): Promise<() => void> {
   let letGo = () => {};
   const isOver = new Promise<void>((resolve) => {
     letGo = resolve;

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 
 interface BannerProps {
   className: string;
-  icon: ReactNode;
+  icon?: ReactNode;
   children: ReactNode;
   actions?: ReactNode;
   role?: 'status' | 'alert';

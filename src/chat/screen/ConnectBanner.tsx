@@ -14,7 +14,7 @@ const putOff = createStore({ provider: false });
 whenPersonLeaves(() => putOff.set({ provider: false }));
 
 /** Leads whoever may do it to the accounts of AI. */
-export function ConnectBanner({ icon, children }: { icon: ReactNode; children: ReactNode }) {
+export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: ReactNode }) {
   const { t } = useI18n();
   const { engine, view } = useChat();
   const { ways } = useWorkspace();

@@ -1,4 +1,3 @@
-import { Sparkles } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
@@ -17,7 +16,7 @@ export function PracticeBanner() {
   const isLikely = useStore(engine, onlyPractises);
   if (!isKnown && !(isChecking && isLikely)) return null;
   return (
-    <ConnectBanner icon={<Sparkles aria-hidden="true" />}>
+    <ConnectBanner>
       <strong>{t('Пока отвечает учебный бот')}</strong>
       <span className="practice-banner__how">
         {t('Настоящие ответы даст ваша подписка на ИИ или API-ключ.')}
