@@ -129,12 +129,12 @@ test.describe('at a quick pace', () => {
     engine,
   }) => {
     const html = await (await fetch(engine.url)).text();
-    // The scripts that the page does not name come later.
+    const first = html.match(/(?<=<(?:script|link rel="modulepreload")[^>]*)\/assets\/[^"]+/g);
     const letGo = await holdBack(
       page,
-      (url) => /\.js$/.test(url.pathname) && !html.includes(url.pathname),
+      ({ pathname }) => /^\/assets\/.*\.js$/.test(pathname) && !first?.includes(pathname),
     );
-    await page.goto(engine.url);
+    await page.goto(engine.url, { waitUntil: 'commit' });
     await expect(field(page)).toBeEnabled();
     await write(page, 'table');
     await field(page).press('Enter');

@@ -27,14 +27,14 @@ const packingPageIn = (words: PackingWords) => `<!doctype html>
   p { margin: 0 0 16px; opacity: .7; }
   progress { width: 100%; height: 6px; border: 0; border-radius: 3px; appearance: none; background: var(--line); overflow: hidden; }
   progress::-webkit-progress-bar { background: none; }
-  progress::-webkit-progress-value { background: #c2703d; }
-  progress::-moz-progress-bar { background: #c2703d; }
+  progress::-webkit-progress-value { background: #b06031; }
+  progress::-moz-progress-bar { background: #b06031; }
   ul { list-style: none; margin: 12px 0; padding: 0; }
   li { border-bottom: 1px solid var(--line); }
   label { display: flex; gap: 10px; align-items: center; padding: 10px 2px; cursor: pointer; }
-  input { width: 18px; height: 18px; accent-color: #c2703d; }
+  input { width: 18px; height: 18px; accent-color: #b06031; }
   input:checked + span { text-decoration: line-through; opacity: .5; }
-  button { padding: 9px 14px; border: 0; border-radius: 9px; background: #c2703d; color: #fff; font: inherit; cursor: pointer; }
+  button { padding: 9px 14px; border: 0; border-radius: 9px; background: #b06031; color: #fff; font: inherit; cursor: pointer; }
 </style>
 </head>
 <body>
