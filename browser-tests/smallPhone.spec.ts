@@ -1,0 +1,120 @@
+import type { Locator } from '@playwright/test';
+import { TestModel } from '../local-engine/reach/models/testModel';
+import { expect, test } from './engine';
+import { placesOf } from './places';
+
+test.use({
+  viewport: { width: 360, height: 640 },
+  hasTouch: true,
+  isMobile: true,
+  engineEnv: { TOLVA_PACE: 'fast' },
+});
+
+test.beforeEach(async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+});
+
+/** How far the words of an element reach beyond it. */
+const excess = (element: Locator) =>
+  element.evaluate((box) => {
+    const words = document.createRange();
+    words.selectNodeContents(box);
+    return Math.max(0, words.getBoundingClientRect().width - box.getBoundingClientRect().width);
+  });
+
+test('the message box keeps its one row beside any model, and its menu fits below the header', async ({
+  page,
+  engine,
+}) => {
+  const model = await TestModel.start();
+  const id = 'a-large-model-with-a-very-long-name';
+  model.models = [{ id }];
+  const server = { displayName: 'Сервер дома', url: model.url };
+  await page.goto(engine.url);
+  const pill = page.locator('[data-r20b-model-pill]');
+  const plus = page.getByRole('button', { name: 'Добавить к сообщению' });
+  const send = page.getByRole('button', { name: 'Отправить сообщение' });
+  const expectOneRow = async () => {
+    await expect(page.getByRole('button', { name: /голосовой звонок$/ })).toBeVisible();
+    const [first, name, last] = await placesOf(plus, pill, send);
+    expect([name.top, last.top]).toEqual([first.top, first.top]);
+    expect(name.right).toBeLessThan(last.left);
+  };
+  await expect(pill).toHaveText('Тренировка');
+  await expectOneRow();
+  expect(await pill.locator('span').evaluate((name) => name.scrollWidth - name.clientWidth)).toBe(
+    0,
+  );
+
+  await plus.tap();
+  const entries = page.getByRole('menu', { name: 'Действия с сообщением' }).getByRole('menuitem');
+  for (const entry of [entries.first(), entries.last()]) {
+    await expect(entry).toBeInViewport({ ratio: 1 });
+  }
+  const [menu, header] = await placesOf(
+    page.locator('.composer-plus__menu'),
+    page.locator('.chat-heading'),
+  );
+  expect(menu.top).toBeGreaterThan(header.bottom);
+  await page.keyboard.press('Escape');
+
+  await pill.tap();
+  const sheet = page.getByRole('dialog', { name: 'Модель' });
+  await sheet.getByRole('button', { name: /^ИИ/ }).tap();
+  expect(await excess(sheet.getByRole('button', { name: /^Подключить другого/ }))).toBe(0);
+  await page.keyboard.press('Escape');
+
+  const { instanceId } = await engine.change<{ instanceId: string }>(
+    'POST',
+    '/api/instances/openai-compat',
+    server,
+  );
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const modelSelection = { instanceId, model: id };
+  await engine.change('PATCH', `/api/bots/${bots[0]?.id}`, { modelSelection });
+  await page.reload();
+  await expect(pill).toContainText('very-long-name');
+  await expectOneRow();
+  await model.stop();
+});
+
+test('nothing moves when a photo has been looked at, nor when the bot works on its screen', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  const surface = page.locator('.surface-picker__trigger');
+  await expect(surface).toBeVisible();
+  const before = await placesOf(surface);
+
+  const buffer = await page.screenshot();
+  await page
+    .getByLabel('Прикрепить файлы')
+    .setInputFiles({ name: 'view.png', mimeType: 'image/png', buffer });
+  await expect(page.locator('.composer-chip.is-ready')).toBeVisible();
+  await page.locator('#tolva-composer').fill('Что здесь?');
+  await page.getByRole('button', { name: 'Отправить сообщение' }).tap();
+  const message = page.locator('.message--user').last();
+  const photo = message.locator('[data-attachment-open577]');
+  const answer = page.locator('.message--assistant.is-newest');
+  await expect(answer).toContainText('view.png');
+  // Out from under the header, as a finger would do it.
+  await photo.tap({ trial: true });
+  const look = () => placesOf(photo, message.locator('.message-text'), answer);
+  const places = await look();
+  expect(places[0].right).toBe(places[1].right);
+  await photo.tap();
+  const viewer = page.getByRole('dialog', { name: 'view.png' });
+  await viewer.getByRole('button', { name: 'Закрыть' }).tap();
+  await expect(viewer).toHaveCount(0);
+  expect(await look()).toEqual(places);
+
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const say = (words: object) => engine.control({ do: 'say', botId: bots[0]?.id, message: words });
+  await say({ kind: 'screen' });
+  await expect(page.locator('[data-side577]')).toBeVisible();
+  const card = { title: 'Купить?', options: ['Да'], requestId: 'q', requestType: 'question' };
+  await say({ text: 'Купить чай?', card });
+  await expect(page.locator('[data-live-badge577]')).toBeVisible();
+  expect(await placesOf(surface)).toEqual(before);
+});
