@@ -99,6 +99,66 @@ test('threads are sorted by what they need, searched and put into folders', asyn
   await expect(group('Threads')).toContainText('Summer in Porto');
 });
 
+test('a chat is renamed and put away from its menu, and one press brings it back', async ({
+  context,
+  engine,
+}) => {
+  const { id: botId } = await mainBot(engine);
+  const threadId = await createThread(engine, botId, 'Letters');
+  await engine.control({ do: 'say', botId, threadId, message: { text: 'Said only here' } });
+  await context.addInitScript(() => localStorage.setItem('tolva-2b-navigation-mode', 'advanced'));
+  const page = await openChat(context, engine);
+  const navigator = page.getByRole('complementary', { name: 'Threads for bot Tolva' });
+  const row = (name: string) => navigator.getByRole('button', { name, exact: true });
+  const tab = (name: string) => page.getByRole('tab', { name: `Tolva · ${name}` });
+  const trigger = page.getByRole('button', { name: 'Conversation menu' });
+  const entry = (name: string) => page.getByRole('menuitem', { name });
+
+  await trigger.click();
+  await expect(entry('Find in conversation')).toBeVisible();
+  await expect(entry('Archive chat').or(entry('Rename chat'))).toHaveCount(0);
+  await page.keyboard.press('Escape');
+
+  await row('Letters').click();
+  await expect(page.getByText('Said only here')).toBeVisible();
+  const rename = async (before: string, name: string, key: string) => {
+    await trigger.click();
+    await entry('Rename chat').click();
+    const field = page.getByRole('textbox', { name: 'Chat name' });
+    await expect(field).toBeFocused();
+    await expect(field).toHaveValue(before);
+    await expectAccessible(page, '.rename-dialog');
+    await page.keyboard.type(name);
+    await page.keyboard.press(key);
+    await expect(field).toHaveCount(0);
+    await expect(trigger).toBeFocused();
+  };
+  await rename('Letters', 'Taxes', 'Enter');
+  await expect(row('Taxes')).toBeVisible();
+  await expect(tab('Taxes')).toBeVisible();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Taxes');
+  await rename('Taxes', 'Other', 'Escape');
+  await expect(row('Taxes')).toBeVisible();
+
+  await trigger.click();
+  await entry('Archive chat').click();
+  const offer = page.getByRole('status').filter({ hasText: 'The chat “Taxes” is in the archive.' });
+  await expect(offer).toBeVisible();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Main chat');
+  // The main chat alone needs no tab.
+  await expect(page.getByRole('tab', { name: /^Tolva · / })).toHaveCount(0);
+  // With a folder the list of bots is read anew.
+  await navigator.getByRole('button', { name: 'New folder' }).click();
+  await page.keyboard.type('Trips');
+  await page.keyboard.press('Enter');
+  await expect(navigator.locator('[data-folder590]')).toContainText('Trips');
+  await expect(row('Taxes').or(row('Letters'))).toHaveCount(0);
+
+  await offer.getByRole('button', { name: 'Bring back and open' }).click();
+  await expect(page.getByText('Said only here')).toBeVisible();
+  await expect(row('Taxes')).toBeVisible();
+});
+
 test('a conversation is saved as Markdown', async ({ context, engine }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id: botId, threadId } = await mainBot(engine);

@@ -32,12 +32,7 @@ test('a chat is named and put away by asking, and one tap in the main chat takes
   await expect(pill(page)).toHaveText('New thread');
   await ask(page, 'Call this chat Taxes', /now called Taxes/);
   await expect(pill(page)).toHaveText('Taxes');
-  await page.getByRole('button', { name: 'Conversation menu' }).first().tap();
-  await page.getByRole('menuitem', { name: 'More' }).tap();
-  await page.getByRole('menuitem', { name: 'Ask to archive' }).tap();
-  await expect(page.locator('#tolva-composer')).toBeFocused();
-  await page.getByRole('button', { name: 'Send message' }).tap();
-  await expect(page.locator('.message--assistant').last()).toContainText('is in the archive');
+  await ask(page, 'Archive this chat', /is in the archive/);
   await expect.poll(titles).toEqual(['Main']);
 
   // Their cards stand above the answer that came last, where a finger is easily pushed off.

@@ -177,12 +177,18 @@ test('a device for chatting writes and answers, and manages nothing', async () =
   const headers = signIn(LOOPBACK_ACCOUNT, ['client']);
   await tolva.ask('ask');
   const { id, threadId } = await tolva.mainBot();
-  const thread = `/api/bots/${id}/tasks/${threadId}`;
+  const tasks = `/api/bots/${id}/tasks`;
+  const thread = `${tasks}/${threadId}`;
+  type Made = { task: { threadId: string } };
+  const { body } = await tolva.call<Made>('POST', tasks, { title: 'Letters' });
+  const other = `${tasks}/${body.task.threadId}`;
   const cases: [string, string, object, number][] = [
     ['POST', `/api/bots/${id}/messages`, { threadId, text: 'hello', sendId: 'one' }, 200],
     ['PATCH', thread, { approvalMode: 'ask' }, 200],
     ['PATCH', thread, { approvalMode: 'full' }, 403],
     ['PATCH', thread, { refreshPermissions: true }, 403],
+    ['PATCH', other, { title: 'Post' }, 200],
+    ['PATCH', other, { archived: true }, 403],
     ['POST', `/api/bots/${id}/access-all`, { enabled: true }, 403],
     ['POST', `/api/bots/${id}/always-allow`, { allowKey: 'trigger:create' }, 200],
     ['POST', `/api/bots/${id}/always-allow`, { allowKey: 'server:one:bash' }, 403],

@@ -1,4 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { workspaceOf } from '../context';
+import { changeThread } from '../homes/threads/threads';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
@@ -48,4 +51,37 @@ test('the inbox names what is asked; the export has it too, with files by name a
   expect(body).toContain(`**${card?.title}** Saturday`);
   expect(body).toMatch(/The code is •••\n\n📎 plan\.txt\n/);
   expect(body).not.toContain('attached-file');
+});
+
+test('every chat but the main one gets another name, and goes into the archive once its bot rests', async () => {
+  const { id, threadId: main } = await tolva.mainBot();
+  const path = `/api/bots/${id}`;
+  type Made = { task: { threadId: string } };
+  const made = await tolva.call<Made>('POST', `${path}/tasks`, { title: 'Letters' });
+  const { threadId } = made.body.task;
+  const change = async (chat: string, fields: object) => {
+    const { status, body } = await tolva.call('PATCH', `${path}/tasks/${chat}`, fields);
+    return body.code ?? status;
+  };
+  const look = async () => {
+    const { body } = await tolva.call<{ thread: object & { title?: string } }>(
+      'GET',
+      `${path}/threads/${threadId}`,
+    );
+    return [body.thread.title, 'archivedAt' in body.thread];
+  };
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  let answer = (_: { text: string }) => {};
+  w.turns.begin(w, id, threadId, () => new Promise((resolve) => (answer = resolve)));
+  expect(await change(threadId, { title: ' Taxes ' })).toBe(200);
+  expect(await change(threadId, { title: 'Other', archived: true })).toBe('thread_busy');
+  expect(await look()).toEqual(['Taxes', false]);
+
+  answer({ text: 'Done' });
+  await tolva.idle(threadId);
+  changeThread(w, threadId, { importedFrom: 'Claude' });
+  expect(await change(threadId, { archived: true })).toBe(200);
+  expect(await look()).toEqual(['Taxes', true]);
+  expect(await change(main, { archived: true })).toBe('main_thread');
+  expect(await change(main, { title: 'Other' })).toBe('main_thread');
 });

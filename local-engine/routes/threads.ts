@@ -22,6 +22,7 @@ import {
   type ThreadSettings,
   touchThread,
 } from '../homes/threads/threads';
+import { tidyThread } from '../homes/threads/tidyThread';
 import { needAdmin } from '../people/access';
 import { needConfirmedRights } from '../people/confirmRights';
 import { needAvailableModel } from '../sharing/needAvailableModel';
@@ -84,28 +85,36 @@ export const threads = new Hono<ApiEnv>()
       projectId: (field) => input.optionalText(field),
     });
     if (input.optionalFlag('refreshPermissions')) change.approvalMode = undefined;
+    const title = input.optionalText('title')?.trim();
+    const isArchived = input.optionalFlag('archived');
+    const isTidied = title !== undefined || isArchived !== undefined;
+    if (isTidied && thread.id === bot.threadId) {
+      throw new Refusal(409, 'main_thread', 'The main chat keeps its name and its place.');
+    }
     // Where a bot works and what it need not ask for is managed; talking to it is not.
     const isLoosened = 'approvalMode' in change && change.approvalMode !== 'ask';
-    if (isLoosened || 'surface' in change) needAdmin(c.var.caller);
+    const isMoved = 'surface' in change || isArchived !== undefined;
+    if (isLoosened || isMoved) needAdmin(c.var.caller);
     if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
       needAvailableModel(w, change.modelSelection);
     }
     if (change.projectId && !bot.settings.projects?.some(({ id }) => id === change.projectId)) {
       throw notFound('folder');
     }
-    if ('surface' in change) {
-      if (w.turns.of(thread.id)) {
-        throw new Refusal(409, 'thread_busy', 'Wait until the bot has finished here.');
-      }
-      change.surfaceSource = change.surface ? 'user' : undefined;
+    if (isMoved && w.turns.of(thread.id)) {
+      throw new Refusal(409, 'thread_busy', 'Wait until the bot has finished here.');
     }
+    if ('surface' in change) change.surfaceSource = change.surface ? 'user' : undefined;
     // In a bot that need not ask, no thread has to.
     const { approvalMode } = bot.settings;
     if (thread.settings.approvalMode !== change.approvalMode) {
       needConfirmedRights(c, bot.id, approvalMode, change.approvalMode);
     }
-    changeThread(w, thread.id, change);
-    publishBot(w, bot.id, thread.id);
+    w.db.transaction(() => {
+      changeThread(w, thread.id, change);
+      if (isTidied) tidyThread(w, { threadId: thread.id, title, isArchived });
+      else publishBot(w, bot.id, thread.id);
+    });
     return c.json({ ok: true });
   })
   .post('/bots/:botId/projects', async (c) => {

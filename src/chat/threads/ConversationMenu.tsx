@@ -13,10 +13,11 @@ const ConversationEntries = lazyNamed(
 );
 const FindDialog = lazyNamed(dialogs, 'FindDialog');
 const InspectorDialog = lazyNamed(dialogs, 'InspectorDialog');
+const RenameDialog = lazyNamed(dialogs, 'RenameDialog');
 const MarkdownExportModal = lazyNamed(dialogs, 'MarkdownExportModal');
 
 /** What is open: the menu itself, or a window that was opened from it. */
-export type MenuView = 'menu' | 'find' | 'inspector' | 'export';
+export type MenuView = 'menu' | 'find' | 'rename' | 'inspector' | 'export';
 
 /** Everything that concerns the open conversation and has no place of its own in the header. */
 export function ConversationMenu() {
@@ -51,6 +52,7 @@ export function ConversationMenu() {
       <Suspense fallback={null}>
         {isOpen && <ConversationEntries label={label} trigger={trigger} onView={setView} />}
         {view === 'find' && <FindDialog onClose={close} />}
+        {view === 'rename' && <RenameDialog onClose={close} />}
         {view === 'inspector' && <InspectorDialog onClose={close} />}
         {view === 'export' && <MarkdownExportModal onClose={close} />}
       </Suspense>

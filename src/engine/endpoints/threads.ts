@@ -58,6 +58,15 @@ export function activateThread(
   return client.request(path, emptyPost);
 }
 
+/** Gives a thread another name, or puts it into the archive. */
+export const tidyThread = (
+  client: RequestCore,
+  botId: string,
+  threadId: string,
+  change: { title: string } | { archived: true },
+): Promise<unknown> =>
+  client.request(`${botPath(botId)}/tasks/${segment(threadId)}`, jsonInit('PATCH', change));
+
 export function createThread(
   client: RequestCore,
   botId: string,

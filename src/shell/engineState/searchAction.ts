@@ -1,6 +1,6 @@
 import { activateThread, getThreadMetadata } from '../../engine/endpoints/threads';
 import type { InnerContext } from './context';
-import { isArchivedBot, mainThreadOf } from './threads/bots';
+import { addThread, isArchivedBot, mainThreadOf } from './threads/bots';
 import type { EngineActions } from './types';
 
 export function createSearchAction(context: InnerContext): Pick<EngineActions, 'openSearchResult'> {
@@ -14,7 +14,9 @@ export function createSearchAction(context: InnerContext): Pick<EngineActions, '
       if (!bot) return false;
       const main = mainThreadOf(bot);
       const threadId = hit.type === 'bot' ? main : hit.threadId || main;
-      const isListed = threadId === main || bot.tasks.some((task) => task.threadId === threadId);
+      const isListed =
+        threadId === main ||
+        bot.tasks.some((task) => task.threadId === threadId && !task.archivedAt);
       if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
         const thread = await getThreadMetadata(api, bot.id, threadId);
         // Both go into the archive by themselves, and are there to be looked up.
@@ -22,6 +24,8 @@ export function createSearchAction(context: InnerContext): Pick<EngineActions, '
         if (!thread || (thread.archivedAt && !isRecord)) return false;
         await activateThread(api, bot.id, threadId);
         await context.actions.refreshBots();
+        const { archivedAt: _, ...opened } = thread;
+        core.set(({ allBots }) => ({ allBots: addThread(allBots, bot.id, opened) }));
       }
       context.actions.selectThread(bot.id, threadId);
       return true;

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button } from './Button';
 import { Spinner } from './Spinner';
 import { useOpener } from './useOpener';
@@ -36,6 +36,8 @@ export function NameForm({
   const field = useRef<HTMLInputElement>(null);
   const canSave = accepts(name) && !isSaving;
   useOpener(form);
+  // Later than a window around it, which takes the focus when it opens.
+  useEffect(() => field.current?.focus(), []);
   return (
     <form
       ref={form}
@@ -59,8 +61,6 @@ export function NameForm({
         ref={field}
         id={id}
         className="text-input"
-        // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
-        autoFocus
         autoComplete="off"
         maxLength={80}
         aria-label={label}

@@ -166,6 +166,13 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
       }));
     },
 
+    /** A thread was put away. */
+    closeTab(threadId: string) {
+      store.set(({ recentSelections }) => ({
+        recentSelections: recentSelections.filter((recent) => recent.threadId !== threadId),
+      }));
+    },
+
     /** Settings move with the layout: a pane on phones, a window elsewhere. */
     followLayout(usesPanes: boolean) {
       const { overlay, pane } = store.get();

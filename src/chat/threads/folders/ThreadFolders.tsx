@@ -13,7 +13,7 @@ import { NameForm } from '../../../shell/kit/NameForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { Folder } from './Folder';
 import { placeInFolders } from './placeInFolders';
-import { type OnMoved, useFolderActions } from './useFolderActions';
+import { useFolderActions } from './useFolderActions';
 import './ThreadFolders.css';
 
 export interface ThreadFoldersProps {
@@ -21,7 +21,6 @@ export interface ThreadFoldersProps {
   /** Without those of automations. */
   tasks: Thread[];
   renderThread: (thread: Thread) => ReactNode;
-  onMoved?: OnMoved;
   /** Whether the threads in no folder stand below the folders. */
   listsLoose?: boolean;
 }
@@ -37,13 +36,13 @@ function useCollapsedFolders() {
   return { collapsed, toggle };
 }
 
-function BotFolders({ bot, tasks, renderThread, onMoved, listsLoose = true }: ThreadFoldersProps) {
+function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFoldersProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { collapsed, toggle } = useCollapsedFolders();
   /** The folder that gets a name now: a new one, or an existing one by its id. */
   const [naming, setNaming] = useState<{ id: string | null } | null>(null);
-  const actions = useFolderActions(engine, bot.id, onMoved);
+  const actions = useFolderActions(engine, bot.id);
   const { isSaving, told } = actions;
   const folders = botFolders(bot);
   const { inside, loose } = placeInFolders(tasks, folders);

@@ -15,9 +15,6 @@ interface Told {
   text: string;
 }
 
-/** Told when a thread was put into a folder, or taken out of it. */
-export type OnMoved = (threadId: string, folderId: string | null) => void;
-
 /** A refusal may name its reason by a code alone, such as that there is no room for more. */
 const reasonOf = (failure: ApiFailure): string =>
   failure.status > 0 && failure.body.code && typeof failure.body.error !== 'string'
@@ -25,7 +22,7 @@ const reasonOf = (failure: ApiFailure): string =>
     : failure.error;
 
 /** Changes a bot's folders on the engine; the lists follow the bots that are read anew. */
-export function useFolderActions(engine: EngineState, botId: string, onMoved?: OnMoved) {
+export function useFolderActions(engine: EngineState, botId: string) {
   const [isSaving, setIsSaving] = useState(false);
   const [told, setTold] = useState<Told | null>(null);
 
@@ -52,13 +49,11 @@ export function useFolderActions(engine: EngineState, botId: string, onMoved?: O
       run(createBotFolder(engine.api, botId, name), translate('Папка создана')),
     rename: (folderId: string, name: string) =>
       run(renameBotFolder(engine.api, botId, folderId, name), translate('Папка переименована')),
-    async move(threadId: string, folderId: string | null): Promise<void> {
-      const success = folderId
-        ? translate('Диалог перемещён в папку')
-        : translate('Диалог убран из папки');
-      const call = moveThreadToFolder(engine.api, botId, threadId, folderId);
-      if (await run(call, success)) onMoved?.(threadId, folderId);
-    },
+    move: (threadId: string, folderId: string | null) =>
+      run(
+        moveThreadToFolder(engine.api, botId, threadId, folderId),
+        folderId ? translate('Диалог перемещён в папку') : translate('Диалог убран из папки'),
+      ),
   };
 }
 

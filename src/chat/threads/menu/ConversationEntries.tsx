@@ -21,6 +21,7 @@ import {
 } from 'lucide-react';
 import { type ReactNode, type RefObject, useState } from 'react';
 import { tell } from '../../../engine/pageEvents';
+import { hasFullAccess } from '../../../engine/session';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { canShare } from '../../../sharing/shareBot';
 import { keysHere } from '../../../shell/device/keysHere';
@@ -33,6 +34,7 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { sidePanel } from '../../../shell/stores/sidePanel';
 import type { FoldedTool } from '../../screen/foldedTools';
 import type { MenuView } from '../ConversationMenu';
+import { archiveThread } from './archiveThread';
 import { listFoldedTools } from './listFoldedTools';
 import './ConversationEntries.css';
 
@@ -55,7 +57,7 @@ function FoldedIcon({ icon }: Pick<FoldedTool, 'icon'>) {
 
 export function ConversationEntries({ label, trigger, onView }: ConversationEntriesProps) {
   const { t } = useI18n();
-  const { engine, workspaceStore, ways, reports } = useWorkspace();
+  const { engine, workspaceStore, navigation, ways, reports } = useWorkspace();
   const hasRooms = useStore(reports, (state) => state.hasRooms);
   const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   const bot = useStore(engine, (state) => state.selectedBot);
@@ -80,12 +82,10 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       />
     );
   const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
+  const mayManage = useStore(engine, hasFullAccess);
   const { botId, threadId } = engine.get().selection ?? {};
-  /** Words to the bot, which the user completes and sends. The main chat keeps its name and its place. */
-  const ask = (words: string) =>
-    !bot || threadId === mainThreadOf(bot)
-      ? undefined
-      : () => tell('tolva:composer-insert-seq70', { text: t(words) });
+  /** The main chat keeps its name and its place. */
+  const hasOwnName = bot !== null && threadId !== mainThreadOf(bot);
 
   return (
     <MenuPanel
@@ -123,8 +123,12 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         () => tell('tolva:start-fresh'),
         <kbd>{keysHere('⇧⌘ K')}</kbd>,
       )}
-      {entry(Pencil, t('Попросить переименовать'), ask('Назови этот чат: '))}
-      {entry(Archive, t('Попросить убрать в архив'), ask('Убери в архив этот чат'))}
+      {entry(Pencil, t('Переименовать чат'), hasOwnName ? () => onView('rename') : undefined)}
+      {entry(
+        Archive,
+        t('Убрать чат в архив'),
+        hasOwnName && mayManage ? () => archiveThread(engine, navigation) : undefined,
+      )}
       {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
       {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
       {entry(Brain, t('mv4.memory'), () => tell('tolva:show-active-memory'), arrow)}

@@ -47,14 +47,12 @@ function BotThreads({ bot }: { bot: Bot }) {
   const view = useNavigatorThreads(engine, bot, query);
   const { pages, threads, sections, isLoading, error, isSearching, isMainBot } = view;
 
-  const open = ({ threadId, archivedAt }: Thread) =>
-    archivedAt ? openThread(engine, bot.id, threadId) : engine.selectThread(bot.id, threadId);
   const renderThread = (thread: Thread) => (
     <ThreadRow
       key={thread.threadId}
       task={thread}
       selected={thread.threadId === selectedId}
-      onSelect={() => open(thread)}
+      onSelect={() => openThread(engine, bot.id, thread.threadId)}
     />
   );
   const group = { renderThread };
@@ -108,7 +106,6 @@ function BotThreads({ bot }: { bot: Bot }) {
             bot={bot}
             tasks={threads.filter((thread) => !thread.automation)}
             renderThread={renderThread}
-            onMoved={pages.move}
             listsLoose={false}
           />
         )}

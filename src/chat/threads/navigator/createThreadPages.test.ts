@@ -69,3 +69,13 @@ it('appends the next page, and keeps what is there when that fails', async () =>
   pages.loadMore();
   expect(load).toHaveBeenCalledTimes(3);
 });
+
+it('shows a thread as it was told last', async () => {
+  const pages = createThreadPages(clientWith(vi.fn().mockResolvedValue(page(['a', 'b']))));
+  pages.show('ada', '');
+  vi.advanceTimersByTime(0);
+  await settle();
+  pages.update([makeThread('b', { archivedAt: 5 }), makeThread('c')]);
+  pages.update([makeThread('a', { title: 'Taxes' })]);
+  expect(pages.get().threads).toMatchObject([{ title: 'Taxes' }, { archivedAt: 5 }]);
+});

@@ -74,14 +74,14 @@ export function createThreadPages(client: RequestCore) {
       void load(nextBefore);
     },
 
-    /** A thread changed its folder. */
-    move(threadId: string, folderId: string | null): void {
-      const projectId = folderId ?? undefined;
-      store.set(({ threads }) => ({
-        threads: threads.map((thread) =>
-          thread.threadId === threadId ? { ...thread, projectId } : thread,
-        ),
-      }));
+    /** How threads stand now. The bot's record may not list them any longer when it is read anew. */
+    update(known: Thread[]): void {
+      const byId = new Map(known.map((thread) => [thread.threadId, thread]));
+      store.set(({ threads }) =>
+        threads.some(({ threadId }) => byId.has(threadId))
+          ? { threads: threads.map((thread) => byId.get(thread.threadId) ?? thread) }
+          : {},
+      );
     },
   };
 }

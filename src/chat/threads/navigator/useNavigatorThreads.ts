@@ -42,6 +42,7 @@ export function useNavigatorThreads(engine: EngineState, bot: Bot, query: string
   const isMainBot = useStore(engine, (state) => mainBotId(state.bots) === bot.id);
   const { threads: loaded, isLoading, error, hasMore } = useStore(pages, (state) => state);
   useEffect(() => pages.show(bot.id, query), [pages, bot.id, query]);
+  useEffect(() => pages.update(bot.tasks), [pages, bot.tasks]);
 
   const text = query.trim().toLowerCase();
   const isSearching = text !== '';

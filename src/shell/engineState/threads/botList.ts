@@ -10,7 +10,7 @@ import {
   normalizeEngineQueues,
 } from '../sending/engineQueues';
 import type { EngineActions, EngineCore, QueuedFollowUp } from '../types';
-import { botOfThread, busyThreadsOf, chooseSelection } from './bots';
+import { botOfThread, busyThreadsOf, chooseSelection, keepOpenThread } from './bots';
 import { readOpenThread } from './openThread';
 import { takeLatestPage } from './threadCache';
 
@@ -50,7 +50,7 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
       const told = api.lastQueued579;
       context.pieces.flush();
       own.set((state) => {
-        const allBots = keepSame(state.allBots, answer);
+        const allBots = keepSame(state.allBots, keepOpenThread(state, answer));
         const busy = { ...busyThreadsOf(allBots), ...Object.fromEntries(turns) };
         const liveBusySeq70 = sameJson(busy, state.liveBusySeq70) ? state.liveBusySeq70 : busy;
         const isBusy = (threadId: string) => liveBusySeq70[threadId] === true;

@@ -1,5 +1,5 @@
-import type { Bot } from '../../../engine/records/types';
-import type { Selection } from '../types';
+import type { Bot, Thread } from '../../../engine/records/types';
+import type { EngineCore, Selection } from '../types';
 
 export const isArchivedBot = (bot: Bot) => bot.hidden === true;
 
@@ -34,6 +34,27 @@ export const mainSelectionOf = (bot: Bot): Selection => ({
   botId: bot.id,
   threadId: mainThreadOf(bot),
 });
+
+/** The engine names only the threads touched last, and the one that is read may be an old one. */
+export const addThread = (bots: Bot[], botId: string, thread: Thread): Bot[] =>
+  bots.map((bot) =>
+    bot.id === botId && !hasThread(bot, thread.threadId)
+      ? { ...bot, tasks: [...bot.tasks, thread] }
+      : bot,
+  );
+
+/** The bots as they were told now, and the open thread as it was known before. The engine always
+ * names those that run or wait. */
+export function keepOpenThread(
+  { allBots, selection }: Pick<EngineCore, 'allBots' | 'selection'>,
+  told: Bot[],
+): Bot[] {
+  const open = allBots
+    .find(({ id }) => id === selection?.botId)
+    ?.tasks.find(({ threadId }) => threadId === selection?.threadId);
+  if (!selection || !open || open.archivedAt) return told;
+  return addThread(told, selection.botId, { ...open, busy: false, waiting: undefined });
+}
 
 /** Keeps the open thread while it is there, else opens the default bot. */
 export function chooseSelection(bots: Bot[], current: Selection | null): Selection | null {

@@ -1,7 +1,14 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import type { Message } from '../../../engine/records/types';
-import { connectedEngine, makeBot, makeEngine, makeMessage, settle } from '../testEngine';
+import {
+  connectedEngine,
+  makeBot,
+  makeEngine,
+  makeMessage,
+  makeThread,
+  settle,
+} from '../testEngine';
 
 const pageOf = (messages: Message[], hasMore = false) => ({
   messages,
@@ -138,6 +145,29 @@ it.each([
   expect(await engine.openSearchResult(hit)).toBe(result);
   expect(engine.get().selection?.threadId).toBe(threadId);
   expect(calls.activateThread).toHaveBeenCalledTimes(hit.threadId === 'b-9' && result ? 1 : 0);
+});
+
+it('stays in an old thread that the list of bots does not name', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  calls.getThreadMetadata.mockResolvedValue(makeThread('b-9', { importedFrom: 'Claude' }));
+  await engine.openSearchResult({ botId: 'b', threadId: 'b-9', type: 'thread' });
+  await engine.refreshBots();
+  page.tell({ type: 'bot', bot: makeBot('b'), tasksPartial: false });
+  expect(engine.get().selectedTask?.importedFrom).toBe('Claude');
+
+  const tasks = [makeThread('b-9', { archivedAt: 5 })];
+  page.tell({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  await engine.refreshBots();
+  expect(engine.get().selection?.threadId).toBe('a-main');
+});
+
+it('brings back from the archive what is opened there, also while the list still names it', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  const tasks = [makeThread('b-2', { archivedAt: 5 })];
+  page.tell({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  calls.getThreadMetadata.mockResolvedValue({ archivedAt: 5, importedFrom: 'Claude' });
+  await engine.openSearchResult({ botId: 'b', threadId: 'b-2', type: 'thread' });
+  expect(calls.activateThread).toHaveBeenCalledOnce();
 });
 
 it('keeps the last good values of a section that fails', async () => {

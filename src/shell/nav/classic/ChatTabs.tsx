@@ -4,6 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
 import { radioGroupArrowKeys } from '../../kit/radioKeys';
 import { useStore } from '../../kit/useStore';
+import { openThread } from '../../screens/openThread';
 import { useShownThreadId } from '../../screens/useShownThreadId';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { listTabs } from './listTabs';
@@ -40,7 +41,7 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
               aria-selected={isSelected}
               aria-label={label}
               title={label}
-              onClick={() => engine.selectThread(bot.id, threadId)}
+              onClick={() => openThread(engine, bot.id, threadId)}
             >
               <BotFace bot={bot} size={25} />
               <span className="chat-tab__words">

@@ -1,0 +1,34 @@
+import { useState } from 'react';
+import { tidyThread } from '../../../engine/endpoints/threads';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { AppModal } from '../../../shell/kit/AppModal';
+import { FormError } from '../../../shell/kit/FormError';
+import { NameForm } from '../../../shell/kit/NameForm';
+import { useAction } from '../../../shell/kit/useAction';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import './RenameDialog.css';
+
+/** Gives the open chat another name. The lists follow when the engine tells of it. */
+export function RenameDialog({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  // Another thread may be opened behind the window.
+  const [{ selection, selectedTask }] = useState(engine.get);
+  const { running, run, error } = useAction();
+  if (!selection) return null;
+  const { botId, threadId } = selection;
+  return (
+    <AppModal title={t('Переименовать чат')} className="rename-dialog" onClose={onClose}>
+      <NameForm
+        className="rename-dialog__form"
+        label={t('Название чата')}
+        submit={t('Сохранить')}
+        name={selectedTask?.title}
+        isSaving={running !== null}
+        onSubmit={(title) => run('save', () => tidyThread(engine.api, botId, threadId, { title }))}
+        onClose={onClose}
+      />
+      {error && <FormError>{error}</FormError>}
+    </AppModal>
+  );
+}
