@@ -36,7 +36,7 @@ test('help opens by keys and from the menu, and closes again', async ({ page, en
   }
   // This engine sends to nobody.
   await chooseHelp(page, 'Send feedback');
-  await expect(page.getByRole('dialog')).toContainText("Feedback isn't available here");
+  await expect(page.getByRole('dialog')).toContainText("Feedback can't be sent from here");
   await page.keyboard.press('Escape');
   await chooseHelp(page, 'Report a Bug');
   const report = page.getByRole('dialog', { name: 'Report a Bug' });
