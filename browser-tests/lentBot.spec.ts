@@ -194,6 +194,8 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await expect(page.getByRole('alert')).toContainText('Draft saved');
   await act(lent.invite_id, 'revoke');
   await expect(page.getByText('Access expired · history preserved')).toBeVisible();
+  const marks = page.getByRole('img', { name: /access ended$/ });
+  await expect(marks.filter({ hasText: 'Ended' }).first()).toBeVisible();
   await expect(page.locator('#tolva-composer')).toBeHidden();
   await expect(page.locator('.provider-onboarding')).toBeHidden();
   await expect(said(page, 'A short answer.')).toBeVisible();

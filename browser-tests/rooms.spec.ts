@@ -1,10 +1,11 @@
-import type { Browser, Page } from '@playwright/test';
+import type { Browser, BrowserContextOptions, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
 import { connectModel } from './connectModel';
 import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, signInByEmail } from './guest';
 import { allowSlowApps, pressStill } from './liveApps';
+import { placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST } });
 
@@ -19,8 +20,14 @@ async function say(page: Page, text: string): Promise<void> {
 }
 
 /** Another person comes by the link of a room, in a browser of their own. */
-async function join(browser: Browser, engine: TestEngine, link: string, email: string) {
-  const page = await (await browser.newContext()).newPage();
+async function join(
+  browser: Browser,
+  engine: TestEngine,
+  link: string,
+  email: string,
+  device: BrowserContextOptions = {},
+) {
+  const page = await (await browser.newContext(device)).newPage();
   await allowSlowApps(page);
   await page.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await signInByEmail(page, engine, email);
@@ -442,5 +449,37 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await expect(page.getByText('No longer lets in Bea. They need a new link.')).toBeVisible();
   await bea.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
   await expect(bea.getByText('Ask its owner for a new invite.')).toBeVisible();
+  await bea.context().close();
+});
+
+test('whoever is let in again is told so, and nothing moves where they are', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  await makeGroup(page, engine);
+  const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+  const bea = await join(browser, engine, await makeLink(page), 'bea@example.org', phone);
+  await page.getByRole('tab', { name: 'Access & Caps' }).click();
+  await page.getByRole('button', { name: 'More · Bea' }).click();
+  await page.getByRole('menuitem', { name: 'Revoke access' }).click();
+  await bea.getByRole('button', { name: 'Back' }).click();
+
+  const home = bea.getByRole('dialog', { name: 'Bots' });
+  const bots = home.locator('[data-r18-list] .row');
+  const placesOfBots = () => placesOf(bots.first(), bots.last());
+  await expect(home.getByRole('button', { name: 'New Project Group' })).toBeVisible();
+  const before = await placesOfBots();
+  await page.getByRole('button', { name: /^Bea/ }).click();
+  const inbox = home.getByRole('button', { name: 'Inbox, 1 unread' });
+  await expect(inbox).toBeVisible();
+  await home.getByRole('tab', { name: 'Team' }).click();
+  await expect(home.getByRole('button', { name: 'Summer fair' })).toBeVisible();
+  await home.getByRole('tab', { name: 'Just me' }).click();
+  expect(await placesOfBots()).toEqual(before);
+
+  await inbox.click();
+  await bea.getByRole('button', { name: /added you to the room “Summer fair”/ }).click();
+  await expect(field(bea)).toBeVisible();
   await bea.context().close();
 });

@@ -134,10 +134,14 @@ test.describe('for a friend', () => {
     await dialog.getByRole('button', { name: 'Open it in my home network' }).click();
     await expect(dialog.getByText('The page opens only in your home network.')).toBeVisible();
     await expect(dialog.getByLabel(/^PIN/)).toHaveValue('Oslo7');
-    await dialog.getByRole('button', { name: 'Create link' }).click();
-    await expect(dialog.getByRole('textbox', { name: 'Link' })).toHaveValue(
-      new RegExp(`^http://${HOME}:${engine.port}/s/`),
-    );
+    // The form is longer than the window, and ends with the button.
+    await page.setViewportSize({ width: 1280, height: 600 });
+    const create = dialog.getByRole('button', { name: 'Create link' });
+    await create.evaluate((button) => button.scrollIntoView({ block: 'end' }));
+    await create.click();
+    const link = dialog.getByRole('textbox', { name: 'Link' });
+    await expect(link).toHaveValue(new RegExp(`^http://${HOME}:${engine.port}/s/`));
+    await expect(link).toBeInViewport({ ratio: 0.9 });
   });
 });
 

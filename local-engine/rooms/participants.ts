@@ -2,6 +2,7 @@ import { notFound, Refusal } from '../base/http/refusal';
 import { withdrawRequests } from '../bot/asking/decide';
 import { workspaceOf } from '../context';
 import { lookUpBot } from '../homes/bots/bots';
+import { noteArrival } from './arrivals';
 import { borrowBot } from './borrowBot';
 import { listKnown } from './directory';
 import { openLinksFor, shutLinksFor } from './invites';
@@ -36,7 +37,7 @@ export function addParticipant(place: Place, { kind, id, payer }: NewParticipant
     const isKnown = listKnown(asker).some((one) => one.kind === 'person' && one.id === id);
     home.db.transaction(() => {
       if (!openLinksFor(home, room, id) && !isKnown) throw notFound('person');
-      addMember(home, room, id);
+      if (addMember(home, room, id)) noteArrival(place, id);
     });
   }
 }

@@ -2,6 +2,7 @@ import { notFound, Refusal } from '../base/http/refusal';
 import { phrase } from '../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { findRoom, homeOf, type Room, tellRoom } from '../homes/rooms';
+import { tellOfInbox } from '../homes/threads/inboxRows';
 import { knownNameOf } from '../people/names';
 
 export type Role = 'owner' | 'admin' | 'member' | 'guest';
@@ -64,8 +65,18 @@ export const listRooms = (w: Workspace): Room[] =>
     .map(({ home }) => findRoom(w, home))
     .filter((room) => isIn(w, room, w.person));
 
-/** Whoever comes begins to read with what is said from then on: before it nothing is new to them. */
-export function addMember(engine: Engine, { id, threadId, settings }: Room, person: string): void {
+/** All pages of a person read anew which rooms there are, whether one of them is open or not. */
+function tellOfRooms(engine: Engine, person: string): void {
+  tellOfInbox(workspaceOf(engine, person));
+}
+
+/** Whoever comes begins to read with what is said from then on: before it nothing is new to them. False
+ * for somebody who is there already. */
+export function addMember(
+  engine: Engine,
+  { id, threadId, settings }: Room,
+  person: string,
+): boolean {
   const role: Role = settings.kind === 'client_portal' ? 'guest' : 'member';
   const added = engine.db.run(
     `INSERT OR IGNORE INTO members (home, person, role, readTo)
@@ -75,7 +86,10 @@ export function addMember(engine: Engine, { id, threadId, settings }: Room, pers
     role,
     threadId,
   );
-  if (added > 0) tellRoom(workspaceOf(engine, id), id, 'participant', { participantId: person });
+  if (added === 0) return false;
+  tellRoom(workspaceOf(engine, id), id, 'participant', { participantId: person });
+  tellOfRooms(engine, person);
+  return true;
 }
 
 /** From this moment on they hear nothing more. */
@@ -86,5 +100,6 @@ export function removeMember({ home, room }: Place, person: string): void {
   const sql = 'DELETE FROM members WHERE home = ? AND person = ?';
   if (home.db.run(sql, room.id, person) === 0) throw notFound('participant');
   tellRoom(home, room.id, 'revoked', { participantId: person });
+  tellOfRooms(home, person);
   home.db.afterCommit(() => home.events.dismiss());
 }

@@ -1,5 +1,6 @@
 import { workspaceOf } from '../context';
 import { tellOfInbox } from '../homes/threads/inboxRows';
+import { endArrival } from './arrivals';
 import type { Place } from './people';
 
 /** From so many new messages on a summary is worth reading. */
@@ -49,6 +50,7 @@ export function markRead({ home, room }: Place, place = Number.MAX_SAFE_INTEGER)
 }
 
 export function beginReading(place: Place): void {
+  place.home.db.attempt(() => endArrival(place));
   missed.set(nameOf(place), countMissed(place));
 }
 

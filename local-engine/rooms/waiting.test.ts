@@ -113,3 +113,32 @@ test('whoever is named while they are elsewhere finds it in their inbox, until t
   expect((await inboxOf(ada)).rows).toEqual([]);
   await page.close();
 });
+
+test('whoever is let in by somebody else is told at once, and until they have looked in', async () => {
+  const listRooms = async () =>
+    (await ada.person.call<{ rooms: object[] }>('GET', '/api/rooms')).body.rooms.length;
+  const person = { kind: 'person', id: ada.id, payer: 'room' };
+  const letIn = () => owner.call('POST', '/participants', person);
+  // She has come by the link herself, and whoever is there cannot be let in again.
+  await letIn();
+  expect(await inboxOf(ada)).toEqual({ rows: [], count: 0 });
+
+  const page = await tolva.stream(undefined, ada.headers);
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  await page.next(({ kind }) => kind === 'inbox');
+  expect(await listRooms()).toBe(0);
+  await letIn();
+  await page.next(({ kind }) => kind === 'inbox');
+  expect(await listRooms()).toBe(1);
+  const { rows, count } = await inboxOf(ada);
+  expect([count, rows]).toMatchObject([
+    1,
+    [{ text: '**Owner** added you to the room “Launch”.', room: { id: ada.roomId } }],
+  ]);
+  expect((await inboxOf(owner)).rows).toEqual([]);
+  const room = new RoomPage(tolva.url, ada);
+  await page.next(({ kind }) => kind === 'inbox');
+  expect(await inboxOf(ada)).toEqual({ rows: [], count: 0 });
+  await room.close();
+  page.close();
+});

@@ -5,6 +5,7 @@ import { withFileNames } from '../homes/threads/attachments';
 import { markInbox } from '../homes/threads/inbox';
 import { tellOfInbox } from '../homes/threads/inboxRows';
 import type { MessageRecord } from '../wire';
+import { arrivalIdOf, describeArrival, endArrival } from './arrivals';
 import { idOfReply } from './describeMessages';
 import { isAdmin, listRooms, nameOfPerson, type Place } from './people';
 
@@ -78,8 +79,8 @@ function describeBudgetWish({ home, room }: Place) {
   ];
 }
 
-/** What waits for a person in their rooms: a yes that a bot needs, a larger budget, and the newest words
- * that name them where no page of theirs showed the room. */
+/** What waits for a person in their rooms: a room into which they were let, a yes that a bot needs, a
+ * larger budget, and the newest words that name them where no page of theirs showed the room. */
 export const listWaitingInRooms = (w: Workspace) =>
   listRooms(w)
     .map((room) => ({ room, home: homeOf(w, room) }))
@@ -87,6 +88,7 @@ export const listWaitingInRooms = (w: Workspace) =>
       const isLookingAfter = isAdmin(place.home, place.room);
       const found = [...(isLookingAfter ? listAsked(place) : []), ...findMention(place)];
       return [
+        ...describeArrival(place),
         ...found.map((one) => describe(place, one)),
         ...(isLookingAfter ? describeBudgetWish(place) : []),
       ];
@@ -120,7 +122,9 @@ export function markInRooms(w: Workspace, id: string, mark: Mark): boolean {
   w.db.transaction(() => {
     const sql = 'UPDATE members SET mentionId = NULL WHERE person = ? AND mentionId = ?';
     const room = findRoom(w, row.room.id);
+    const place = { room, home: homeOf(w, room) };
     if (id === budgetIdOf(room)) markBudgetWish(w, room, mark);
+    else if (id === arrivalIdOf(place)) mark === 'unread' || endArrival(place);
     else if (mark === 'unread' || w.db.run(sql, w.person, id) === 0) {
       markInbox(homeOf(w, row.room), id, mark);
     }

@@ -822,4 +822,9 @@ export const versions = [
   `
   -- Earlier versions have stored half characters. Each update mends what it finds of them.
   `,
+  `
+  -- Who has let this member into the room, and when, until the member has looked in.
+  ALTER TABLE members ADD COLUMN letInBy TEXT;
+  ALTER TABLE members ADD COLUMN letInAt INTEGER;
+  `,
 ];

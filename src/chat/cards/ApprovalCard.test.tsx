@@ -58,6 +58,18 @@ describe('a request for permission', () => {
     ]);
   });
 
+  it('is denied by the only button that says so, and another press than that takes it back', async () => {
+    const sent = stubFetch({});
+    show(permission);
+    press('Deny');
+    press('Cancel');
+    expect(screen.queryByRole('textbox')).toBeNull();
+    press('Deny');
+    press('Deny');
+    await screen.findByText('Denied');
+    expect(sent.map((request) => request.body)).toEqual([{ requestId: 'r', behavior: 'deny' }]);
+  });
+
   it.each<[string, Parameters<typeof stubFetch>, string, string[]]>([
     ['is stored', [{}, {}], 'Added to the allowlist', ['respond', 'always-allow']],
     ['cannot be stored', [{}, { status: 500 }], 'Allowed once', ['respond', 'always-allow']],

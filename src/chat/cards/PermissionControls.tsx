@@ -57,7 +57,7 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
           isPressed={false}
           onClick={() => setIsDenyOpen(!isDenyOpen)}
         >
-          {t('Отклонить')}
+          {t(isDenyOpen ? 'Отмена' : 'Отклонить')}
         </CardButton>
       </div>
       {allowScope && (

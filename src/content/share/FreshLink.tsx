@@ -1,4 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
+import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { autofillOffField } from '../forms/autofillFields';
 import { CopyButton } from './CopyButton';
@@ -12,7 +13,7 @@ export function FreshLink({ session }: { session: ShareSession }) {
   );
   if (!share) return null;
   return (
-    <div className="canvas-seq78__fresh" data-share-fresh-seq78="">
+    <div key={share.id} ref={reveal} className="canvas-seq78__fresh" data-share-fresh-seq78="">
       <input
         {...autofillOffField('tolva-share-url')}
         className="text-input canvas-seq78__input"

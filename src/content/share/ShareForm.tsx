@@ -2,6 +2,7 @@ import { FileDown, Link, TriangleAlert } from 'lucide-react';
 import { type FormEvent, type ReactNode, useId, useMemo } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { reveal } from '../../shell/kit/reveal';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
@@ -143,7 +144,7 @@ export function ShareForm({ session, page, onSaveFile }: ShareFormProps) {
         <p
           key={error}
           // It may stand far above the link that the user has just tried to revoke.
-          ref={(line) => line?.scrollIntoView?.({ block: 'nearest' })}
+          ref={reveal}
           className="canvas-seq78__hint is-bad"
           role="alert"
           data-share-error-seq78=""

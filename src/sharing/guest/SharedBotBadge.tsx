@@ -14,13 +14,12 @@ interface SharedBotBadgeProps {
 
 /** Says that somebody else has lent the bot, and who. */
 export function SharedBotBadge({ bot, compact = false }: SharedBotBadgeProps) {
-  const { t } = useI18n();
+  useI18n();
   // A part of it is kept on this device.
   useStore(sharedBots, (records) => records);
   const mark = shareMark(bot);
   if (!mark) return null;
-  const { kind, text } = mark;
-  const short = t(kind === 'rent' ? 'iux.rented_short' : 'iux.shared_short');
+  const { kind, text, short } = mark;
   const Icon = kind === 'rent' ? KeyRound : Gift;
   return (
     <span

@@ -110,6 +110,20 @@ it('marks a lent bot also after its end, and no bot of one’s own', () => {
   ]);
 });
 
+it.each([
+  ['that is lent', wire('one', { kind: 'rent', expires_at: '1970-01-02' }), 'Rented'],
+  [
+    'whose time is over',
+    wire('one', { kind: 'rent', expires_at: '1970-01-01T00:05:00Z' }),
+    'Ended',
+  ],
+  ['that was taken back', null, 'Ended'],
+])('says in one word what holds for a bot %s', (_case, shared, word) => {
+  redeemed('one', { lease_id: 'l' });
+  const bot = makeBot('a', { shared: shared && normalizeLease(shared) });
+  expect(shareMark(bot)?.short).toBe(word);
+});
+
 it('names the kind, the sponsor and a budget in dollars', () => {
   const rent = detailsOf({ kind: 'rent', sponsor_display_name: 'Anna', cap_usd: 20, used_usd: 5 });
   const gift = detailsOf({ cap_usd: 0 });

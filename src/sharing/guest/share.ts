@@ -87,12 +87,23 @@ export function sharedBadgeText({ kind, sponsor }: Pick<ShareDetails, 'kind' | '
   return sponsor ? translate(`${key}_by`, { value0: sponsor }) : translate(key);
 }
 
+const shortWords = { gift: 'iux.shared_short', rent: 'iux.rented_short' };
+
 /** What tells a bot that others lend, or have lent, from those of one's own; null for these. */
-export function shareMark(bot: Bot): { kind: ShareDetails['kind']; text: string } | null {
+export function shareMark(
+  bot: Bot,
+): { kind: ShareDetails['kind']; text: string; short: string } | null {
   const share = shareDetails(bot);
-  if (share) return { kind: share.kind, text: sharedBadgeText(share) };
-  if (bot.shared !== null) return null;
-  const { kind = 'gift', sponsor = null } = storedShare(bot.id);
+  if (!share && bot.shared !== null) return null;
+  const { kind = 'gift', sponsor = null } = share ?? storedShare(bot.id);
   const text = sharedBadgeText({ kind, sponsor });
-  return { kind, text: translate('{value0} · доступ закончен', { value0: text }) };
+  // The record of a bot may be older than the end of its time.
+  if (share && (share.endsAt === null || share.endsAt > Date.now())) {
+    return { kind, text, short: translate(shortWords[kind]) };
+  }
+  return {
+    kind,
+    text: translate('{value0} · доступ закончен', { value0: text }),
+    short: translate('Окончен'),
+  };
 }

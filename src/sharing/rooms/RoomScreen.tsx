@@ -21,16 +21,7 @@ import { followRoom } from './followRoom';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import { RoomSoonTab } from './RoomSoonTab';
-import {
-  findRoom,
-  loadRooms,
-  openRoom,
-  type RoomTab,
-  roomsStore,
-  roomTabs,
-  useRoom,
-  useRooms,
-} from './roomsStore';
+import { openRoom, type RoomTab, roomsStore, roomTabs, useRoom, useRooms } from './roomsStore';
 import { useRoomDrop } from './useRoomDrop';
 import './RoomScreen.css';
 
@@ -50,18 +41,14 @@ interface RoomScreenProps {
 /** A room on the main stage. */
 export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const { t } = useI18n();
-  const { navigation } = useWorkspace();
+  const { engine, navigation } = useWorkspace();
   const room = useRoom(roomId);
   const isClosed = room?.accessRevoked === true;
   // Others close it and open it again.
   const isNew = useFirstMoment(isClosed);
-  useEffect(() => (isClosed ? awaitReturn(roomId) : followRoom(roomId)), [roomId, isClosed]);
   useEffect(
-    () => () => {
-      // A room that is closed to the viewer stands in the list no longer than on the stage.
-      if (findRoom(roomId)?.accessRevoked) void loadRooms();
-    },
-    [roomId],
+    () => (isClosed ? awaitReturn(roomId, engine) : followRoom(roomId)),
+    [roomId, isClosed, engine],
   );
 
   const leave = () => {

@@ -7,7 +7,7 @@ import { personName } from '../../shell/stores/person';
 import { NewGroupDialog } from './dialogs/NewGroupDialog';
 import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
-import { loadRooms, roomsStore, useRooms } from './roomsStore';
+import { loadRooms, reloadRooms, roomsStore, useRooms } from './roomsStore';
 
 /** How often the counts of rooms that are not open are looked at. */
 const RELOAD_MS = 30_000;
@@ -33,7 +33,7 @@ function followRooms(): () => void {
 
 /** Keeps the list of rooms, and opens the windows in which rooms are made and shared. */
 export function RoomsHost() {
-  const { engine, workspaceStore } = useWorkspace();
+  const { engine } = useWorkspace();
   const phase = useStore(engine, (state) => state.authPhase);
   const person = useStore(engine, personName);
   const isAvailable = useRooms((state) => state.available);
@@ -46,13 +46,11 @@ export function RoomsHost() {
     if (phase === 'connected' && person) return followRooms();
   }, [phase, person]);
 
-  // Whatever waits for the viewer in a room is news in the list of rooms at the same moment.
-  const waiting = useStore(workspaceStore, ({ inbox }) =>
-    inbox.flatMap(({ id, room }) => (room ? id : [])).join(),
-  );
+  // The engine tells it whenever something waits in a room, or a person was let in or put out.
+  const changes = useStore(engine, ({ inboxChanges }) => inboxChanges);
   useEffect(() => {
-    if (waiting) void loadRooms();
-  }, [waiting]);
+    if (changes > 0) void reloadRooms();
+  }, [changes]);
 
   useEffect(() => {
     const { dataset } = document.documentElement;

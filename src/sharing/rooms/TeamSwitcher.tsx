@@ -1,9 +1,11 @@
 import { Plus } from 'lucide-react';
+import { useState } from 'react';
 import type { RoomBot } from '../../engine/records/roomTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { RoomsScope } from '../../shell/device/shownRoom';
 import { Count } from '../../shell/kit/Count';
 import { Row } from '../../shell/kit/Row';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { walkTabs } from '../../shell/kit/walkTabs';
 import { focusRoomField } from './chat/focusRoomField';
 import { readDraft, writeDraft } from './chat/roomDrafts';
@@ -112,13 +114,20 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
 }
 
 /** The way to rooms: one's own bots, or the groups of the team. */
-export function TeamSwitcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
-  const { t } = useI18n();
+export function TeamSwitcher(props: TeamSwitcherProps) {
   const isAvailable = useRooms((state) => state.available);
-  const hasShared = useRooms(hasSharedRooms);
+  return isAvailable ? <Switcher {...props} /> : null;
+}
+
+function Switcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
+  const { t } = useI18n();
   const scope = useRooms((state) => state.scope);
   const hasNews = useRooms(hasUnreadRooms) && scope !== 'team';
-  if (!isAvailable) return null;
+  const hasSharedNow = useRooms(hasSharedRooms);
+  const [hadShared] = useState(hasSharedNow);
+  // Others let the user in and put them out: the bots below do not move while their sheet is open.
+  const hasShared = variant === 'home' && scope === 'me' ? hadShared : hasSharedNow;
+  const isNew = useFirstMoment(hasShared);
 
   const create = () => {
     onBeforeOpen?.();
@@ -140,7 +149,7 @@ export function TeamSwitcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
     </button>
   );
   return (
-    <div className={`r20a-team r20a-team--${variant}`} data-r20a-team={variant}>
+    <div className={`r20a-team r20a-team--${variant}`} data-r20a-team={variant} data-new={isNew}>
       {hasShared && (
         <div
           className="r20a-team__scope"

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
 import { normalizeRoom } from '../../engine/records/room';
+import { createStore } from '../../engine/store';
 import { awaitReturn } from './awaitReturn';
 import { enterRoom } from './enterRoom';
 import { findRoom, forgetRooms, roomsStore, upsertRoom } from './roomsStore';
@@ -15,18 +16,23 @@ afterEach(() => {
   forgetRooms();
 });
 
+const engine = createStore({ inboxChanges: 0 });
+
 it('opens the room again for whoever is let in again', async () => {
   const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
   if (!room) throw new Error('No room');
   upsertRoom({ ...room, accessRevoked: true });
   const get = vi.spyOn(RoomsApi, 'get').mockRejectedValueOnce(new EngineError('', 404));
   get.mockResolvedValue(room);
-  const stop = awaitReturn('r1');
+  const stop = awaitReturn('r1', engine);
   await vi.advanceTimersByTimeAsync(5000);
   expect(findRoom('r1')?.accessRevoked).toBe(true);
-  await vi.advanceTimersByTimeAsync(5000);
+  // The engine tells it before the next look.
+  engine.set({ inboxChanges: 1 });
+  await vi.advanceTimersByTimeAsync(0);
   expect(findRoom('r1')?.accessRevoked).toBe(false);
   stop();
+  engine.set({ inboxChanges: 2 });
   await vi.advanceTimersByTimeAsync(20_000);
   expect(get).toHaveBeenCalledTimes(2);
 });
@@ -39,7 +45,7 @@ it('brings nothing to the next person of what the last one has asked for', async
       answer = resolve;
     }),
   );
-  const stop = awaitReturn('r1');
+  const stop = awaitReturn('r1', engine);
   await vi.advanceTimersByTimeAsync(5000);
   const entering = enterRoom('r1', undefined, null);
   stop();

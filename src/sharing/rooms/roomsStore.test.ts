@@ -8,6 +8,8 @@ import {
   forgetRooms,
   loadRooms,
   openRoom,
+  patchRoom,
+  reloadRooms,
   roomsStore,
   setRoomsScope,
   upsertRoom,
@@ -81,4 +83,37 @@ it('shows nobody the rooms of whoever was signed in before', async () => {
   answer([makeRoom()]);
   await loading;
   expect(roomsStore.get()).toMatchObject({ available: false, rooms: [] });
+});
+
+it('asks once more for what has changed while it was asking', async () => {
+  const before = loadRooms();
+  const after = Promise.all([reloadRooms(), reloadRooms()]);
+  answer([]);
+  await before;
+  await vi.waitFor(() => expect(RoomsApi.list).toHaveBeenCalledTimes(2));
+  answer([makeRoom()]);
+  await after;
+  expect(findRoom('r1')).toBeDefined();
+  expect(RoomsApi.list).toHaveBeenCalledTimes(2);
+});
+
+it.each([
+  ['stay where they stood while the list is shown', 'team', ['a', 'b', 'new']],
+  ['come in the order of their news while it is not', 'me', ['new', 'b', 'a']],
+] as const)('rooms %s', async (_case, scope, order) => {
+  setRoomsScope(scope);
+  for (const id of ['b', 'a']) upsertRoom(makeRoom({ id }));
+  const loading = loadRooms();
+  answer(['new', 'b', 'a'].map((id) => makeRoom({ id })));
+  await loading;
+  expect(roomsStore.get().rooms.map(({ id }) => id)).toEqual(order);
+});
+
+it('forgets a room that is closed to the viewer as soon as they leave it', () => {
+  upsertRoom(makeRoom({ id: 'closed' }));
+  patchRoom('closed', () => ({ accessRevoked: true }));
+  openRoom('closed');
+  expect(findRoom('closed')).toBeDefined();
+  openRoom(null);
+  expect(roomsStore.get()).toMatchObject({ rooms: [], scope: 'me' });
 });

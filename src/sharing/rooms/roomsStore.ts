@@ -48,8 +48,10 @@ export const findRoom = (roomId: string): Room | undefined =>
 export const useRoom = (roomId: string): Room | undefined =>
   useRooms(({ rooms }) => rooms.find(({ id }) => id === roomId));
 
+const hasGroup = (rooms: Room[]): boolean => rooms.some(({ kind }) => kind !== 'private');
+
 export const hasSharedRooms = ({ available, rooms }: RoomsState): boolean =>
-  available && rooms.some(({ kind }) => kind !== 'private');
+  available && hasGroup(rooms);
 
 export const hasUnreadRooms = ({ rooms }: RoomsState): boolean =>
   rooms.some(({ unreadCount }) => unreadCount > 0);
@@ -68,7 +70,13 @@ export function openRoom(
 ): void {
   if (roomId !== null) setRoomsScope('team');
   saveShownRoom(roomId);
-  roomsStore.set({ openRoomId: roomId, tab, soughtId });
+  roomsStore.set(({ rooms: known, scope }) => {
+    // A room that is closed to the viewer stands in the list no longer than on the stage.
+    const rooms = known.filter(({ id, accessRevoked }) => id === roomId || !accessRevoked);
+    const shown = { openRoomId: roomId, tab, soughtId };
+    if (rooms.length === known.length) return shown;
+    return { ...shown, rooms, scope: hasGroup(rooms) ? scope : 'me' };
+  });
 }
 
 /** Merges a record into the room with its id, or puts a new room first. */
@@ -95,6 +103,13 @@ export const openRoomsView = (view: RoomsView, roomId?: string): void =>
 export const openNewGroup = (isFromHome: boolean): void =>
   tell('tolva:r20a', { view: 'new-group', isFromHome });
 
+/** Whoever looks at the list finds each room where it stood, and new ones below. */
+function inOrderOf(known: Room[], rooms: Room[]): Room[] {
+  const places = new Map(known.map(({ id }, place) => [id, place]));
+  const placeOf = ({ id }: Room) => places.get(id) ?? known.length;
+  return [...rooms].sort((one, other) => placeOf(one) - placeOf(other));
+}
+
 let loading: Promise<void> | null = null;
 /** Counts the accounts that the page has seen: an answer for an earlier one is dropped. */
 let generation = 0;
@@ -109,13 +124,15 @@ async function load(): Promise<void> {
       const isNew = open && !rooms.some(({ id }) => id === openRoomId);
       return {
         available: true,
-        rooms: [...(isNew ? [open] : []), ...rooms].map((room) => {
-          // The open room is kept current by its own stream, and the list brings no messages.
-          if (room.id === openRoomId) return open ?? room;
-          const messages = known.find(({ id }) => id === room.id)?.messages ?? room.messages;
-          return { ...room, messages };
-        }),
-        scope: open || rooms.some(({ kind }) => kind !== 'private') ? scope : 'me',
+        rooms: inOrderOf(scope === 'team' ? known : [], [...(isNew ? [open] : []), ...rooms]).map(
+          (room) => {
+            // The open room is kept current by its own stream, and the list brings no messages.
+            if (room.id === openRoomId) return open ?? room;
+            const messages = known.find(({ id }) => id === room.id)?.messages ?? room.messages;
+            return { ...room, messages };
+          },
+        ),
+        scope: open || hasGroup(rooms) ? scope : 'me',
       };
     });
   } catch {
@@ -130,6 +147,12 @@ export function loadRooms(): Promise<void> {
     loading = null;
   });
   return loading;
+}
+
+/** An answer that is on its way may not know of a change yet. */
+export async function reloadRooms(): Promise<void> {
+  await loading;
+  await loadRooms();
 }
 
 /** Reads one room. Resolves to whether whoever has asked for it is still here. */

@@ -28,6 +28,7 @@ export const russianRooms: Record<string, string> = {
   'Work in the room “{room}”?': 'Работать в комнате «{room}»?',
   '**{person}** asks you to raise the spending limit of the room “{room}”. You find it there under “Access & Caps”.':
     '**{person}** просит увеличить лимит расходов комнаты «{room}». Он находится там на вкладке «Доступ и лимиты».',
+  '**{person}** added you to the room “{room}”.': '**{person}** добавляет вас в комнату «{room}».',
   '{person} invites you to the room “{room}”': '{person} приглашает вас в комнату «{room}»',
   '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your e-mail address. The link is for you alone and works for seven days.':
     '{person} приглашает вас в комнату «{room}» в Tolva, где люди и боты говорят вместе.\n\n{url}\n\nВойдите там по своей почте. Ссылка только для вас и действует семь дней.',

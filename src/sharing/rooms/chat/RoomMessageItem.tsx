@@ -1,5 +1,5 @@
 import { Brain } from 'lucide-react';
-import { memo, useRef } from 'react';
+import { memo } from 'react';
 import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -43,7 +43,6 @@ export const RoomMessageItem = memo(function RoomMessageItem({
   onRetry,
 }: RoomMessageItemProps) {
   const { t } = useI18n();
-  const item = useRef<HTMLElement>(null);
   const { authorKind, authorName, savedToMemory } = message;
   const isMine = authorKind === 'person' && message.authorId === meIn(room.people)?.id;
   const payer = payerLine(room, message);
@@ -54,7 +53,6 @@ export const RoomMessageItem = memo(function RoomMessageItem({
   const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');
   return (
     <article
-      ref={item}
       className={`r20a-msg r20a-msg--${authorKind}${isMine ? ' is-mine' : ''}`}
       data-r20a-msg={message.id}
       data-r20a-seq={message.seqNo}
@@ -87,11 +85,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
           </div>
         )}
         <footer>
-          <RoomTurnChip
-            message={message}
-            onRetry={() => onRetry(message)}
-            onOpen={() => item.current?.scrollIntoView({ block: 'nearest' })}
-          />
+          <RoomTurnChip message={message} onRetry={() => onRetry(message)} />
           {isResting(room, message) && (
             <small>{t('Боты здесь на паузе и ответят, когда её снимут.')}</small>
           )}

@@ -1,9 +1,7 @@
-import { ChevronRight } from 'lucide-react';
 import type { RoomMessage, RoomTurnState } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { type TextValues, translate } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
-import { IconButton } from '../../../shell/kit/IconButton';
 import { Pill, type PillTone } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
 
@@ -33,11 +31,10 @@ function chipText(state: RoomTurnState, message: RoomMessage): string {
 interface RoomTurnChipProps {
   message: RoomMessage;
   onRetry?: () => void;
-  onOpen?: () => void;
 }
 
 /** How far the answer of a bot is. */
-export function RoomTurnChip({ message, onRetry, onOpen }: RoomTurnChipProps) {
+export function RoomTurnChip({ message, onRetry }: RoomTurnChipProps) {
   const { t } = useI18n();
   const state = message.turnState;
   if (!state) return null;
@@ -51,11 +48,6 @@ export function RoomTurnChip({ message, onRetry, onOpen }: RoomTurnChipProps) {
         <Button size="sm" data-r20a-retry="" onClick={onRetry}>
           {t('r20a.retry')}
         </Button>
-      )}
-      {state === 'done' && onOpen && (
-        <IconButton label={t('r20a.open_reply')} onClick={onOpen}>
-          <ChevronRight />
-        </IconButton>
       )}
     </span>
   );
