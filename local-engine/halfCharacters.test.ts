@@ -1,7 +1,8 @@
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from './base/database/database';
-import { versionOf } from './base/database/migrate';
+import { migrate } from './base/database/migrate';
+import { versions } from './base/database/schema';
 import { TestEngine } from './testEngine';
 
 /** As a program writes an emoji that it has cut in two. Whoever reads it with SQL ends the process. */
@@ -35,13 +36,14 @@ test('names and messages with half a character stop nobody', async () => {
   expect(await readAll()).toContain(MENDED);
 });
 
-test('a data folder that holds such texts opens, and is mended', async () => {
+test('the next update mends a data folder that holds such texts', async () => {
   await engine.ask('thanks');
   await engine.stop();
   const db = new Database(join(engine.folder, 'tolva.db'));
   db.exec(`UPDATE bots SET record = json_set(record, '$.name', json('"Tea \\ud83d"'));
-    UPDATE messages SET record = json_set(record, '$.text', json('"Tea \\uD83D"'));
-    PRAGMA user_version = ${versionOf(db) - 1}`);
+    UPDATE messages SET record = json_set(record, '$.text', json('"Tea \\uD83D"'))`);
+  migrate(db, { steps: [...versions, ''] });
+  db.exec(`PRAGMA user_version = ${versions.length}`);
   db.close();
   engine = await TestEngine.start({ dataFolder: engine.folder });
   expect(await readAll()).toContain(MENDED);
