@@ -2,15 +2,13 @@ import { effectiveApprovalMode, effectiveSurface } from '../../engine/computerGu
 import type { Bot } from '../../engine/records/types';
 import { instanceOfSelection, taskOfThread } from '../../shell/engineState/screen/surfaceRules';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
 import { ChoiceOutcome } from './ChoiceOutcome';
 import { useSurfaceChoice } from './useSurfaceChoice';
 import './SurfacePicker.css';
-
-/** It opens below its row, where there may be no room left on the screen. */
-const reveal = (panel: HTMLElement | null) => panel?.scrollIntoView?.({ block: 'nearest' });
 
 /** Whether a bot asks before it acts, in all its threads. */
 export function BotAccessLevel({ bot }: { bot: Bot }) {

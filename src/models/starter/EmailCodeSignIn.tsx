@@ -3,6 +3,7 @@ import { onCloudHost } from '../../engine/client/addresses';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { reveal } from '../../shell/kit/reveal';
 import {
   completeStarterEmailCode,
   isEmailCode,
@@ -23,9 +24,6 @@ interface Message {
   /** The code was right, yet the way in did not open. */
   isIncomplete?: true;
 }
-
-/** The card that holds the form may be too low for all of it. */
-const bringIntoView = (line: HTMLElement | null) => line?.scrollIntoView?.({ block: 'nearest' });
 
 interface EmailCodeSignInProps {
   /** Gets the new allowance; false says that the sign-in came to nothing. */
@@ -181,7 +179,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
       {message && (
         <p
           key={message.text}
-          ref={bringIntoView}
+          ref={reveal}
           className={`${message.isError ? 'form-error' : 'form-hint'} starter-signin83__message`}
           role={message.isError ? 'alert' : 'status'}
           data-signin-incomplete={message.isIncomplete}

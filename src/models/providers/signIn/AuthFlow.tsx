@@ -2,6 +2,7 @@ import { ExternalLink } from 'lucide-react';
 import type { ProviderAuthFlow } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { reveal } from '../../../shell/kit/reveal';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { Disclosure } from '../dialogs/Disclosure';
@@ -52,10 +53,6 @@ function answerLabel({ kind }: ProviderAuthFlow): string {
   return kind === 'callback-url' ? 'Адрес возврата после входа' : 'Код подтверждения';
 }
 
-/** What has just begun may stand below the edge of the dialog. */
-const comeIntoView = (element: HTMLElement | null) =>
-  element?.scrollIntoView?.({ block: 'nearest' });
-
 interface AuthFlowProps {
   flow: ProviderAuthFlow;
   signIn: ReturnType<typeof useProviderSignIn>;
@@ -69,7 +66,7 @@ export function AuthFlow({ flow, signIn, isBusy, onCancel }: AuthFlowProps) {
   const { answer, setAnswer, isEmailCode, submit } = signIn;
   const { output = [] } = flow;
   return (
-    <section ref={comeIntoView} className={`auth-flow auth-flow--${flow.phase}`} aria-live="polite">
+    <section ref={reveal} className={`auth-flow auth-flow--${flow.phase}`} aria-live="polite">
       <FlowState {...flow} />
       {flow.message && <p data-provider-auth-message="">{flow.message}</p>}
       {output.length > 0 && (
