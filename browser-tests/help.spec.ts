@@ -40,7 +40,7 @@ test('help opens by keys and from the menu, and closes again', async ({ page, en
   await page.keyboard.press('Escape');
   await chooseHelp(page, 'Report a Bug');
   const report = page.getByRole('dialog', { name: 'Report a Bug' });
-  await expect(report).toContainText("Reports aren't available here");
+  await expect(report).toContainText("Reports can't be sent from here");
   await expect(report.getByRole('button', { name: 'Send report' })).toHaveCount(0);
 });
 

@@ -193,7 +193,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await say(page, 'Two');
   await expect(page.getByRole('alert')).toContainText('Draft saved');
   await act(lent.invite_id, 'revoke');
-  await expect(page.getByText('Access expired · history preserved')).toBeVisible();
+  await expect(page.getByText('The owner has ended this access · history preserved')).toBeVisible();
   const marks = page.getByRole('img', { name: /access ended$/ });
   await expect(marks.filter({ hasText: 'Ended' }).first()).toBeVisible();
   await expect(page.locator('#tolva-composer')).toBeHidden();
