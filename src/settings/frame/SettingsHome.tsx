@@ -199,12 +199,13 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
   const asked = useStore(navigation, (state) => state.settingsPaneKey);
   const isAdvanced = useStore(navigation, (state) => state.navigationMode === 'advanced');
   const [detail, setDetail] = useState(() => detailOfTab(tab));
-  // Whoever comes back finds what was found before.
+  // Whoever comes back finds what was found before, unless another way has led here since.
   const [query, setQuery] = useState('');
   const [lastAsked, setLastAsked] = useState(asked);
   if (asked !== lastAsked) {
     setLastAsked(asked);
     setDetail(detailOfTab(tab));
+    setQuery('');
   }
   const goBack = () => setDetail(detail?.from ?? null);
   useBack(detail && goBack);
