@@ -11,6 +11,7 @@ import {
 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { hear } from '../../engine/pageEvents';
+import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { isComposingKey } from '../../shell/kit/isComposingKey';
@@ -69,6 +70,11 @@ function useGivingWay(isInstead: boolean): void {
   }, [isInstead]);
 }
 
+function isPreviewed(code: unknown): boolean {
+  const { tab, preview } = sidePanel.state.get();
+  return tab === 'preview' && preview?.kind === 'html' && preview.payload.html === code;
+}
+
 /** Beside the chat: the bot's screen, its files and its steps, and what a message carries, large. */
 export function SidePanel() {
   const { navigation } = useWorkspace();
@@ -88,9 +94,12 @@ function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => vo
   const isDocked = place !== 'above';
   useGivingWay(place === 'instead');
   useEscape(sidePanel.closeSidePanel);
-  // A page that is opened large from here would lie below.
+  // A page that is opened large from here would lie below, or stand there twice.
   useEffect(
-    () => (isDocked ? undefined : hear('tolva:canvas-open-seq70', sidePanel.giveWay)),
+    () =>
+      hear('tolva:canvas-open-seq70', (request) => {
+        if (!isDocked || isPreviewed(asRecord(request).code)) sidePanel.giveWay();
+      }),
     [isDocked],
   );
   useBack(isDocked || isLeaving ? null : sidePanel.closeSidePanel);
