@@ -1,9 +1,8 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Button } from '../../../shell/kit/Button';
 import { TextField } from '../../../shell/kit/TextField';
 import { Choices } from '../../avatar/studio/Choices';
 import { weekdays } from '../schedule';
-import { type RoutineForm, SCHEDULE_KINDS, type ScheduleKind } from './routineForm';
+import { pressWeekday, type RoutineForm, SCHEDULE_KINDS, type ScheduleKind } from './routineForm';
 
 const kindLabels: Record<ScheduleKind, string> = {
   daily: 'Ежедневно',
@@ -34,10 +33,6 @@ function TimeField({ form: { time }, onChange }: FieldsProps) {
 
 function WeekdayButtons({ form: { weekdays: chosen }, onChange }: FieldsProps) {
   const { t } = useI18n();
-  const toggle = (day: number) =>
-    onChange({
-      weekdays: chosen.includes(day) ? chosen.filter((one) => one !== day) : [...chosen, day],
-    });
   return (
     <fieldset className="routine-weekdays">
       <legend>{t('Дни недели')}</legend>
@@ -47,7 +42,7 @@ function WeekdayButtons({ form: { weekdays: chosen }, onChange }: FieldsProps) {
           type="button"
           className={chosen.includes(day) ? 'is-selected' : undefined}
           aria-pressed={chosen.includes(day)}
-          onClick={() => toggle(day)}
+          onClick={() => onChange({ weekdays: pressWeekday(chosen, day) })}
         >
           {t(label)}
         </button>
@@ -103,16 +98,6 @@ export function ScheduleFields(props: FieldsProps) {
         <p className="field__hint">
           {t('Запусков в неделю: {value0}', { value0: form.weekdays.length })}
         </p>
-      )}
-      {kind === 'weekly' && form.weekdays.length > 1 && (
-        <Button
-          variant="ghost"
-          size="sm"
-          className="routine-weekdays__none"
-          onClick={() => onChange({ weekdays: [] })}
-        >
-          {t('Убрать все дни')}
-        </Button>
       )}
       {kind === 'interval' && (
         <TextField

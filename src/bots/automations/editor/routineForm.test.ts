@@ -3,6 +3,7 @@ import type { Routine } from '../../../engine/records/types';
 import {
   fillRoutineForm,
   isReadOnlySchedule,
+  pressWeekday,
   type RoutineForm,
   readRoutineForm,
 } from './routineForm';
@@ -60,6 +61,14 @@ describe('a new routine', () => {
   ])('refuses %j', (form, problem) => {
     expect(read(form)).toEqual({ problem: expect.stringMatching(problem) });
   });
+});
+
+it('takes the first pressed day alone, and every further one too', () => {
+  const press = (days: readonly number[]) =>
+    days.reduce(pressWeekday, fillRoutineForm(null, 'b', now).weekdays);
+  expect([press([]), press([1]), press([1, 6, 3, 6])]).toEqual([[1, 2, 3, 4, 5], [1], [1, 3]]);
+  const stored = fillRoutineForm(routine({ type: 'weekly', weekdays: [1, 2, 3, 4, 5] }), 'b', now);
+  expect(pressWeekday(stored.weekdays, 1)).toEqual([2, 3, 4, 5]);
 });
 
 describe('a stored routine', () => {
