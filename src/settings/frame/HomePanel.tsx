@@ -86,9 +86,12 @@ const panels: Record<HomePanelId, () => ReactNode> = {
     </>
   ),
   archive676: () => (
-    <div className="settings-card" data-archive676-settings="">
-      <Screen name="ArchivedBotsList" />
-    </div>
+    <>
+      <div className="settings-card" data-archive676-settings="">
+        <Screen name="ArchivedBotsList" />
+      </div>
+      <Screen name="ArchivedChats" />
+    </>
   ),
   importBots: () => (
     <div className="settings-card" data-seq86-settings="">

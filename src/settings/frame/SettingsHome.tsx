@@ -30,7 +30,7 @@ type Detail = {
 } & ({ kind: 'tab'; id: string } | { kind: 'panel'; id: HomePanelId } | { kind: 'all'; id: 'all' });
 
 function detailOfTab(id: string): Detail | null {
-  if (id === 'archive676') return { kind: 'panel', id, title: 'Боты в архиве' };
+  if (id === 'archive676') return { kind: 'panel', id, title: 'Архив' };
   if (id === 'passkeys') return { kind: 'panel', id, title: 'Passkey и 2FA' };
   const title = settingsTabTitle(id);
   return title && id !== 'general' ? { kind: 'tab', id, title } : null;
@@ -63,7 +63,12 @@ function useRowValue(): (row: HomeRow) => string | undefined {
   const { t, language } = useI18n();
   const { engine, reports } = useWorkspace();
   const providers = useStore(engine, (state) => state.instances.length);
-  const archived = useStore(engine, (state) => state.archivedBots.length);
+  const archived = useStore(engine, ({ archivedBots, bots }) =>
+    bots.reduce(
+      (sum, { threadCounts }) => sum + (threadCounts?.archived ?? 0),
+      archivedBots.length,
+    ),
+  );
   const hasUpdate = useStore(reports, (state) => state.updates?.status?.updateAvailable);
   const values: Record<string, () => string | undefined> = {
     tz: deviceTimeZone,

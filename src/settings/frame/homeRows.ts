@@ -158,8 +158,8 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
       {
         key: 'archive676',
         testId: 'archive676',
-        label: 'Боты в архиве',
-        sub: 'История, память и рутины ботов из архива сохраняются.',
+        label: 'Архив',
+        sub: 'Боты и чаты, которые вы убрали из списков',
         words: ['Archive', 'Вернуть'],
         to: { panel: 'archive676' },
         Icon: Archive,

@@ -25,9 +25,12 @@ export function GeneralSettings() {
       </SettingsGroup>
       <GeneralPrefsCard />
       {!isCurrentUi && (
-        <section className="settings-card" data-archive676-settings="">
-          <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
-        </section>
+        <>
+          <section className="settings-card" data-archive676-settings="">
+            <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
+          </section>
+          <Screen name="ArchivedChats" />
+        </>
       )}
     </SettingsTab>
   );

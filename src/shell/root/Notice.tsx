@@ -1,4 +1,4 @@
-import { Suspense } from 'react';
+import { Suspense, useEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { release } from '../boot/release';
 import { lazyNamed } from '../kit/lazyNamed';
@@ -8,13 +8,19 @@ import { offers } from '../stores/offer';
 
 const AppToast = lazyNamed(() => import('../theme/AppToast'), 'AppToast');
 
+const closeOffer = () => offers.set({ offer: null });
+
 export function Notice() {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, navigation } = useWorkspace();
   const notice = useStore(engine, (state) => state.notice);
   const { offer } = useStore(offers, (state) => state);
   const { isNewReady } = useStore(release, (state) => state);
-  const closeOffer = () => offers.set({ offer: null });
+  const isElsewhere = useStore(navigation, ({ overlay, pane }) => !!overlay || pane !== 'chat');
+  // An offer belongs to what was just done, and would cover a window that opens after it.
+  useEffect(() => {
+    if (isElsewhere) closeOffer();
+  }, [isElsewhere]);
   return (
     <Suspense fallback={null}>
       {notice ? (

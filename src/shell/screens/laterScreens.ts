@@ -86,6 +86,7 @@ export const laterScreens = {
   // Small parts that stand among bots and threads.
   ChiefIncidentsRow: () => import('../../bots/manage/chief/ChiefIncidentsRow'),
   ArchivedBotsList: () => import('../../bots/manage/archive/ArchivedBotsList'),
+  ArchivedChats: () => import('../../bots/manage/archive/ArchivedChats'),
   ArchiveBotControl: () => import('../../bots/manage/archive/ArchiveBotControl'),
   HelpMenu: () => import('../../settings/help/HelpMenu'),
   ProfileMenu: () => import('../../account/menu/ProfileMenu'),

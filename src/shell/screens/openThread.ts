@@ -4,6 +4,16 @@ import { translate } from '../../i18n/translate';
 import type { EngineState } from '../engineState/types';
 import { offers } from '../stores/offer';
 
+/** Opens a chat that somebody has put away, and gives it its place in the list again. */
+export async function bringBack(
+  engine: EngineState,
+  botId: string,
+  threadId: string,
+): Promise<void> {
+  await activateThread(engine.api, botId, threadId);
+  await engine.openSearchResult({ type: 'thread', botId, threadId });
+}
+
 /** Offers to bring a chat back that somebody has put away. False when it is not in the archive. */
 export async function offerToBringBack(
   engine: EngineState,
@@ -13,15 +23,14 @@ export async function offerToBringBack(
   if (!engine.get().bots.some(({ id }) => id === botId)) return false;
   const thread = await getThreadMetadata(engine.api, botId, threadId);
   if (!thread?.archivedAt) return false;
-  const bringBack = async () => {
-    await activateThread(engine.api, botId, threadId);
-    await engine.openSearchResult({ type: 'thread', botId, threadId });
-  };
   offers.set({
     offer: {
       text: translate('Чат «{value0}» в архиве.', { value0: thread.title }),
       label: translate('Вернуть и открыть'),
-      run: () => bringBack().catch((error) => engine.setNotice(engineErrorText(error))),
+      run: () =>
+        bringBack(engine, botId, threadId).catch((error) =>
+          engine.setNotice(engineErrorText(error)),
+        ),
     },
   });
   return true;

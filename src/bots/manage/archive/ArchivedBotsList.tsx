@@ -115,7 +115,11 @@ export function ArchivedBotsList({ variant = 'settings', found }: ArchivedBotsLi
   const isSettings = variant === 'settings';
   const isFolded = !isSettings && !found;
   const isOpen = !isFolded || isOpenHere;
-  if (bots.length === 0 && !isSettings) return null;
+  // The chats that were put away stand below.
+  const hasChats = useStore(engine, (state) =>
+    state.bots.some(({ threadCounts }) => threadCounts?.archived),
+  );
+  if (bots.length === 0 && (!isSettings || hasChats)) return null;
   const label = t('Архив ботов ({value0})', { value0: bots.length });
   return (
     <section

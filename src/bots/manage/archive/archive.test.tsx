@@ -9,6 +9,7 @@ import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
 import { ArchiveBotControl } from './ArchiveBotControl';
 import { ArchivedBotsList } from './ArchivedBotsList';
+import { ArchivedChats } from './ArchivedChats';
 
 beforeEach(async () => {
   localStorage.clear();
@@ -20,7 +21,7 @@ const ada = makeBot('ada', { name: 'Ada', hidden: true });
 const chief = makeBot('chief', { name: 'Chief', hidden: true, chiefOfStaff: true });
 
 function setUp(archivedBots: Bot[] = []) {
-  const { state, set } = fakeEngine({ archivedBots, archiveBusy676: null });
+  const { state, set } = fakeEngine({ bots: [], archivedBots, archiveBusy676: null });
   const verbs = {
     archiveBot676: vi.fn<EngineState['archiveBot676']>(async () => {}),
     restoreBot676: vi.fn<EngineState['restoreBot676']>(async () => {}),
@@ -124,4 +125,40 @@ it('deletes for ever only what may go, by its exact name, and keeps the typed te
     ['ada', 'Ada'],
     ['ada', 'Ada'],
   ]);
+});
+
+it('lists the chats that were put away, the last one first, and opens one again', async () => {
+  const { engine } = setUp();
+  const archived = { open: 1, archived: 1, settled: 0, settledMore: 0, runs: 0 };
+  const bots = [
+    makeBot('ada', { name: 'Ada', threadCounts: archived }),
+    makeBot('mira', { name: 'Mira', threadCounts: archived }),
+    makeBot('otto', { name: 'Otto', threadCounts: { ...archived, archived: 0 } }),
+  ];
+  const puttingAway = { ada: 1, mira: 2 };
+  const request = vi.fn(async (path: string, _init: object, read: (answer: unknown) => unknown) => {
+    const [, botId] = /bots\/(\w+)/.exec(path) ?? [];
+    const archivedAt = puttingAway[botId as 'ada'];
+    const thread = {
+      threadId: `old-${botId}`,
+      title: `Trip of ${botId}`,
+      createdAt: 1,
+      archivedAt,
+    };
+    return read?.({ threads: archivedAt ? [thread] : [], total: 1 });
+  });
+  const openSearchResult = vi.fn(async () => true);
+  const api = { request } as unknown as EngineState['api'];
+  const state = { ...engine.get(), bots };
+  const shown = { ...engine, api, openSearchResult, get: () => state } as EngineState;
+  render(inWorkspace(<ArchivedChats />, { engine: shown }));
+  const rows = await screen.findAllByRole('listitem');
+  expect(rows.map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining('Trip of miraMira'),
+    expect.stringContaining('Trip of adaAda'),
+  ]);
+  const [, ada] = screen.getAllByRole('button', { name: 'Bring back and open' });
+  fireEvent.click(ada as HTMLElement);
+  await waitFor(() => expect(openSearchResult).toHaveBeenCalledOnce());
+  expect(request.mock.calls.at(-1)?.[0]).toMatch(/^\/api\/bots\/ada\/tasks\/old-ada/);
 });
