@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -69,13 +70,19 @@ test('a bot is renamed wherever its name stands big', async ({ page, engine }) =
     await expect(page.getByRole('button', { name: `${to} Rename` })).toBeVisible();
     await expect(rowOf(page, to)).toBeVisible();
   };
-  const sheet = await openSettings(page);
+  // The name and the arrow beside it lead to one place.
+  const sheet = page.getByRole('dialog', { name: 'Bot settings' });
+  await page.getByRole('button', { name: 'Mira settings' }).click();
+  await expect(sheet).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Model and settings: Mira' }).click();
+  await expect(sheet).toBeVisible();
   await rename('Mira', 'Mila');
   await sheet.getByRole('button', { name: 'All bot settings' }).click();
   await page.getByRole('button', { name: 'Bot profile' }).click();
   await rename('Mila', 'Nora');
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Model and settings: Nora' }).click();
+  await chooseInMenu(page, 'Primary and backup models');
   await rename('Nora', 'Vera');
 });
 

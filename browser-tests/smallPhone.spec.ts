@@ -98,6 +98,8 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   const photo = message.locator('[data-attachment-open577]');
   const answer = page.locator('.message--assistant.is-newest');
   await expect(answer).toContainText('view.png');
+  // It comes last, and takes its room from the chat.
+  await expect(page.getByRole('group', { name: 'Варианты ответа' })).toBeVisible();
   // Out from under the header, as a finger would do it.
   await photo.tap({ trial: true });
   const look = () => placesOf(photo, message.locator('.message-text'), answer);

@@ -19,7 +19,7 @@ export function introduceChats(w: Workspace, { botId, maker }: ChatOwner): void 
   if (!chats[0]) return;
   const text = phrase(
     w,
-    'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my threads, and the search finds every word in them. You can also ask me about them.',
+    'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my chats, and the search finds every word in them. You can also ask me about them.',
     { maker, count: chats.length, title: inOneLine(chats[0].title, LONGEST_TITLE) },
   );
   addMessage(w, threadId, { role: 'bot', text });

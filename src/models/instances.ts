@@ -23,6 +23,10 @@ export function instanceModelOptions({ models }: ProviderInstance): ModelOption[
 const optionOf = (instance: ProviderInstance, model: string) =>
   instance.models.options.find(({ id }) => id === model);
 
+/** Whether a model is known to answer without tools. */
+export const lacksTools = (instance: ProviderInstance | undefined, model: string): boolean =>
+  instance !== undefined && optionOf(instance, model)?.lacksTools === true;
+
 const effortOrder = ['minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
 
 const effortPlace = (effort: string) => {

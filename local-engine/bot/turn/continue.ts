@@ -73,7 +73,7 @@ function afterPermission(card: CardRecord, say: Say, w: Workspace): string {
   if (routine.earlier)
     return say('Done. **{name}** runs next on {time}.', { name: routine.name, time });
   return say(
-    'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.',
+    'Done. **{name}** runs for the first time on {time}. Each run opens a chat of its own here.',
     { name: routine.name, time },
   );
 }

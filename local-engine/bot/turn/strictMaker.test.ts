@@ -245,6 +245,11 @@ test('a maker that refuses a thought and then its absence is told the call in wo
   expect(JSON.stringify(messages)).toContain('You have called session_search');
 });
 
+interface Listed {
+  instanceId: string;
+  models: { options: { id: string; lacks?: string[] }[] };
+}
+
 test('a model without tools is told in words what another one has called', async () => {
   await choose('small');
   model.rules = {};
@@ -253,6 +258,14 @@ test('a model without tools is told in words what another one has called', async
   await choose('large');
   model.replies = [refusal('large does not support tools'), fine];
   expect((await tolva.ask('Thanks')).text).toMatch(/cannot use tools.*All is well\.$/s);
+  // Where models are chosen, people learn of it too, until its server may have changed.
+  const listLacks = async () => {
+    const { instances } = (await tolva.call<{ instances: Listed[] }>('GET', '/api/instances')).body;
+    const maker = instances.find((one) => one.instanceId === instanceId);
+    return maker?.models.options.map(({ id, lacks }) => [id, lacks]);
+  };
+  expect(await listLacks()).toContainEqual(['large', ['tools']]);
+  expect(await listLacks()).toContainEqual(['small', undefined]);
   const { messages, tools } = model.asked.at(-1) ?? {};
   expect([tools, messages?.some(({ role }) => role === 'tool')]).toEqual([undefined, false]);
 });

@@ -117,13 +117,14 @@ export function listProviders(w: Workspace): Provider[] {
     .filter(({ id, url }) => !stored.get(id)?.isHidden && !own.some((one) => one.url === url))
     .map((one): Provider => ({ ...one, kind: 'local', hasKey: false }));
   const makers = apiProviders.map(({ models: known = [], contextWindow, ...maker }): Provider => {
-    const { models = [], problem, isRefused, listedAt } = stored.get(maker.id) ?? {};
+    const { models = [], problem, isRefused, listedAt, measured } = stored.get(maker.id) ?? {};
     const listed = models.length > 0 ? models : known.map((id) => ({ id, label: id }));
     return {
       ...maker,
       ...(problem && { problem }),
       ...(isRefused && { isRefused }),
       ...(listedAt && { listedAt }),
+      ...(measured && { measured }),
       url: w.settings.makersUrl ?? maker.url,
       models: listed.map((model) => ({ ...(contextWindow && { contextWindow }), ...model })),
       kind: 'maker',
@@ -198,6 +199,13 @@ export const listReady = (w: Workspace): Provider[] =>
     return !troubleOf(one) && model !== '' && canTalk(model);
   });
 
+/** With what it does not take: its server says so beforehand, or has refused it lately. */
+function withLacks(w: Workspace, { measured }: Provider, option: ModelOption): ModelOption {
+  const { lacks = [], until = 0 } = measured?.[option.id] ?? {};
+  if (lacks.length === 0 || until <= w.clock.now()) return option;
+  return { ...option, lacks: [...new Set([...(option.lacks ?? []), ...lacks])] };
+}
+
 function describeProvider(w: Workspace, provider: Provider) {
   const { id, name, url, kind, hasKey, headers, isDisconnected } = provider;
   const isOwn = kind !== 'maker';
@@ -227,7 +235,10 @@ function describeProvider(w: Workspace, provider: Provider) {
       ...(trouble && { reason: phrase(w, trouble) }),
     },
     authentication: null,
-    models: { default: defaultModelOf(provider), options: modelsOf(provider) },
+    models: {
+      default: defaultModelOf(provider),
+      options: modelsOf(provider).map((option) => withLacks(w, provider, option)),
+    },
   };
 }
 

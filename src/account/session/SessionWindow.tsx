@@ -73,7 +73,7 @@ function SignOut({ onClose }: { onClose: () => void }) {
                 value0: unsent,
               },
             )
-          : t('Диалоги останутся в Tolva, а это устройство их забудет.')}
+          : t('Чаты останутся в Tolva, а это устройство их забудет.')}
       </p>
       <div className="session-window__actions">
         {unsent > 0 && <Button onClick={onClose}>{t('Остаться')}</Button>}

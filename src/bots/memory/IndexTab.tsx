@@ -29,7 +29,7 @@ export function IndexTab({ botId, listing, onSaved }: NotesProps) {
       <MemoryFileEditor
         botId={botId}
         path={MAIN_NOTE}
-        placeholder={t('- Я люблю чай')}
+        placeholder={t('Например:\n- Я люблю чай')}
         onSaved={onSaved}
       />
     </>

@@ -46,7 +46,7 @@ export function SeekingNote() {
       {isSeeking && (
         <span>
           <Spinner />
-          {t('Ищем сообщение в начале диалога…')}
+          {t('Ищем сообщение в начале чата…')}
         </span>
       )}
     </div>

@@ -25,6 +25,8 @@ export function BotPill() {
   const name = bot?.name || 'Tolva';
   const line = threadLine(bot, thread);
   const { onOpenBot } = ways;
+  // Its name and the arrow beside it look like one control.
+  const open = isR18 ? onOpenBot : () => openModelDialog(chat);
 
   return (
     <>
@@ -34,7 +36,7 @@ export function BotPill() {
         aria-label={t('Модель и настройки: {value0}', { value0: name })}
         title={modelLabel}
         disabled={!bot}
-        onClick={() => openModelDialog(chat)}
+        onClick={open}
       >
         {!bot && <BrandMark small />}
         <span className="chat-bot-pill__name">

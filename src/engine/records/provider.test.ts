@@ -85,13 +85,13 @@ describe('a provider account', () => {
       {
         models: {
           default: 'composio-1',
-          options: [{ label: 'lost' }, { id: 'composio-1', contextWindow: 0, effortLevels: [] }],
+          options: [{ label: 'lost' }, { id: 'composio-1', contextWindow: 0, lacks: ['tools'] }],
         },
       },
       {
         models: {
           default: 'composio-1',
-          options: [{ id: 'composio-1', label: 'Connections-1' }],
+          options: [{ id: 'composio-1', label: 'Connections-1', lacksTools: true }],
         },
       },
     ],

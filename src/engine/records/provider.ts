@@ -68,6 +68,7 @@ function readModelOption(item: unknown): ModelOption | null {
   if (efforts.length > 0) option.efforts = efforts;
   const variants = normalizeVariants(raw.variants);
   if (variants.length > 0) option.variants = variants;
+  if (Array.isArray(raw.lacks) && raw.lacks.includes('tools')) option.lacksTools = true;
   return option;
 }
 

@@ -13,6 +13,8 @@ export interface ModelOption {
   contextWindow?: number;
   efforts?: string[];
   variants?: ModelVariant[];
+  /** It can only answer. */
+  lacksTools?: true;
 }
 
 export interface ProviderModels {

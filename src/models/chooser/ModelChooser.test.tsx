@@ -119,6 +119,16 @@ it('takes one choice at a time, and says when the engine refuses it', async () =
   expect(onSaved).not.toHaveBeenCalled();
 });
 
+it('says of a model that it can only answer', async () => {
+  const options = [option('small', { lacksTools: true }), option('large')];
+  show({ instanceId: 'few', model: 'large' }, [
+    makeInstance('few', 'Few', { models: { default: '', options } }),
+  ]);
+  expect(screen.queryByText(/only answers/)).toBeNull();
+  await press('small');
+  expect(screen.getByText(/only answers/)).toBeTruthy();
+});
+
 it('moves the focus with the keys, over both ends, without choosing', () => {
   const { saved } = show({ instanceId: 'few', model: 'plain' });
   const key = (name: string) => {

@@ -14,6 +14,7 @@ import { modelSelectionLabelParts } from '../selection';
 import { useStarterAccess } from '../starter/useStarterAccess';
 import { LevelChoice } from './LevelChoice';
 import { ModelList } from './ModelList';
+import { NoToolsNote } from './NoToolsNote';
 import { findOperator, listOperators } from './operators';
 import { moveToModel } from './rules';
 import { SponsoredModelChooser } from './SponsoredModelChooser';
@@ -160,6 +161,7 @@ function OwnModels({
           }
         </Step>
       )}
+      <NoToolsNote instance={account} selection={chosen} />
       {error && <FormError>{error}</FormError>}
       {onConnect && (
         <Button data-connect-provider="" onClick={onConnect}>

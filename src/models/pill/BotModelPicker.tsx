@@ -5,6 +5,7 @@ import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import { FormError } from '../../shell/kit/FormError';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { NoToolsNote } from '../chooser/NoToolsNote';
 import { SelectBox } from '../chooser/SelectBox';
 import { SponsoredModelSelect } from '../chooser/SponsoredModelSelect';
 import { useModelSaving } from '../chooser/useModelSaving';
@@ -102,6 +103,7 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
         )}
       </SelectBox>
       {unready && <ConnectStatus instance={unready} onConnect={onConnect} />}
+      <NoToolsNote instance={account} selection={selection} />
       {error && <FormError>{error}</FormError>}
     </div>
   );

@@ -10,11 +10,11 @@ interface ChoiceScopeProps {
 
 function scopeOf({ bot, threadId }: ChoiceScopeProps): string {
   if (threadId === mainThreadOf(bot)) {
-    return 'Действует для бота {value0} и его диалогов без своей модели.';
+    return 'Действует для бота {value0} и его чатов без своей модели.';
   }
   return ownModelOf(bot, threadId)
-    ? 'Действует только для этого диалога.'
-    : 'Пока как у бота {value0}. Выбор здесь действует только для этого диалога.';
+    ? 'Действует только для этого чата.'
+    : 'Пока как у бота {value0}. Выбор здесь действует только для этого чата.';
 }
 
 /** Says for whom the model is chosen here. */

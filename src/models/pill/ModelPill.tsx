@@ -54,7 +54,7 @@ export function ModelPill({ botId, threadId, onConnect }: ModelPillProps) {
         </span>
         <ChevronDown aria-hidden="true" />
       </button>
-      {isOwn && <small className="model-pill__scope">{t('этот диалог')}</small>}
+      {isOwn && <small className="model-pill__scope">{t('этот чат')}</small>}
       {unready && <ConnectStatus instance={unready} onConnect={onConnect} />}
       {isOpen && bot && (
         <Suspense fallback={null}>

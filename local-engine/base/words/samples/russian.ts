@@ -70,7 +70,7 @@ flowchart LR
 
 Можно прокрутить вверх и спокойно читать: страница останется на месте. Можно написать следующее сообщение: оно встанет в очередь, и его можно убрать или передать сразу.
 
-Можно остановить меня, и написанное останется в диалоге. Можно даже закрыть страницу: я продолжу без неё. Когда вы вернётесь, ответ будет готов целиком.
+Можно остановить меня, и написанное останется в чате. Можно даже закрыть страницу: я продолжу без неё. Когда вы вернётесь, ответ будет готов целиком.
 
 А если вы просто ждали — спасибо за терпение.`,
   [failing]:
@@ -104,7 +104,7 @@ flowchart LR
   'A packing list that you can tick off right here:':
     'Список вещей, который можно отмечать прямо здесь:',
   'A long read, as promised, written into “{title}”.':
-    'Длинный текст, как и обещано, в диалоге «{title}».',
+    'Длинный текст, как и обещано, в чате «{title}».',
 
   'figures you can sort': 'цифры, которые можно сортировать',
   'a piece of program text': 'фрагмент программы',
@@ -167,8 +167,8 @@ flowchart LR
     'Хорошо, оставляю как есть. Ничего не изменилось.',
   'I noted your reason: “{reason}”': 'Причину запомнил: «{reason}»',
   'Thank you. You allowed it, so I went ahead.': 'Спасибо. Вы разрешили, и я всё сделал.',
-  'Done. **{name}** runs for the first time on {time}. Each run opens a thread of its own here.':
-    'Готово. Первый запуск **{name}**: {time}. Для каждого запуска здесь откроется свой диалог.',
+  'Done. **{name}** runs for the first time on {time}. Each run opens a chat of its own here.':
+    'Готово. Первый запуск **{name}**: {time}. Для каждого запуска здесь откроется свой чат.',
   'A plan for **{day}**:\n\n1. A slow breakfast, and nothing else before ten.\n2. One thing that has waited for long. Only one.\n3. A walk, whatever the weather says.\n4. Something good to eat, with somebody you like.':
     'План на **{day}**:\n\n1. Неспешный завтрак и больше ничего до десяти.\n2. Одно дело, которое давно ждёт. Только одно.\n3. Прогулка при любой погоде.\n4. Что-нибудь вкусное с приятным человеком.',
   'No hurry. Ask me again when you have the key at hand.':
@@ -251,12 +251,12 @@ flowchart LR
   'Here is a small plan as a file. Open it here, or save it and tick things off.':
     'Небольшой план в виде файла. Откройте его здесь или сохраните и отмечайте сделанное.',
   'I looked around in five steps. This conversation holds **{messages}**, {mine}, and {files}. On the team are {team}. My clock says {clock}.':
-    'Я осмотрелся за пять шагов. Сообщений в диалоге: **{messages}**, из них ваших: {mine}, файлов: {files}. В команде: {team}. На моих часах {clock}.',
+    'Я осмотрелся за пять шагов. Сообщений в чате: **{messages}**, из них ваших: {mine}, файлов: {files}. В команде: {team}. На моих часах {clock}.',
   'Since yesterday there were\n\n{lines}\n\nand there is {open}.':
     'Сообщений со вчерашнего дня:\n\n{lines}\n\nЖдут вас: {open}.',
 
   'I have the summary of our earlier chat. Tell me which of the next steps comes first.':
-    'У меня есть выжимка прошлого диалога. Скажите, с какого шага начать.',
+    'У меня есть выжимка прошлого чата. Скажите, с какого шага начать.',
   'I am lent to you, so I know nothing of your other bots. Ask one of your own.':
     'Меня вам дали на время, поэтому о других ваших ботах я ничего не знаю. Спросите своего.',
   'There is no colleague free to help. Create a second bot and ask me again.':
@@ -269,7 +269,7 @@ flowchart LR
   'The old orchard is the best of them.\n\n1. **The old orchard**: shade, a table, and nobody minds a guitar.\n2. **The meadow by the mill**: the finest view, but bring a blanket.\n3. **The lake steps**: lovely in the evening, crowded at noon.':
     'Лучше всего старый сад.\n\n1. **Старый сад**: тень, стол, и гитара никому не мешает.\n2. **Луг у мельницы**: самый красивый вид, но возьмите плед.\n3. **Ступени у озера**: чудесно вечером, людно в полдень.',
   'I looked through our conversations first: {known}.':
-    'Сначала я просмотрел наши диалоги. Сообщений об этом: {known}.',
+    'Сначала я просмотрел наши чаты. Сообщений об этом: {known}.',
   'It answers as soon as it has your API key.': 'Ответит, как только получит ваш API-ключ.',
   'The model cannot be reached. Is its server running?':
     'Модель не отвечает. Запущен ли её сервер?',
@@ -465,8 +465,8 @@ flowchart LR
   'I find no such line in my notes, so I left them alone.':
     'Такой строки в моих заметках нет, поэтому я ничего не менял.',
   'Daily logs': 'Дневные логи',
-  'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my threads, and the search finds every word in them. You can also ask me about them.':
-    'Здесь ваши чаты из {maker}: {count}. Самый новый — «{title}». Они стоят в списке моих диалогов, и поиск найдёт в них любое слово. Можно спросить о них и меня.',
+  'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my chats, and the search finds every word in them. You can also ask me about them.':
+    'Здесь ваши чаты из {maker}: {count}. Самый новый — «{title}». Они стоят в списке моих чатов, и поиск найдёт в них любое слово. Можно спросить о них и меня.',
   'Work together: {names}.': 'Работают вместе: {names}.',
   'Answers first: {name}.': 'Первым отвечает {name}.',
   '{from} hands work to {to}.': '{from} передаёт работу боту {to}.',

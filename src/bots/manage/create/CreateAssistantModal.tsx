@@ -48,7 +48,7 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
               placeholder={nameLabel}
               maxLength={80}
               value={bot.name}
-              onChange={(event) => bot.setName(event.target.value)}
+              onChange={(event) => bot.change({ name: event.target.value })}
             />
             <TextField
               {...autofillOffField('tolva-bot-role')}
@@ -56,7 +56,7 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
               placeholder={t('Чем он помогает')}
               maxLength={80}
               value={bot.role}
-              onChange={(event) => bot.setRole(event.target.value)}
+              onChange={(event) => bot.change({ role: event.target.value })}
             />
             <TextArea
               {...autofillOffField('tolva-bot-about')}
@@ -64,11 +64,11 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
               placeholder={t('Задачи ассистента и рабочий контекст')}
               rows={2}
               value={bot.description}
-              onChange={(event) => bot.setDescription(event.target.value)}
+              onChange={(event) => bot.change({ description: event.target.value })}
             />
           </div>
         </EyeAppearancePicker>
-        <PresetChoice value={bot.presetId} onChange={bot.setPresetId} />
+        <PresetChoice value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
         <p className="create-bot-form__note">
           {t(
             'Будет создан один ассистент с выбранным пресетом. История и файлы из других систем сами не переносятся.',

@@ -1,5 +1,5 @@
 import { ChevronRight, Dices } from 'lucide-react';
-import { type CSSProperties, useState } from 'react';
+import { type CSSProperties, useEffect, useState } from 'react';
 import {
   autofillOffField,
   autofillOffForm,
@@ -14,29 +14,24 @@ import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { faceIndex, mascotColor, mascotColors, mascotFaces } from '../../avatar/looks/catalogue';
+import { faceIndex, mascotColor } from '../../avatar/looks/catalogue';
 import { saveMascotLook } from '../../avatar/looks/lookStore';
 import { faceLabel } from '../../avatar/looks/packFaces';
 import { useMascotPack } from '../../avatar/looks/packStore';
 import { MascotAvatar } from '../../avatar/MascotAvatar';
 import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
 import { useLookDraft } from '../../avatar/studio/useLookDraft';
+import { anyColor, anyFace, newBotDraft } from './newBotDraft';
 import { PresetChoice } from './PresetChoice';
 import { takePendingCreateIntent } from './pendingIntent';
 import { useNewBot } from './useNewBot';
 import './NewBotSheet.css';
 
-const pickAny = <Item,>(items: readonly Item[]) =>
-  items[Math.floor(Math.random() * items.length)] as Item;
-
-/** What the place that asked for the new bot knows of it already. */
-function useWish() {
-  const [wish] = useState(() => {
-    const intent = takePendingCreateIntent();
-    if (!intent) return {};
-    return 'task' in intent ? { role: intent.task } : { presetId: intent.templateId };
-  });
-  return wish;
+/** Takes over what the place that asked for the new bot knows of it already. */
+function takeWish(): void {
+  const intent = takePendingCreateIntent();
+  if (!intent) return;
+  newBotDraft.set('task' in intent ? { role: intent.task } : { presetId: intent.templateId });
 }
 
 interface NewBotSheetProps {
@@ -50,12 +45,11 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const pack = useMascotPack();
-  const wish = useWish();
-  const bot = useNewBot(onClose, wish);
-  const { look, setLook, studio, keepStyle } = useLookDraft(() => ({
-    face: pickAny(mascotFaces),
-    color: 'orange',
-  }));
+  useState(takeWish);
+  const bot = useNewBot(onClose);
+  const { look, setLook, studio, keepStyle } = useLookDraft(() => newBotDraft.get().look);
+  useEffect(() => newBotDraft.set({ look }), [look]);
+  const [hasPreset] = useState(() => newBotDraft.get().presetId !== '');
   // The studio keeps a photo in work, which must not come back over a random face.
   const [throws, setThrows] = useState(0);
   const { hex, family } = mascotColor(look.color);
@@ -63,7 +57,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const nameLabel = breakNameWords(t('Имя вашего бота'));
 
   const throwDice = () => {
-    setLook({ face: pickAny(mascotFaces), color: pickAny(mascotColors).id });
+    setLook({ face: anyFace(), color: anyColor() });
     setThrows(throws + 1);
   };
   const keepLook = (id: string) => {
@@ -142,7 +136,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             placeholder={nameLabel}
             maxLength={80}
             value={bot.name}
-            onChange={(event) => bot.setName(event.target.value)}
+            onChange={(event) => bot.change({ name: event.target.value })}
           />
           <label className="visually-hidden" htmlFor="tolva-bot-role">
             {breakNameWords(t('Роль бота'))}
@@ -154,20 +148,20 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             placeholder={breakNameWords(t('Чем он помогает (необязательно)'))}
             maxLength={80}
             value={bot.role}
-            onChange={(event) => bot.setRole(event.target.value)}
+            onChange={(event) => bot.change({ role: event.target.value })}
           />
         </div>
         <AvatarStudio key={throws} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
         <details
           className="r18-more"
-          open={wish.presetId !== undefined}
+          open={hasPreset}
           onToggle={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}
         >
           <summary>
             {t('Больше настроек')}
             <ChevronRight size={16} aria-hidden="true" />
           </summary>
-          <PresetChoice value={bot.presetId} onChange={bot.setPresetId} />
+          <PresetChoice value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
         </details>
         {bot.error && <FormError>{bot.error}</FormError>}
         <Screen

@@ -10,6 +10,7 @@ import { getMascotLook } from '../../avatar/looks/lookStore';
 import { currentMascotPack } from '../../avatar/looks/packStore';
 import { CreateAssistantModal } from './CreateAssistantModal';
 import { NewBotSheet } from './NewBotSheet';
+import { dropNewBotDraft } from './newBotDraft';
 import {
   type PendingCreateIntent,
   setPendingCreateIntent,
@@ -48,6 +49,7 @@ const submit = () => fireEvent.submit(document.querySelector('form') as HTMLForm
 
 beforeEach(() => {
   localStorage.clear();
+  dropNewBotDraft();
   for (const mock of [onClose, selectThread, createBot]) mock.mockReset();
   createBot.mockResolvedValue({ id: 'new' });
 });
@@ -94,6 +96,28 @@ it('keeps a style for all bots only with the bot that it was chosen for', async 
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   cleanup();
   expect(currentMascotPack()).toBe('toys');
+});
+
+it('brings back what was typed and chosen, in either form, until the bot is made', async () => {
+  open(NewBotSheet);
+  type('tolva-bot-title', 'Nora');
+  type('tolva-bot-role', 'Travel');
+  press('radio', 'Rose Gold · Concierge');
+  cleanup();
+  open(CreateAssistantModal);
+  expect(field('tolva-bot-role').value).toBe('Travel');
+  type('tolva-bot-title', 'Norah');
+  cleanup();
+
+  open(NewBotSheet);
+  expect(field('tolva-bot-title').value).toBe('Norah');
+  expect(screen.getByTestId('create-preview-r18').dataset.r18Custom).toBe('lion');
+  submit();
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  cleanup();
+  open(NewBotSheet);
+  expect(field('tolva-bot-title').value).toBe('');
+  expect(screen.getByTestId('create-preview-r18').dataset.r18Custom).toBeUndefined();
 });
 
 it('stays open until the engine has answered, and keeps everything when it refuses', async () => {

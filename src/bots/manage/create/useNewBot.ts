@@ -1,27 +1,21 @@
-import { type FormEvent, useEffect, useState } from 'react';
+import { type FormEvent, useEffect } from 'react';
 import type { BotAppearance } from '../../../engine/botLook';
 import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { useAction } from '../../../shell/kit/useAction';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-
-interface Start {
-  role?: string;
-  presetId?: string;
-}
+import { dropNewBotDraft, newBotDraft } from './newBotDraft';
 
 /** What every form for a new bot asks for, and the way from there into the bot's chat. */
-export function useNewBot(onClose: () => void, start: Start = {}) {
+export function useNewBot(onClose: () => void) {
   const { engine, settingsStore, workspaceStore } = useWorkspace();
-  const [name, setName] = useState('');
-  const [role, setRole] = useState(start.role ?? '');
-  const [description, setDescription] = useState('');
-  const [wanted, setPresetId] = useState(start.presetId ?? '');
+  const draft = useStore(newBotDraft, (all) => all);
+  const { name, role, description } = draft;
   // They may come only after the form.
   const isKnown = useStore(workspaceStore, ({ presets }) =>
-    presets.some(({ id }) => id === wanted),
+    presets.some(({ id }) => id === draft.presetId),
   );
-  const presetId = isKnown ? wanted : '';
+  const presetId = isKnown ? draft.presetId : '';
   const { running, run, error } = useAction();
   const isBusy = running !== null;
   const isNamed = name.trim() !== '';
@@ -43,6 +37,7 @@ export function useNewBot(onClose: () => void, start: Start = {}) {
         ...(presetId && { presetId }),
       });
       if (id !== null) onMade?.(id);
+      dropNewBotDraft();
       const bot = engine.get().bots.find((one) => one.id === id);
       if (bot) engine.selectThread(bot.id, mainThreadOf(bot));
       onClose();
@@ -50,7 +45,8 @@ export function useNewBot(onClose: () => void, start: Start = {}) {
   }
 
   return {
-    ...{ name, setName, role, setRole, description, setDescription, presetId, setPresetId },
+    ...{ name, role, description, presetId },
+    change: newBotDraft.set,
     isBusy,
     isNamed,
     error,

@@ -91,7 +91,7 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
           onClose={() => setFolded(null)}
         >
           {onPicked &&
-            entry('data-menu-reply-r17c', t('Ответить'), Reply, () => {
+            entry('data-menu-reply-r17c', t('Ответить на сообщение'), Reply, () => {
               replyToMessage(message, threadId, author);
               onPicked();
             })}

@@ -57,7 +57,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
   const toAdvanced = () => {
     ways.onModeChange('advanced');
     onClose();
-    engine.setNotice(t('Включён режим «Продвинутый»: рядом со списком ботов видны диалоги бота.'));
+    engine.setNotice(t('Включён режим «Продвинутый»: рядом со списком ботов видны чаты бота.'));
   };
 
   const groups: { title: string; rows: SettingsLine[] }[] = [
