@@ -113,6 +113,39 @@ async function say(page: Page, text: string): Promise<void> {
   await field.press('Enter');
 }
 
+test('on a phone offers come one at a time, go for good, and wait while somebody writes', async ({
+  browser,
+  engine,
+  model,
+}) => {
+  const { link } = await lend(engine, model);
+  const device = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+  const page = await (await browser.newContext(device)).newPage();
+  await page.goto(link);
+  await typeEmailAndCode(page, engine);
+  const sheet = page.getByRole('dialog', { name: 'Invitation' });
+  await sheet.getByRole('button', { name: 'Add bot' }).click();
+  await openLentBot(sheet);
+  const passkey = page.locator('[data-passkey-offer574]');
+  const ownBot = page.locator('[data-r19-creator-loop]');
+  await expect(passkey).toBeVisible();
+
+  model.replies.push({ text: 'Good to meet you.' });
+  await say(page, 'Hello');
+  await expect(said(page, 'Good to meet you.')).toBeVisible();
+  await expect(ownBot).toBeAttached();
+  await expect(ownBot).toBeHidden();
+  await expect(passkey).toBeHidden();
+  await page.locator('#tolva-composer').blur();
+  await expect(ownBot).toBeVisible();
+  await expect(passkey).toBeHidden();
+  await ownBot.getByRole('button', { name: 'Close' }).click();
+  await expect(ownBot).toHaveCount(0);
+  await passkey.getByRole('button', { name: 'Not now' }).click();
+  await expect(passkey).toHaveCount(0);
+  await page.context().close();
+});
+
 test('a guest whose budget is used up asks for more, or goes on with a model of their own', async ({
   browser,
   engine,
@@ -192,8 +225,23 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await expect(page.getByText('temporarily paused by the owner')).toBeVisible();
   await say(page, 'Two');
   await expect(page.getByRole('alert')).toContainText('Draft saved');
+  // While the page asks who has ended it, it names no other reason.
+  await page.evaluate(() => {
+    const note = () => {
+      const reason = document.querySelector('[data-r19-expired] strong')?.textContent;
+      if (reason)
+        document.body.dataset.reasons = `${document.body.dataset.reasons ?? ''}${reason}|`;
+    };
+    new MutationObserver(note).observe(document.body, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    });
+  });
+  await engine.control({ do: 'delay', path: '/api/leases', ms: 1000, times: 1 });
   await act(lent.invite_id, 'revoke');
   await expect(page.getByText('The owner has ended this access · history preserved')).toBeVisible();
+  expect(await page.locator('body').getAttribute('data-reasons')).not.toContain('expired');
   const marks = page.getByRole('img', { name: /access ended$/ });
   await expect(marks.filter({ hasText: 'Ended' }).first()).toBeVisible();
   await expect(page.locator('#tolva-composer')).toBeHidden();

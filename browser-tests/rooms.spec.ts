@@ -103,6 +103,22 @@ test('a chat becomes a room with its pages and without personal data, and people
   await expect(app.getByLabel('Tea')).toBeChecked();
   await expect(app.getByText('1 of 6 packed')).toBeVisible();
 
+  // Whoever looks after the room puts its pages behind links; it is not offered to others.
+  await expect(bea.getByRole('button', { name: 'Share page' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Share page' }).click();
+  const sharing = page.getByRole('dialog', { name: 'Share' });
+  await sharing.getByRole('button', { name: 'Create link' }).click();
+  const address = await sharing.getByRole('textbox', { name: 'Link' }).inputValue();
+  const published = await (await browser.newContext()).newPage();
+  await published.goto(address);
+  await expect(published.frameLocator('iframe').getByText('Tea')).toBeVisible();
+  await sharing.getByRole('button', { name: 'Revoke link' }).click();
+  await expect(sharing.getByText('Link revoked')).toBeVisible();
+  await published.reload();
+  await expect(published.getByRole('heading', { name: 'There is no page here' })).toBeVisible();
+  await published.context().close();
+  await page.keyboard.press('Escape');
+
   await say(bea, '@Owner hello from Bea');
   await expect(said(page, 'hello from Bea')).toBeVisible();
   await say(page, '@Bea hello from the owner');

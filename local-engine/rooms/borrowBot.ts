@@ -18,7 +18,7 @@ interface RoomWish {
 }
 
 const questions = {
-  room: '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me; the room pays.',
+  room: '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and {host} pays for my answers there.',
   bot_owner:
     '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and you pay for my answers there.',
 };
@@ -38,8 +38,14 @@ export function borrowBot({ home, room }: Place, botId: string, payer: Payer): v
     if (!there) setPayer(home, grant, 'room');
     const roomWish: RoomWish = { grantId: grant.id, payer };
     const { title } = room.settings;
-    const values = { person: nameOfPerson(home, home.person), room: title };
-    putBeforeOwner(owner, botId, phrase(owner, questions[payer], values), {
+    const names = {
+      person: nameOfPerson(home, home.person),
+      host: nameOfPerson(home, room.ownerId),
+      room: title,
+    };
+    // What the room pays for is paid by its owner.
+    const question = questions[room.ownerId === owner.accountId ? 'bot_owner' : payer];
+    putBeforeOwner(owner, botId, phrase(owner, question, names), {
       title: phrase(owner, 'Work in the room “{room}”?', { room: title }),
       tool: 'join_room',
       roomWish,

@@ -4,8 +4,10 @@ import type { ApiEnv } from '../context';
 import { exportTeam } from '../homes/bots/team';
 import { describeTeamMap } from '../homes/bots/teamMap';
 import { listOpenPages } from '../homes/files/shares';
+import { homeOf } from '../homes/rooms';
 import { hasFeature } from '../homes/settings/storedConfig';
 import { listAllSkills } from '../homes/skills/skills';
+import { isAdmin, listRooms } from '../rooms/people';
 import { pageAddress } from './pageAddress';
 
 export const overview = new Hono<ApiEnv>()
@@ -17,12 +19,16 @@ export const overview = new Hono<ApiEnv>()
   })
   .get('/published-apps', (c) => {
     const { origin } = pageAddress(c);
-    const apps = listOpenPages(c.var.workspace).map(({ id, title, createdAt }) => ({
-      id,
-      name: title,
-      url: `${origin}/s/${id}`,
-      updatedAt: createdAt,
-    }));
+    const w = c.var.workspace;
+    const lookedAfter = listRooms(w).filter((room) => isAdmin(w, room));
+    const apps = [w, ...lookedAfter.map((room) => homeOf(w, room))]
+      .flatMap(listOpenPages)
+      .map(({ id, title, createdAt }) => ({
+        id,
+        name: title,
+        url: `${origin}/s/${id}`,
+        updatedAt: createdAt,
+      }));
     return c.json({ apps });
   })
   .get('/skill-burgers', (c) => {

@@ -1,5 +1,6 @@
 import { type IncomingHttpHeaders, request } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openRoom, type Seat } from '../rooms/testRoom';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
@@ -12,7 +13,8 @@ const page = '<h1 title="x">Trip</h1><i data-lucide="sun"></i>';
 
 async function share(fields: object = {}) {
   const body = { title: 'Trip', html: page, ttl: '24h', brandMode: 'tolva', ...fields };
-  const answer = await tolva.call<{ share: { id: string } }>('POST', '/api/canvas/share', body);
+  type Made = { share: { id: string; expiresAt: number } };
+  const answer = await tolva.call<Made>('POST', '/api/canvas/share', body);
   expect(answer.status).toBe(200);
   return answer.body.share;
 }
@@ -115,4 +117,36 @@ test.each([
 ])('answers case %#', async (fields, status) => {
   const body = { title: '', html: page, ttl: '7d', brandMode: 'tolva', ...fields };
   expect((await tolva.call('POST', '/api/canvas/share', body)).status).toBe(status);
+});
+
+test('links of a room are made and closed by whoever looks after it, and end with it', async () => {
+  const { owner, guests } = await openRoom(tolva, ['ada@example.test']);
+  const [ada] = guests as [Seat];
+  const { roomId } = owner;
+  const body = { title: 'Trip', html: page, ttl: '30d', brandMode: 'tolva', roomId };
+  expect(await ada.person.call('POST', '/api/canvas/share', body)).toMatchObject({
+    status: 403,
+    body: { code: 'not_room_admin' },
+  });
+  const { id, expiresAt } = await share({ roomId, ttl: '30d' });
+  const list = `/api/canvas/shares?roomId=${roomId}`;
+  expect((await ada.person.call('GET', list)).status).toBe(403);
+  const revoke = `/api/canvas/share/${id}/revoke`;
+  for (const wish of [{ roomId }, {}]) {
+    expect((await ada.person.call('POST', revoke, wish)).status).not.toBe(200);
+  }
+  expect((await visit(id)).status).toBe(200);
+  expect((await tolva.call('GET', list)).body.shares).toMatchObject([{ id, status: 'active' }]);
+  const { apps } = (await tolva.call<{ apps: { id: string }[] }>('GET', '/api/published-apps'))
+    .body;
+  expect(apps.map((app) => app.id)).toContain(id);
+  await tolva.call('POST', revoke, { roomId });
+  expect((await visit(id)).status).toBe(404);
+
+  const portal = await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {
+    trustTier: 'client_scoped',
+  });
+  const short = await share({ roomId: portal.body.room.id, ttl: '30d' });
+  const days = (end: number) => Math.round((end - tolva.engine.clock.now()) / (24 * 3600_000));
+  expect([days(expiresAt), days(short.expiresAt)]).toEqual([30, 14]);
 });

@@ -1,6 +1,5 @@
 import { Copy, Send, Share2 } from 'lucide-react';
 import { useState } from 'react';
-import { OpenToOthers } from '../content/share/OpenToOthers';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
 import { copyLink } from './copyLink';
@@ -11,7 +10,8 @@ import {
   roomShareText,
   telegramShareUrl,
 } from './inviteMessage';
-import { audienceOfLink, openLinksAt, useLinkForOthers } from './linkForOthers';
+import { LinkAudience } from './LinkAudience';
+import { useLinkForOthers } from './linkForOthers';
 import './ShareActions.css';
 
 interface ShareActionsProps {
@@ -29,12 +29,6 @@ function isCancelled(error: unknown): boolean {
   const { name, message = '' } = error as Partial<Error>;
   return name === 'AbortError' || /cancel/i.test(message);
 }
-
-const limits = {
-  here: 'Ссылка откроется только на этом компьютере.',
-  home: 'Ссылка откроется только в вашей домашней сети.',
-  devices: 'Ссылка откроется только в вашей сети Tailscale.',
-};
 
 /** The ways to hand on the link of an invite. */
 export function ShareActions({ url, ...rest }: ShareActionsProps) {
@@ -65,7 +59,6 @@ function WaysToShare({
       if (!isCancelled(error)) await copyLink(url);
     }
   };
-  const audience = audienceOfLink(url);
   return (
     <div
       className="share-actions"
@@ -92,12 +85,8 @@ function WaysToShare({
         <Send size={16} aria-hidden="true" />
         {t('Telegram')}
       </a>
-      {audience !== 'everybody' && !compact && (
-        <div className="share-actions__audience">
-          <p>{t(limits[audience])}</p>
-          <OpenToOthers isInvitation audience={audience} onOpened={openLinksAt} />
-        </div>
-      )}
+      {/* Where many links stand together, it is said once above them. */}
+      {!compact && <LinkAudience url={made} />}
     </div>
   );
 }

@@ -1,4 +1,5 @@
-import { isLoopbackHost, isPrivateOrLocalHost } from '../engine/hosts';
+import { isPrivateOrLocalHost } from '../engine/hosts';
+import { leadsToItself } from '../engine/leadsToItself';
 import { createStore } from '../engine/store';
 import { useStore } from '../shell/kit/useStore';
 
@@ -7,7 +8,7 @@ const read = (url: string): URL => new URL(url, window.location.href);
 /** Who finds the way that a link names. */
 export function audienceOfLink(url: string): 'everybody' | 'home' | 'devices' | 'here' {
   const host = read(url).hostname;
-  if (isLoopbackHost(host) || host.endsWith('.localhost')) return 'here';
+  if (leadsToItself(host)) return 'here';
   if (host.endsWith('.ts.net')) return 'devices';
   return isPrivateOrLocalHost(host) ? 'home' : 'everybody';
 }

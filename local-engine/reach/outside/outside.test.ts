@@ -73,10 +73,27 @@ test('without a network at home, or Tailscale, its switch stays off and says why
   });
 });
 
-test('a link that is made at the computer carries the name by which others find it', async () => {
-  await start({ hosts: ['192.168.1.5:8080', 'friend.localhost'] });
+test('a link that is made at the computer carries the address by which others find it', async () => {
+  await start({ hosts: ['friend.localhost', '192.168.1.5:8080'] });
   const { body } = await tolva.call('POST', '/api/auth/pairing', {});
-  expect(body.url).toContain(`http://friend.localhost:${tolva.port}/pair#code=`);
+  expect(body.url).toContain('http://192.168.1.5:8080/pair#code=');
+});
+
+test('a page whose name leads every device to itself sends phones to the network at home', async () => {
+  await start({ hosts: ['friend.localhost'] });
+  await turn('wifi', true);
+  const asked = await new Promise<string>((resolve, reject) => {
+    const place = { port: tolva.port, path: '/api/cloud-auth/qr/start', method: 'POST' };
+    const headers = { host: `friend.localhost:${tolva.port}`, 'x-tolva-csrf': '1' };
+    const call = request({ host: '127.0.0.1', ...place, headers }, async (answer) => {
+      let text = '';
+      for await (const piece of answer) text += piece;
+      resolve(text);
+    });
+    call.once('error', reject);
+    call.end('{}');
+  });
+  expect(JSON.parse(asked).origin).toBe(`http://${HOME}:${tolva.port}`);
 });
 
 test('friends get the address that everybody can open, also while the network at home is open', async () => {

@@ -13,7 +13,6 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { QrCode } from '../qr/QrCode';
-import { isForBrowsersHere } from './offeredLink';
 
 export interface Offer {
   code: PairingCode;
@@ -111,9 +110,6 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
           </p>
         </div>
       </div>
-      {link && isForBrowsersHere(link) && (
-        <p>{t('Этот адрес открывается только в браузерах этого компьютера.')}</p>
-      )}
       <div className="settings-card__actions">
         {link && (
           <Button size="sm" onClick={() => copyLink(link)}>

@@ -32,18 +32,21 @@ const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { nam
 const choices = () => document.querySelector('details');
 const link = () => document.querySelector('[data-pair-qr589]')?.getAttribute('data-pair-qr589');
 
-it('opens the home network for the first phone, and says so before', async () => {
-  const { open, create } = await show({});
-  expect(screen.getByText(/answers in that network/)).toBeTruthy();
-  await create();
-  expect(open).toHaveBeenCalledWith('wifi');
-  expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
-  expect(screen.getByText(/open http:\/\/192\.168\.1\.5:1 on the other device/)).toBeTruthy();
-});
+it.each<CompanionState>([{}, { ownOrigin: 'http://friend.localhost:1' }])(
+  'opens the home network for the first phone, and says so before: %j',
+  async (known) => {
+    const { open, create } = await show(known);
+    expect(screen.getByText(/answers in that network/)).toBeTruthy();
+    await create();
+    expect(open).toHaveBeenCalledWith('wifi');
+    expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
+    expect(screen.getByText(/open http:\/\/192\.168\.1\.5:1 on the other device/)).toBeTruthy();
+  },
+);
 
 it.each([
   ['the home network', atHome, 'http://192.168.1.5:1'],
-  ['a name of its own', { ownOrigin: 'http://friend.localhost:1' }, 'http://friend.localhost:1'],
+  ['a name of its own', { ownOrigin: 'https://tolva.example' }, 'https://tolva.example'],
 ])('leaves all ways as they are where %s is open', async (_, state, origin) => {
   const { open, create } = await show(state);
   expect(screen.getByText(new RegExp(origin))).toBeTruthy();

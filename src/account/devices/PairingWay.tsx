@@ -1,7 +1,7 @@
 import { engineLocation } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { CompanionState } from './companion';
-import { isForBrowsersHere, isForOthers } from './offeredLink';
+import { isForOthers } from './offeredLink';
 import { linkByMode, type PairingMode } from './pairingModes';
 
 interface PairingWayProps {
@@ -22,14 +22,14 @@ export function PairingWay({ mode, state }: PairingWayProps) {
   const link =
     state === undefined ? engineLocation().origin : linkByMode(mode, state ?? {}, 'code');
   const address = link && isForOthers(link) ? new URL(link).origin : null;
-  const isOnlyHere = address !== null && isForBrowsersHere(address);
   // One paragraph, so that what stands below stays in its place when the address becomes known.
   return (
     <p>
-      {!isOnlyHere && t(needs[mode])}{' '}
-      {address && t('Адрес для телефона: {value0}', { value0: address })}{' '}
-      {isOnlyHere && t('Этот адрес открывается только в браузерах этого компьютера.')}
-      {!address && mode === 'wifi' && t('Tolva откроется в этой сети, но впустит только с кодом.')}
+      {t(needs[mode])} {address && t('Адрес для телефона: {value0}', { value0: address })}{' '}
+      {!address &&
+        state !== undefined &&
+        mode === 'wifi' &&
+        t('Tolva откроется в этой сети, но впустит только с кодом.')}
     </p>
   );
 }

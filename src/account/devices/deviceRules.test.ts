@@ -86,9 +86,9 @@ it('takes the way that is open when the usual one is shut', () => {
   const named = { ownOrigin: 'https://tolva.example.org' };
   expect(findWorkingMode(named)).toBe('https');
   expect(findWorkingMode({})).toBeNull();
-  // Each browser takes such a name for its own computer, so it comes last.
+  // Each browser takes such a name for its own computer, so no phone comes by it.
   const ownOrigin = 'http://friend.localhost:18899';
-  expect(findWorkingMode({ ownOrigin })).toBe('https');
+  expect(findWorkingMode({ ownOrigin })).toBeNull();
   const routes = { wifi: { on: true, origin: 'http://192.168.1.5:1' } };
   expect(findWorkingMode({ ownOrigin, routes })).toBe('wifi');
 });

@@ -1,19 +1,15 @@
 import { onCloudHost, pairingUrl } from '../../engine/client/addresses';
 import type { RequestCore } from '../../engine/client/core';
-import { isLoopbackHost } from '../../engine/client/loopback';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
+import { leadsToItself } from '../../engine/leadsToItself';
 import type { PairingCode, PairingOptions } from '../../engine/records/workspaceTypes';
 
 export const NO_WAY_HERE =
-  'Другие устройства пока не находят этот Tolva. Создайте код на его компьютере: Настройки → Устройства → Телефон.';
+  'Другие устройства пока не находят этот Tolva. Его владелец откроет им путь на своём компьютере: Настройки → Устройства → Телефон.';
 
-/** Whether an address has a name for others. */
+/** Whether another device finds an address. */
 export const isForOthers = (address: string): boolean =>
-  URL.canParse(address) && !isLoopbackHost(new URL(address).hostname);
-
-/** Whether only other browsers of the same computer find it: names below localhost stay there. */
-export const isForBrowsersHere = (address: string): boolean =>
-  URL.canParse(address) && new URL(address).hostname.endsWith('.localhost');
+  URL.canParse(address) && !leadsToItself(new URL(address).hostname);
 
 /** The link of a code as the engine gives it. One that leads to this computer alone helps no phone. */
 export function offeredLink(

@@ -6,6 +6,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import { isForOthers } from '../devices/offeredLink';
 import { classifyScannedQr, openPairPageFromQr, type ScanProblem } from '../pairing/pairingLinks';
 import { decodeQrImage } from './decodeQr';
 import { QR_SCAN_ERRORS } from './scanErrors';
@@ -32,11 +33,12 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
   const { t } = useI18n();
   const [problem, setProblem] = useState<ScanProblem | 'photo' | null>(null);
   const [target, setTarget] = useState<{ url: string; origin: string } | null>(null);
+  const { origin } = engineLocation();
   const photoInput = useRef<HTMLInputElement>(null);
 
   const take = (text: string) => {
     if (target && !problem) return;
-    const scanned = classifyScannedQr(text, engineLocation().origin);
+    const scanned = classifyScannedQr(text, origin);
     setProblem(scanned.ok ? null : scanned.reason);
     if (!scanned.ok) return;
     if (scanned.type === 'approve-qr') onToken(scanned.token);
@@ -64,7 +66,7 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
     else setProblem('photo');
   };
 
-  const understood = classifyScannedQr(typed, engineLocation().origin);
+  const understood = classifyScannedQr(typed, origin);
   const canSend = understood.ok || understood.reason === 'pair-code';
   const send = (event: FormEvent) => {
     event.preventDefault();
@@ -76,6 +78,13 @@ export function ScanView({ typed, onType, onToken, onClose }: ScanViewProps) {
   return (
     <AppModal title={t('Авторизовать свой компьютер')} onClose={onClose}>
       <div className="qr-scan-r13" data-qr-scan-r13="" data-camera-r13={camera}>
+        <p>
+          {isForOthers(origin)
+            ? t('На компьютере откройте {value0} и нажмите «Войти с телефона (QR)».', {
+                value0: origin,
+              })
+            : t('На компьютере откройте Tolva и нажмите «Войти с телефона (QR)».')}
+        </p>
         {isFilming && !target && (
           <div className="qr-scan-r13__camera">
             <video ref={video} muted playsInline autoPlay aria-label={t('Камера для QR-кода')} />

@@ -1,7 +1,7 @@
 import { jsonInit } from '../../engine/callApi';
 import { engineLocation } from '../../engine/client/addresses';
 import { askEngine } from '../../engine/client/engineFetch';
-import { isLoopbackHost } from '../../engine/client/loopback';
+import { leadsToItself } from '../../engine/leadsToItself';
 import { asRecord } from '../../engine/records/coerce';
 import { qrTokenOrNull } from '../pairing/pairingLinks';
 
@@ -35,7 +35,7 @@ function readTime(value: unknown): number | null {
 
 /** At the engine's own computer the page has a name that leads a phone to itself. */
 function originForPhones(value: unknown): string | undefined {
-  const isNeeded = isLoopbackHost(engineLocation().hostname);
+  const isNeeded = leadsToItself(engineLocation().hostname);
   return isNeeded && typeof value === 'string' && URL.canParse(value) ? value : undefined;
 }
 

@@ -1,6 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { TextField } from '../../shell/kit/TextField';
 import type { PasskeyStatus } from '../passkeys/listPasskeys';
+import { lostAppHint } from './appCode';
 
 interface AppCodeFieldProps {
   recovery: PasskeyStatus['recovery2fa'];
@@ -19,9 +20,7 @@ export function AppCodeField({ recovery, onChange, ...input }: AppCodeFieldProps
       {...input}
       label={t('Код из приложения-аутентификатора')}
       hint={
-        recovery.passkeyEnabled
-          ? t('Нужен, если под рукой нет ни одного Passkey.')
-          : t('Приложение потерялось? Введите один из резервных кодов.')
+        recovery.passkeyEnabled ? t('Нужен, если под рукой нет ни одного Passkey.') : lostAppHint()
       }
       autoComplete="one-time-code"
       maxLength={20}

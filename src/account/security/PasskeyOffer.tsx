@@ -22,8 +22,8 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const [isAskingCode, setIsAskingCode] = useState(false);
   const card = useRef<HTMLDivElement>(null);
   const titleId = useId();
-  useAboveComposer(card, phase !== 'hidden');
-  const isNew = useFirstMoment(phase !== 'hidden');
+  const isOut = useAboveComposer(card, phase !== 'hidden');
+  const isNew = useFirstMoment(phase !== 'hidden' && !isOut);
   if (phase === 'hidden') return null;
 
   const isBusy = phase === 'busy';
@@ -48,6 +48,8 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
         className="passkey-offer574"
         data-passkey-offer574={phase}
         data-new={isNew}
+        data-seq73-pk-squeezed={isOut ? '' : undefined}
+        aria-hidden={isOut || undefined}
       >
         <Fingerprint aria-hidden="true" />
         <div>

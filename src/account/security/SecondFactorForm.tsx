@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import { lostAppHint } from './appCode';
 
 interface SecondFactorFormProps {
   isBusy: boolean;
@@ -24,7 +25,7 @@ export function SecondFactorForm({ isBusy, onCode, onBack }: SecondFactorFormPro
       <TextField
         id="second-factor-code"
         label={t('Код из приложения-аутентификатора')}
-        hint={t('Приложение потерялось? Введите один из резервных кодов.')}
+        hint={lostAppHint()}
         autoFocus
         autoComplete="one-time-code"
         placeholder="000000"

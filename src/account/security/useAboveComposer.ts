@@ -1,7 +1,10 @@
-import { type RefObject, useLayoutEffect } from 'react';
+import { type RefObject, useLayoutEffect, useState } from 'react';
+import { useMobileV4 } from '../../shell/device/useMobileV4';
 
 const COMPOSER_SELECTORS =
   'form.composer, .r20a-chat__foot, .composer-wrap, .agent-zone-r17f, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
+const TEXT_FIELDS = '#tolva-composer, [data-r20a-input]';
+const OTHER_OFFERS = '.r19-dock, .provider-onboarding';
 const LEAST_ROOM = 96;
 const FEED_SELECTORS = '.chat-feed, .r20a-chat__list';
 /** So much of the window is for the conversation, whatever lies above and below it. */
@@ -13,10 +16,19 @@ const COVERED = '--passkey-offer-room';
 /** The upper edge of what people write in; null where nothing of it is drawn. */
 function findComposerTop(): number | null {
   const tops = [...document.querySelectorAll(COMPOSER_SELECTORS)]
-    .filter((element) => element.getClientRects().length > 0)
+    .filter(isDrawn)
     .map((element) => element.getBoundingClientRect().top);
   return tops.length > 0 ? Math.min(...tops) : null;
 }
+
+const isDrawn = (element: Element): boolean => element.getClientRects().length > 0;
+
+/** On a phone the card would lie between somebody's words and those that they answer, or above another
+ * offer; without a text field it would cover the end of a page. */
+const isInTheWay = (): boolean =>
+  [...document.querySelectorAll<HTMLTextAreaElement>(TEXT_FIELDS)].some(
+    (field) => isDrawn(field) && (field.value !== '' || field === document.activeElement),
+  ) || [...document.querySelectorAll(OTHER_OFFERS)].some(isDrawn);
 
 /** How much of the conversation the card covers at its end, and which part of the window it leaves. */
 function measureFeed(card: DOMRect): { covered: number; left: number } | null {
@@ -29,10 +41,12 @@ function measureFeed(card: DOMRect): { covered: number; left: number } | null {
 }
 
 /**
- * Keeps a floating card above the composer, and out of the way where there is no room for both. The
- * conversation ends above the card; see its styles.
+ * Keeps a floating card above the composer, and says when it is out of place there. The conversation ends
+ * above the card; see its styles.
  */
-export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: boolean): void {
+export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: boolean): boolean {
+  const isPhone = useMobileV4();
+  const [isOut, setIsOut] = useState(false);
   useLayoutEffect(() => {
     if (!isShown) return;
     const root = document.documentElement;
@@ -46,22 +60,24 @@ export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: b
       const feed = measureFeed(box);
       const isSqueezed =
         top !== null && (top - box.top < LEAST_ROOM || (feed?.left ?? LEAST_FEED) < LEAST_FEED);
-      root.style.setProperty(COVERED, `${isSqueezed ? 0 : Math.round(feed?.covered ?? 0)}px`);
-      element.toggleAttribute('data-seq73-pk-squeezed', isSqueezed);
-      if (isSqueezed) element.setAttribute('aria-hidden', 'true');
-      else element.removeAttribute('aria-hidden');
+      const isNowOut = isSqueezed || (isPhone && (top === null || isInTheWay()));
+      root.style.setProperty(COVERED, `${isNowOut ? 0 : Math.round(feed?.covered ?? 0)}px`);
+      setIsOut(isNowOut);
     };
     measure();
     const sizes = 'ResizeObserver' in window ? new ResizeObserver(measure) : null;
     for (const part of document.querySelectorAll(COMPOSER_SELECTORS)) sizes?.observe(part);
     const timer = setInterval(measure, MEASURED_EVERY_MS);
     window.addEventListener('resize', measure);
+    document.addEventListener('focusin', measure);
     return () => {
       sizes?.disconnect();
       clearInterval(timer);
       window.removeEventListener('resize', measure);
+      document.removeEventListener('focusin', measure);
       root.style.removeProperty(TOP);
       root.style.removeProperty(COVERED);
     };
-  }, [card, isShown]);
+  }, [card, isShown, isPhone]);
+  return isOut;
 }

@@ -4,6 +4,7 @@ import type { HtmlArtifact } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
+import { ShareRoomPageButton } from '../share/ShareRoomPageButton';
 import { fitsCard } from './fitsCard';
 import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
@@ -79,6 +80,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
         </span>
         <span className="show-html-471__tools">
           <OpenInCanvasButton kind={kind} code={html} title={payload.title} />
+          <ShareRoomPageButton kind={kind} code={html} title={payload.title} />
         </span>
       </header>
       {isRunnable && !isRunning && (

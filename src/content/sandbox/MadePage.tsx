@@ -2,6 +2,7 @@ import { AppWindow } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
+import { ShareRoomPageButton } from '../share/ShareRoomPageButton';
 import { HtmlCard } from './HtmlCard';
 import { pageHeight } from './pageHeight';
 import './htmlCard.css';
@@ -41,6 +42,7 @@ export function MadePage({ kind, code, isOpen }: MadePageProps) {
         </span>
         <span className="show-html-471__tools" inert>
           <OpenInCanvasButton kind={kind} code={code} />
+          <ShareRoomPageButton kind={kind} code={code} />
         </span>
       </header>
       <div className="show-html-471__source" style={{ height: heightWithBar }} aria-hidden>

@@ -43,7 +43,11 @@ const creationErrors: Record<number, string> = {
 };
 
 /** The links of one app while their dialog is open. */
-export function createShareSession(stateKey: string, accountId: string | null | undefined) {
+export function createShareSession(
+  stateKey: string,
+  accountId: string | null | undefined,
+  roomId?: string,
+) {
   const store = openShareStore(accountId);
   const view = createStore<ShareView>({
     ttl: '7d',
@@ -64,7 +68,7 @@ export function createShareSession(stateKey: string, accountId: string | null | 
   /** Brings the lists up to date with the engine. */
   async function sync(): Promise<void> {
     const asked = store.readIds();
-    const { ok, body } = await listShares();
+    const { ok, body } = await listShares(roomId);
     if (!isOpen) return;
     const known = ok ? parseShareList(body) : null;
     if (!known) {
@@ -102,7 +106,7 @@ export function createShareSession(stateKey: string, accountId: string | null | 
       const choices = view.get();
       if (choices.isBusy || !isValidPin(choices.pin)) return;
       view.set({ isBusy: true, error: '' });
-      const { ok, status, body } = await createShare(page, choices);
+      const { ok, status, body } = await createShare({ ...page, roomId }, choices);
       const share = ok ? parseShareRecord(body, choices, page.version) : null;
       // Also when the dialog is closed by now: the page is public all the same.
       const shares = share && store.append(stateKey, share);
@@ -119,7 +123,7 @@ export function createShareSession(stateKey: string, accountId: string | null | 
 
     async revoke(id: string): Promise<void> {
       view.set({ error: '', notice: '' });
-      const { ok, status, body } = await revokeShare(id);
+      const { ok, status, body } = await revokeShare(id, roomId);
       if (ok && (body.status ?? 'revoked') === 'revoked') {
         const shares = store.markRevoked(stateKey, id);
         const { freshId, unlisted } = view.get();

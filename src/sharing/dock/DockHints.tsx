@@ -66,7 +66,10 @@ export function DockHints({ state, lease, onCreateBot, onOpenBotSettings }: Dock
           <Button
             size="sm"
             data-r19-creator-create=""
-            onClick={() => onCreateBot(lease.templateId ?? undefined)}
+            onClick={() => {
+              isDismissed.set(true);
+              onCreateBot(lease.templateId ?? undefined);
+            }}
           >
             {t('Создать бота')}
           </Button>

@@ -66,13 +66,15 @@ export function RentedBotDock(props: RentedBotDockProps) {
   const applies =
     shared !== undefined || getRentedBots().includes(botId) || isSharingError(errorRaw);
   const reason = `${errorRaw} ${ends} ${terms}`;
-  const told = useLease(applies ? botId : null, reason);
+  const { lease: told, isCurrent } = useLease(applies ? botId : null, reason);
   // The record of the bot says it at once.
   const lease = shared === null ? { ...told, status: 'expired_readonly' } : told;
   const state = readDock(errorRaw, lease, limitKept(botId, lease), isOnOwnModel);
   const { hasAsked, ask } = useAskAuthor(lease, `${botId} ${state.kind} ${errorRaw}`);
 
-  const isReadOnly = applies && state.kind === 'readonly';
+  // Only the lease says who has ended it: until then the strip would give a wrong reason.
+  const isReasonKnown = isCurrent || told.status === 'expired_readonly';
+  const isReadOnly = applies && state.kind === 'readonly' && isReasonKnown;
   const tell = useRef(onReadonly);
   useEffect(() => {
     tell.current = onReadonly;
@@ -82,7 +84,9 @@ export function RentedBotDock(props: RentedBotDockProps) {
 
   if (!applies) return null;
   const asking = { ...props, lease, hasAsked, ask };
-  if (state.kind === 'readonly') return <Expired {...asking} state={state} />;
+  if (state.kind === 'readonly') {
+    return isReasonKnown ? <Expired {...asking} state={state} /> : null;
+  }
   if (state.kind === 'protected') return <QuotaProtected {...asking} state={state} />;
   if (state.kind === 'out') return <BudgetOut {...asking} state={state} />;
   return <DockHints {...props} lease={lease} state={state} />;

@@ -6,15 +6,21 @@ import { keepLease } from '../guest/keepShare';
 
 const none = normalizeLease({});
 
-/** The lease of a bot, read again whenever `reason` changes; empty while there is none. */
-export function useLease(botId: string | null, reason: string): Lease {
+interface KnownLease {
+  /** Empty while there is none. */
+  lease: Lease;
+  /** False while the engine is asked what it says since `reason` has changed. */
+  isCurrent: boolean;
+}
+
+/** The lease of a bot, read again whenever `reason` changes. */
+export function useLease(botId: string | null, reason: string): KnownLease {
   const { engine } = useWorkspace();
-  const [found, setFound] = useState<{ botId: string; lease: Lease } | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each reason reads anew
+  const [found, setFound] = useState<{ botId: string; reason: string; lease: Lease } | null>(null);
   useEffect(() => {
     if (!botId) return;
     let isCurrent = true;
-    const take = (lease: Lease) => isCurrent && setFound({ botId, lease });
+    const take = (lease: Lease) => isCurrent && setFound({ botId, reason, lease });
     SharingApi.leases().then(
       (leases) => {
         const lease = leases.find((one) => one.botId === botId) ?? none;
@@ -27,6 +33,7 @@ export function useLease(botId: string | null, reason: string): Lease {
     return () => {
       isCurrent = false;
     };
-  }, [botId, reason]);
-  return found && found.botId === botId ? found.lease : none;
+  }, [botId, reason, engine]);
+  if (found?.botId !== botId) return { lease: none, isCurrent: false };
+  return { lease: found.lease, isCurrent: found.reason === reason };
 }

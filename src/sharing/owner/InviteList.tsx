@@ -2,6 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import type { Action } from '../../shell/kit/useAction';
+import { LinkAudience } from '../LinkAudience';
 import { showSharingToast } from '../SharingToastHost';
 import { InviteCodeRow } from './InviteCodeRow';
 import type { PanelKind } from './InvitePanel';
@@ -33,29 +34,33 @@ export function InviteList({ invites, panel, onPanel, action, reload, onShare }:
       </div>
     );
   }
+  const open = invites.find(({ status, link }) => status !== 'revoked' && link);
   return (
-    <ul className="rows" data-r19-codes="">
-      {invites.map((invite) => {
-        const { id } = invite;
-        const open = panel?.id === id ? panel.kind : null;
-        return (
-          <InviteCodeRow
-            key={id}
-            invite={invite}
-            isBusy={action.running === id}
-            panel={open}
-            onPanel={(kind) => onPanel(kind && kind !== open ? { id, kind } : null)}
-            act={(work, toast) =>
-              action.run(id, async () => {
-                await work();
-                showSharingToast(toast);
-                onPanel(null);
-                await reload();
-              })
-            }
-          />
-        );
-      })}
-    </ul>
+    <>
+      {open?.link && <LinkAudience url={open.link} />}
+      <ul className="rows" data-r19-codes="">
+        {invites.map((invite) => {
+          const { id } = invite;
+          const open = panel?.id === id ? panel.kind : null;
+          return (
+            <InviteCodeRow
+              key={id}
+              invite={invite}
+              isBusy={action.running === id}
+              panel={open}
+              onPanel={(kind) => onPanel(kind && kind !== open ? { id, kind } : null)}
+              act={(work, toast) =>
+                action.run(id, async () => {
+                  await work();
+                  showSharingToast(toast);
+                  onPanel(null);
+                  await reload();
+                })
+              }
+            />
+          );
+        })}
+      </ul>
+    </>
   );
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { DirectoryEntry, RoomPayer } from '../../engine/records/roomTypes';
+import type { DirectoryEntry, RoomPayer, RoomPerson } from '../../engine/records/roomTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
@@ -11,13 +11,15 @@ interface PayerStepProps {
   bot: DirectoryEntry;
   /** Who can pay; the first does unless the viewer says otherwise. */
   payers: RoomPayer[];
+  /** Who stands behind the room. */
+  host: RoomPerson | undefined;
   isBusy: boolean;
   onBack: () => void;
   onChoose: (payer: RoomPayer) => void;
 }
 
 /** Asks who pays for a bot before it comes into the room. */
-export function PayerStep({ bot, payers, isBusy, onBack, onChoose }: PayerStepProps) {
+export function PayerStep({ bot, payers, host, isBusy, onBack, onChoose }: PayerStepProps) {
   const { t } = useI18n();
   const [payer, setPayer] = useState(payers[0] ?? 'room');
   const name = bot.ownerName ?? '—';
@@ -40,6 +42,13 @@ export function PayerStep({ bot, payers, isBusy, onBack, onChoose }: PayerStepPr
         ].filter(({ id }) => payers.includes(id as RoomPayer))}
         onChoose={(id) => setPayer(id as RoomPayer)}
       />
+      {host && payers.includes('room') && (
+        <p>
+          {host.isMe
+            ? t('За комнату платите вы.')
+            : t('За комнату платит {value0}.', { value0: host.name })}
+        </p>
+      )}
       <div className="r20a-payer__foot">
         <Button variant="ghost" onClick={onBack}>
           {t('r20a.back')}

@@ -21,7 +21,7 @@ import {
   isInRoom,
   withNewcomer,
 } from './picking';
-import { canPutOut, needsOwnerConsent, roomBudgetState } from './roomRules';
+import { canPutOut, hostOf, needsOwnerConsent, roomBudgetState } from './roomRules';
 import { patchRoom } from './roomsStore';
 import { UnsentLetter } from './UnsentLetter';
 import { useRoomAction } from './useRoomAction';
@@ -112,6 +112,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
       <PayerStep
         bot={bot}
         payers={findPayers(room, bot)}
+        host={hostOf(room)}
         isBusy={isBusy}
         onBack={() => setBot(null)}
         onChoose={(payer) => add(bot, payer)}

@@ -63,6 +63,10 @@ export function roomHereText(names: string[]): string {
 export const meIn = (people: RoomPerson[]): RoomPerson | undefined =>
   people.find(({ isMe }) => isMe);
 
+/** Who pays for whatever the room pays for. */
+export const hostOf = ({ people }: Room): RoomPerson | undefined =>
+  people.find(({ role }) => role === 'owner');
+
 /** Admins put out everybody but the owner and themselves; members take away their own bots. */
 export function canPutOut({ people, bots, isAdmin }: Room, id: string): boolean {
   const person = people.find((one) => one.id === id);

@@ -139,6 +139,7 @@ export const laterScreens = {
   DictationControl: () => import('../../composer/speech/DictationControl'),
   LiveCallControl: () => import('../../composer/voice/LiveCallControl'),
   BookmarksChip: () => import('../../chat/tools/bookmarks/BookmarksChip'),
+  ShareRoomPage: () => import('../../content/share/ShareRoomPage'),
   KeepForMe: () => import('../../chat/tools/bookmarks/KeepForMe'),
   BridgeHeaderChip: () => import('../../computers/bridge/BridgeHeaderChip'),
 

@@ -19,8 +19,8 @@ export const russianRooms: Record<string, string> = {
     'Бюджет этой комнаты израсходован, поэтому я останавливаюсь. Владелец может его увеличить.',
   'Whoever pays for me has reached a limit of their own, so I stop here for now.':
     'Тот, кто за меня платит, дошёл до своего лимита, поэтому я пока останавливаюсь.',
-  '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me; the room pays.':
-    '**{person}** зовёт меня в комнату «{room}». Если вы согласны, я возьму с собой ваши инструкции; платит комната.',
+  '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and {host} pays for my answers there.':
+    '**{person}** зовёт меня в комнату «{room}». Если вы согласны, я возьму с собой ваши инструкции, а за мои ответы там платит {host}.',
   '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and you pay for my answers there.':
     '**{person}** зовёт меня в комнату «{room}». Если вы согласны, я возьму с собой ваши инструкции, а за мои ответы там платите вы.',
   'Until my owner agrees I work here without what they have told me.':

@@ -5,13 +5,16 @@ import type { PanelFacts } from '../panel/panelFacts';
 import { buildCanvasSrcdoc } from '../srcdoc';
 
 /** The artifact as a page of its own; there is none of a diagram that is not drawn. */
-export function stillPage({ artifact: { kind, code }, drawing }: PanelFacts): string | null {
+export function stillPage({
+  artifact: { kind, code },
+  drawing,
+}: Pick<PanelFacts, 'artifact' | 'drawing'>): string | null {
   return kind === 'mermaid' && !drawing ? null : buildCanvasSrcdoc(kind, code, drawing ?? '');
 }
 
 /** Saves the artifact as one file that needs no network, and tells what is missing in it. */
 export async function saveOffline(
-  facts: PanelFacts,
+  facts: Pick<PanelFacts, 'artifact' | 'drawing' | 'notify'>,
   fileName: string,
   title: string,
 ): Promise<void> {

@@ -9,6 +9,7 @@ import { Switch } from '../../../shell/kit/Switch';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { pauseRoom } from '../budget/pauseRoom';
 import { rightText } from '../budget/RoomBudgetRibbon';
+import { RoomMoney } from '../budget/RoomMoney';
 import { CapSlider } from '../dialogs/CapSlider';
 import { RoomPeoplePicker } from '../RoomPeoplePicker';
 import { formatRoomUsd, roomBudgetText } from '../roomRules';
@@ -68,6 +69,7 @@ function RoomCap({ room }: { room: Room }) {
           </>
         )}
       </div>
+      <RoomMoney room={room} />
     </section>
   );
 }

@@ -8,6 +8,7 @@ import { MoreMenu } from '../../../shell/kit/MoreMenu';
 import { Row } from '../../../shell/kit/Row';
 import { showToast } from '../../../shell/kit/ToastHost';
 import { CodesInLog } from '../../CodesInLog';
+import { LinkAudience } from '../../LinkAudience';
 import { ShareActions } from '../../ShareActions';
 import { LifetimeChoice } from '../dialogs/LifetimeChoice';
 import { withoutProtocol } from '../dialogs/RoomShareResult';
@@ -49,6 +50,7 @@ export function RoomInvites({ room }: { room: Room }) {
   const whomItShuts = ({ shutFor }: RoomInvite) =>
     shutFor.length > 0 &&
     t('Больше не впустит: {value0}. Для них нужна новая ссылка.', { value0: shutFor.join(', ') });
+  const open = room.invites.find(({ revokedAt }) => !revokedAt);
   return (
     <section>
       <h2>{t('r20a.links')}</h2>
@@ -60,6 +62,7 @@ export function RoomInvites({ room }: { room: Room }) {
         </Button>
       </div>
       <CodesInLog />
+      {open && <LinkAudience url={open.url} />}
       {room.invites.length > 0 && (
         <div className="rows">
           {room.invites.map((invite) => (

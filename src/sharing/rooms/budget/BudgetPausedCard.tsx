@@ -4,6 +4,7 @@ import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { showToast } from '../../../shell/kit/ToastHost';
+import { hostOf } from '../roomRules';
 import { useRoomAction } from '../useRoomAction';
 import './BudgetPausedCard.css';
 
@@ -28,7 +29,14 @@ export function BudgetPausedCard({ room, onOwnModel, onLimit }: BudgetPausedCard
   return (
     <section className="r20a-spent" aria-label={t('r20a.bp_title')} data-r20a-budget-paused="">
       <strong>{t('r20a.bp_title')}</strong>
-      <p>{t('r20a.bp_sub')}</p>
+      <p>
+        {t('r20a.bp_sub')}{' '}
+        {room.isAdmin
+          ? t('Боты продолжат, когда вы поднимете лимит.')
+          : t('Боты продолжат, когда {value0} поднимет лимит.', {
+              value0: hostOf(room)?.name ?? '—',
+            })}
+      </p>
       <div>
         {room.isAdmin ? (
           <Button size="sm" data-r20a-raise="" onClick={onLimit}>

@@ -21,6 +21,7 @@ import {
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { pauseRoom } from './pauseRoom';
+import { RoomMoney } from './RoomMoney';
 import './RoomBudgetRibbon.css';
 
 const tones: Record<BudgetState, PillTone> = {
@@ -47,20 +48,6 @@ function botStateText({ status }: RoomBot, isPaused: boolean): string {
   if (isPaused || status === 'paused') return translate('r20a.bot_paused');
   if (status === 'working') return translate('r20a.bot_working');
   return translate(status === 'done' ? 'r20a.bot_done' : 'r20a.bot_idle');
-}
-
-/** Behind the room stands a person. */
-function RoomPayer({ room: { people, bots } }: { room: Room }) {
-  const { t } = useI18n();
-  const owner = people.find(({ role }) => role === 'owner');
-  if (!owner || bots.every(({ payer }) => payer !== 'room')) return null;
-  return (
-    <p>
-      {owner.isMe
-        ? t('«Платит комната» — значит, платите вы.')
-        : t('«Платит комната» — значит, платит {value0}.', { value0: owner.name })}
-    </p>
-  );
 }
 
 /** What has been spent, who works, and the ways to stop it. */
@@ -147,7 +134,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
               </small>
             </div>
           ))}
-          <RoomPayer room={room} />
+          <RoomMoney room={room} />
           <p>
             {t('r20a.can')}:{' '}
             {(room.rights.length > 0 ? room.rights : usualRights).map(rightText).join(' · ')}

@@ -59,7 +59,8 @@ export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
         }}
       >
         <p className="r20a-note">
-          {t('Здесь люди и боты говорят вместе. Пригласить их можно сразу после создания.')}
+          {t('Здесь люди и боты говорят вместе. Пригласить их можно сразу после создания.')}{' '}
+          {t('За ответы ботов по умолчанию платите вы.')}
         </p>
         <TextField
           label={t('r20a.room_name')}
@@ -71,7 +72,11 @@ export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
         />
         {ownName.field}
         <RoomPresetPicker value={preset} onChange={setPreset} />
-        {hasCap && <CapSlider value={capUsd} onChange={setCapUsd} />}
+        {hasCap ? (
+          <CapSlider value={capUsd} onChange={setCapUsd} />
+        ) : (
+          <p className="r20a-note">{t('Лимита нет, его можно поставить позже.')}</p>
+        )}
       </form>
     </ModalLayer>
   );
