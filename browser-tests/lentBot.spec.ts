@@ -78,6 +78,7 @@ test('a link that came before the sign-in brings a bot that answers on its owner
   const page = await (await browser.newContext()).newPage();
   await page.goto(link);
   await expect(page.getByText("You're invited to a bot in Tolva")).toBeVisible();
+  await expect(page.getByText('Anna lends you the bot Tolva.')).toBeVisible();
   await typeEmailAndCode(page, engine);
 
   const sheet = page.getByRole('dialog', { name: 'Invitation' });

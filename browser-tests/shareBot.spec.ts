@@ -93,8 +93,10 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   await row.getByRole('button', { name: 'Pause' }).click();
   await expect(row.getByRole('button', { name: 'Continue' })).toBeVisible();
   await expect(page.getByText('Access paused')).toBeVisible();
+  await expect(row.getByText('Paused', { exact: true })).toBeVisible();
   await expect(guest.getByText(/paused/i).first()).toBeVisible();
   await row.getByRole('button', { name: 'Continue' }).click();
+  await expect(guest.getByText('The bot answers again.')).toBeVisible();
   await expect(row.getByRole('button', { name: 'Pause' })).toBeVisible();
 
   await row.getByRole('button', { name: 'Change model' }).click();

@@ -15,7 +15,7 @@ import { findBrowserOf } from '../people/knownBrowsers';
 import { keepProven, provenAddress } from '../people/provenAddresses';
 import { describeInvitation } from '../rooms/invites';
 import { comesInvited, keepInvite } from '../rooms/visitor';
-import { lookUpInvite, needOpen } from '../sharing/invites';
+import { describeLink } from '../sharing/invites';
 import { tryCode } from '../sharing/tryCode';
 import { letIn, readEmail } from './session';
 
@@ -57,15 +57,16 @@ export const cloudSignIn = new Hono<ApiEnv>()
     const w = c.var.workspace;
     return c.json({ ok: true, isOffered: hasGuests(w), sentBy: sentBy(w) });
   })
-  // Whoever is invited learns whether they still are. The long token of a room's link shows besides who
-  // has sent it and where it leads; the short code of a bot, which can be guessed, shows no more.
+  // Whoever is invited learns whether they still are. The long token of a link shows besides who has sent it
+  // and where it leads; the short code of a bot, which can be guessed, shows no more.
   .get('/cloud-auth/invite', (c) => {
     const w = c.var.workspace;
     const [, room, token = ''] = /^(\/g\/)?(.*)$/.exec(c.req.query('code') ?? '') ?? [];
-    const look = () => (room ? describeInvitation(w, token) : needOpen(w, lookUpInvite(w, token)));
+    const look = () =>
+      room ? { room: describeInvitation(w, token) } : { bot: describeLink(w, token) };
     const found = tryCode(w, look, senderOf(c));
     keepInvite(w, c, token);
-    return c.json({ ok: true, ...(found && { room: found }) });
+    return c.json({ ok: true, ...found });
   })
   .post('/cloud-auth/email/start', (c) =>
     inItsWords(async () => {

@@ -60,10 +60,16 @@ function describeContents(terms: Terms, chosen?: string) {
   };
 }
 
-/** A bot that is lent for a time is rented. Whoever is near has it as a gift, and whoever has only tried
- * it: there the owner pays for nothing yet. */
+/** For whom it is. */
+const describeTier = ({ tier, isForFriend }: Terms) => ({
+  trust_tier: tier,
+  ...(isForFriend && { for_friend: true }),
+});
+
+/** Only what is offered to everybody is rented. Whoever was chosen has it as a gift, and whoever has only
+ * tried it: there the owner pays for nothing yet. */
 const kindOf = ({ tier, cap }: Terms) =>
-  cap.amount !== 0 && (tier === 'client_scoped' || tier === 'public_sealed') ? 'rent' : 'gift';
+  cap.amount !== 0 && tier === 'public_sealed' ? 'rent' : 'gift';
 
 const computerLine = ({ computer }: Terms): string =>
   computer ? 'This computer · browser, files' : 'This computer · access off';
@@ -83,7 +89,7 @@ export function describePreview(w: Workspace, invite: Invite) {
   const { terms } = invite;
   return {
     bot_name: terms.name,
-    trust_tier: terms.tier,
+    ...describeTier(terms),
     ...(terms.sponsorName && { invited_by: terms.sponsorName }),
     summary_lines: [
       ['With the bot', 'Chat', ...sayEnd(w, invite)].join(' · '),
@@ -129,7 +135,7 @@ export function describeInvite(w: Workspace, invite: Invite, origin: string) {
     invite_url: link,
     short_url: link,
     status,
-    trust_tier: terms.tier,
+    ...describeTier(terms),
     created_at: createdAt,
     expires_at: lastEnd(invite, grants),
     max_redemptions: terms.seats,
@@ -198,7 +204,8 @@ export function describeRedeemed(w: Workspace, { grant, invite, isRepeat, copied
   const isWaiting = grant.status === 'pending_confirm';
   return {
     ...lease,
-    ...(lease.share_kind === 'rent' && { lease_id }),
+    // For a time, which can be made longer.
+    ...(invite.terms.days !== null && { lease_id }),
     status: isWaiting ? 'pending_confirm' : 'active',
     ...(!isWaiting && { redeemer_bot_id: bot_id }),
     history_transferred_count: copied,

@@ -281,6 +281,34 @@ test('a code that is typed before the sign-in counts like its link, and a dead o
   expect(codes.slice(19)).toEqual(['ERR_INVITE_NOT_FOUND', 'ERR_RATE_LIMITED']);
 });
 
+test('a link names its bot before the sign-in, and a short code nothing', async () => {
+  const { tolva } = lending;
+  const look = async (words: unknown) =>
+    (await tolva.call('GET', `/api/cloud-auth/invite?code=${words}`)).body;
+  const tokenOf = ({ invite_url }: { invite_url?: unknown }) => String(invite_url).split('/i/')[1];
+  const snapshot = { name: 'Mira' };
+  const nameless = await lending.invite({ snapshot, sponsor_display_name: undefined });
+  expect(await look(tokenOf(nameless))).toEqual({ ok: true, bot: { title: 'Mira', host: null } });
+  const invite = await lending.invite({ snapshot, sponsor_display_name: 'Anna' });
+  expect(await look(tokenOf(invite))).toEqual({ ok: true, bot: { title: 'Mira', host: 'Anna' } });
+  expect(await look(invite.code)).toEqual({ ok: true });
+  await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
+  expect(await look(tokenOf(invite))).not.toHaveProperty('bot');
+});
+
+test.each([
+  ['a friend', { trust_tier: 'client_scoped', for_friend: true }, 'gift'],
+  ['a client', { trust_tier: 'client_scoped' }, 'gift'],
+  ['everybody', { trust_tier: 'public_sealed' }, 'rent'],
+])('a bot for %s is called what it is', async (_, terms, kind) => {
+  const { guest } = lending;
+  const invite = await lending.invite(terms);
+  const path = `/api/bot-invites/preview?code=${invite.code}`;
+  expect((await guest.call('GET', path)).body.preview).toMatchObject(terms);
+  await lending.redeem(invite);
+  expect(await guest.lease()).toMatchObject({ share_kind: kind });
+});
+
 test('a guest reads until when the bot is theirs, before and after taking it', async () => {
   const { guest, tolva } = lending;
   const invite = await lending.invite({ duration_days: 7 });

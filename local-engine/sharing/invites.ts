@@ -145,3 +145,11 @@ export function needOpen(engine: Pick<Engine, 'db' | 'clock'>, invite: Invite): 
   if (status === 'paused') throw new SharingRefusal('ERR_INVITE_PAUSED');
   if (countSeats(engine, invite) >= terms.seats) throw new SharingRefusal('ERR_INVITE_EXHAUSTED');
 }
+
+/** What the reader of a link learns before they sign in: the names that its owner has given. */
+export function describeLink(engine: Pick<Engine, 'db' | 'clock'>, words: string) {
+  const invite = lookUpInvite(engine, words);
+  needOpen(engine, invite);
+  const { token, terms } = invite;
+  return words === token ? { title: terms.name, host: terms.sponsorName ?? null } : undefined;
+}

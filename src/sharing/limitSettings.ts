@@ -14,7 +14,8 @@ export const USD_CAP_CHOICES = [5, 20, 50] as const;
 export const CAP_PERIODS = ['weekly', 'monthly', 'total'] as const;
 type CapPeriod = (typeof CAP_PERIODS)[number];
 
-const TOKENS_PER_MESSAGE = 5000;
+/** Of a long one: short ones cost a tenth. */
+export const TOKENS_PER_MESSAGE = 5000;
 
 export interface SponsorLimit {
   preset: TokenPreset | 'custom';
@@ -45,7 +46,7 @@ export function clampStopPct(value: unknown): number {
   return Math.min(STOP_BOUNDS.most, Math.max(STOP_BOUNDS.least, percent));
 }
 
-/** Roughly how many messages an amount is good for. */
+/** Roughly how many long messages an amount is good for. */
 export function estimateMessages(tokens: number): number {
   const messages = Math.max(0, tokens) / TOKENS_PER_MESSAGE;
   const step = messages >= 1000 ? 100 : messages >= 100 ? 10 : 1;

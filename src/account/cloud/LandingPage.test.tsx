@@ -35,3 +35,14 @@ it.each([
   expect(Boolean(comesAfter)).toBe(isInvited);
   clearPendingInvite();
 });
+
+it.each([
+  ['Ida', 'Ida lends you the bot Mira.'],
+  [null, 'The bot: Mira.'],
+])('names the bot of a link, and who lends it: %s', async (host, words) => {
+  stubFetch({ body: { isOffered: true, sentBy: 'mail', bot: { title: 'Mira', host } } });
+  rememberInviteToken('a-token-of-a-bot');
+  render(inWorkspace(<LandingPage onConnected={async () => true} />));
+  expect(await screen.findByText(words)).toBeTruthy();
+  clearPendingInvite();
+});

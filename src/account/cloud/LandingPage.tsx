@@ -29,7 +29,7 @@ interface LandingPageProps {
 export function LandingPage({ onConnected }: LandingPageProps) {
   const { t } = useI18n();
   const invite = usePendingInvite();
-  const { refusal, room } = useInvitation(invite);
+  const { refusal, goal } = useInvitation(invite);
   const [view, setView] = useState<'signin' | 'connect'>('signin');
   const [openSignal, setOpenSignal] = useState(0);
   const offer = useRef<HTMLDivElement>(null);
@@ -69,7 +69,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
         {!invite && <IosInstallHint />}
         {view === 'signin' ? (
           <>
-            <SignInInviteBanner refusal={refusal} room={room} />
+            <SignInInviteBanner refusal={refusal} goal={goal} />
             <CloudSignInCard
               invite={refusal ? null : invite}
               isInLog={emailSignIn?.isInLog ?? false}

@@ -1,15 +1,15 @@
-import type { InvitedRoom } from '../../engine/endpoints/sharing';
+import type { InviteGoal } from '../../engine/endpoints/sharing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { pendingInviteLabel } from '../../shell/device/inviteWords';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
 
 interface SignInInviteBannerProps {
   refusal: string | null;
-  room: InvitedRoom | null;
+  goal: InviteGoal | null;
 }
 
 /** Says by whom and to what somebody was invited who still has to sign in, or why they no longer are. */
-export function SignInInviteBanner({ refusal, room }: SignInInviteBannerProps) {
+export function SignInInviteBanner({ refusal, goal }: SignInInviteBannerProps) {
   const { t } = useI18n();
   const invite = usePendingInvite();
   if (!invite) return null;
@@ -22,16 +22,25 @@ export function SignInInviteBanner({ refusal, room }: SignInInviteBannerProps) {
   }
   const isRoom = invite.kind === 'room';
   const whereTo = () => {
-    if (!room) return t('r20e.ctx_saved', { value0: pendingInviteLabel(invite) });
-    const { host, title } = room;
-    if (!host) return t('Комната: «{value0}».', { value0: title });
-    return t('{value0} приглашает вас в комнату «{value1}».', { value0: host, value1: title });
+    if (!goal) return t('r20e.ctx_saved', { value0: pendingInviteLabel(invite) });
+    const { host, title } = goal;
+    if (!host) return t(isRoom ? 'Комната: «{value0}».' : 'Бот: {value0}.', { value0: title });
+    const words = isRoom
+      ? '{value0} приглашает вас в комнату «{value1}».'
+      : '{value0} даёт вам бота {value1}.';
+    return t(words, { value0: host, value1: title });
   };
   return (
     <div className="landing574__invite" role="status">
       <strong>{t(isRoom ? 'r20e.ctx_room_title' : 'r20e.ctx_bot_title')}</strong>
       <p>{whereTo()}</p>
-      <p>{t(isRoom ? 'r20e.ctx_next_room' : 'Войдите по почте — бот откроется сразу.')}</p>
+      <p>
+        {t(
+          isRoom
+            ? 'r20e.ctx_next_room'
+            : 'Войдите по почте: откроется приглашение, и вы добавите бота.',
+        )}
+      </p>
     </div>
   );
 }

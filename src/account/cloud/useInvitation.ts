@@ -1,4 +1,4 @@
-import { checkInvite, type InvitedRoom } from '../../engine/endpoints/sharing';
+import { checkInvite, type InviteGoal } from '../../engine/endpoints/sharing';
 import { sharingErrorInfo } from '../../sharing/sharingErrors';
 import { pendingInviteCode } from '../../shell/device/inviteWords';
 import { INVITE_CODE_RE, type PendingInvite } from '../../shell/device/pendingInvites';
@@ -8,24 +8,24 @@ const ended = /^ERR_INVITE_(EXHAUSTED|EXPIRED|REVOKED|PAUSED)$/;
 
 interface Known {
   refusal: string | null;
-  room: InvitedRoom | null;
+  goal: InviteGoal | null;
 }
 
 async function look(code: string): Promise<Known> {
   try {
-    return { refusal: null, room: code ? await checkInvite(code) : null };
+    return { refusal: null, goal: code ? await checkInvite(code) : null };
   } catch (failure) {
     const refusal = sharingErrorInfo(failure).code;
     // Whoever types a code may have mistaken a letter.
     const isMistyped = refusal === 'ERR_INVITE_NOT_FOUND' && INVITE_CODE_RE.test(code);
-    return { refusal: ended.test(refusal) || isMistyped ? refusal : null, room: null };
+    return { refusal: ended.test(refusal) || isMistyped ? refusal : null, goal: null };
   }
 }
 
-/** Why the invitation that waits here lets nobody in any more, or else into which room it leads. */
+/** Why the invitation that waits here lets nobody in any more, or else where it leads. */
 export function useInvitation(invite: PendingInvite | null): Known {
   const code = invite ? pendingInviteCode(invite) : '';
   const { answer } = useAnswer(code, () => look(code));
   const refusal = answer?.refusal ?? null;
-  return { refusal: refusal && sharingErrorInfo(refusal).text, room: answer?.room ?? null };
+  return { refusal: refusal && sharingErrorInfo(refusal).text, goal: answer?.goal ?? null };
 }

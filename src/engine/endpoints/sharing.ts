@@ -21,17 +21,17 @@ const part = encodeURIComponent;
 /** A new key for each call: who asks twice for money or time means it twice. */
 const once = () => ({ idempotency_key: randomId() });
 
-/** Where the link of a room leads, and who invites there if they have given a name. */
-export interface InvitedRoom {
+/** The room or the bot to which a link leads, and who invites there if they have given a name. */
+export interface InviteGoal {
   title: string;
   host: string | null;
 }
 
 /** Rejects with the reason when an invitation lets nobody in any more. It can be asked before the sign-in,
  * which then counts as invited. */
-export async function checkInvite(code: string): Promise<InvitedRoom | null> {
-  const { room } = await sharingFetch(`/api/cloud-auth/invite?code=${part(code)}`);
-  const { title, host } = asRecord(room);
+export async function checkInvite(code: string): Promise<InviteGoal | null> {
+  const { room, bot } = await sharingFetch(`/api/cloud-auth/invite?code=${part(code)}`);
+  const { title, host } = asRecord(room ?? bot);
   const shown = nonEmptyText(title);
   return shown === null ? null : { title: shown, host: nonEmptyText(host) };
 }

@@ -11,6 +11,7 @@ import {
   type RawRecord,
 } from './coerce';
 import { type LimitRecord, normalizeLimit } from './limit';
+import { readTier } from './shareTerms';
 
 interface InviteGrant {
   id: string | null;
@@ -79,7 +80,7 @@ export function normalizeInvite(value: unknown): Invite {
     botName: asSentText(asRecord(raw.snapshot).name),
     code: asSentText(raw.code),
     link: nonEmptyText(raw.invite_url) ?? nonEmptyText(raw.short_url),
-    tier: asSentText(raw.trust_tier),
+    tier: readTier(raw),
     status: oneOf(raw.status, ['paused', 'revoked']) ?? 'active',
     endsAt: parseTime(raw.expires_at),
     spent: isInTokens ? null : (numberIn(raw.invite_used_amount) ?? sum),

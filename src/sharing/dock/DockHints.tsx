@@ -21,16 +21,19 @@ const isDismissed = storedValue<boolean>({
 interface DockHintsProps extends Pick<RentedBotDockProps, 'onCreateBot' | 'onOpenBotSettings'> {
   state: Extract<DockState, { kind: 'hints' }>;
   lease: Lease;
+  /** It had stopped, and its owner has helped. */
+  isBack: boolean;
 }
 
 /** Nothing is wrong yet. */
-export function DockHints({ state, lease, onCreateBot, onOpenBotSettings }: DockHintsProps) {
+export function DockHints(props: DockHintsProps) {
+  const { state, lease, isBack, onCreateBot, onOpenBotSettings } = props;
   const { t } = useI18n();
   const wasDismissed = useStore(isDismissed, (value) => value);
   const { paused, isOwnPause, hasFirstResult, low } = state;
   const isRefused = paused === 'refused';
   const showsCreator = hasFirstResult && !wasDismissed;
-  if (paused === 'no' && !showsCreator && !low) return null;
+  if (paused === 'no' && !isBack && !showsCreator && !low) return null;
   const resume = () =>
     SharingApi.grantAction(String(lease.grantId), 'resume').catch((failure) =>
       showSharingToast(sharingErrorInfo(failure).text),
@@ -58,6 +61,11 @@ export function DockHints({ state, lease, onCreateBot, onOpenBotSettings }: Dock
               {t('Продолжить')}
             </Button>
           )}
+        </div>
+      )}
+      {isBack && (
+        <div className="r19-dock r19-dock--quiet" role="status">
+          <p>{t('Бот снова отвечает.')}</p>
         </div>
       )}
       {showsCreator && (

@@ -7,8 +7,9 @@ import { storedShare } from '../sharedBots';
 import { useSharedBotFor } from '../useSharedBotFor';
 import { DockHints } from './DockHints';
 import { BudgetOut, Expired, QuotaProtected } from './DockStrips';
-import { isSharingError, readDock } from './dockState';
+import { isSharingError, isStopped, readDock } from './dockState';
 import { useAskAuthor } from './useAskAuthor';
+import { useIsBack } from './useIsBack';
 import { useLease } from './useLease';
 import './RentedBotDock.css';
 
@@ -70,6 +71,7 @@ export function RentedBotDock(props: RentedBotDockProps) {
   // The record of the bot says it at once.
   const lease = shared === null ? { ...told, status: 'expired_readonly' } : told;
   const state = readDock(errorRaw, lease, limitKept(botId, lease), isOnOwnModel);
+  const isBack = useIsBack(botId, terms, isStopped(state), busySeq85);
   const { hasAsked, ask } = useAskAuthor(lease, `${botId} ${state.kind} ${errorRaw}`);
 
   // Only the lease says who has ended it: until then the strip would give a wrong reason.
@@ -89,5 +91,5 @@ export function RentedBotDock(props: RentedBotDockProps) {
   }
   if (state.kind === 'protected') return <QuotaProtected {...asking} state={state} />;
   if (state.kind === 'out') return <BudgetOut {...asking} state={state} />;
-  return <DockHints {...props} lease={lease} state={state} />;
+  return <DockHints {...props} lease={lease} state={state} isBack={isBack && !isOnOwnModel} />;
 }

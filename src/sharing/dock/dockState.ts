@@ -72,3 +72,7 @@ export function readDock(
         : null,
   };
 }
+
+/** Whether the guest waits for the owner. */
+export const isStopped = (state: DockState): boolean =>
+  state.kind === 'hints' ? state.paused !== 'no' && !state.isOwnPause : state.kind !== 'readonly';

@@ -64,8 +64,9 @@ export function ContentsStep({ form, plan, change }: SheetPartProps) {
 }
 
 /** Who pays, and why it is this one. */
-function PayerRow({ plan: { route, choice, source, botModel } }: Pick<SheetPartProps, 'plan'>) {
+function PayerRow({ plan }: Pick<SheetPartProps, 'plan'>) {
   const { t } = useI18n();
+  const { route, choice, source, botModel, isSubscription } = plan;
   if (route === 'pool' || !choice) {
     return <SettingsRow label={t('seq81.sub_pool_summary')} sub={t('seq81.pool_note')} />;
   }
@@ -82,7 +83,11 @@ function PayerRow({ plan: { route, choice, source, botModel } }: Pick<SheetPartP
   };
   return (
     <SettingsRow
-      label={t('seq81.sub_summary', { value0: choice.providerLabel, value1: choice.modelLabel })}
+      label={
+        isSubscription
+          ? t('seq81.sub_summary', { value0: choice.providerLabel, value1: choice.modelLabel })
+          : `${choice.providerLabel} · ${choice.modelLabel}`
+      }
       sub={origin()}
       marks={{ 'data-seq81-sub-summary': route }}
     />

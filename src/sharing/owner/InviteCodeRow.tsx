@@ -35,7 +35,7 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
       aside={
         <>
           {preset && <Pill>{t(preset.badge)}</Pill>}
-          {status === 'paused' && <Pill tone="warning">{t('r20a.pause')}</Pill>}
+          {status === 'paused' && <Pill tone="warning">{t('На паузе')}</Pill>}
           {isRevoked && <Pill tone="danger">{t('Отозван')}</Pill>}
         </>
       }

@@ -12,6 +12,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodesInLog } from '../CodesInLog';
 import { copyLink } from '../copyLink';
 import { useLinkForOthers } from '../linkForOthers';
+import type { SharePreset } from '../presets';
 import { ShareActions } from '../ShareActions';
 import { SharingNotice } from '../SharingNotice';
 import { canShare } from '../shareBot';
@@ -19,6 +20,7 @@ import { AdvancedStep } from './AdvancedStep';
 import { ChatLink } from './ChatLink';
 import { ContentsStep } from './ContentsStep';
 import { LimitsStep } from './LimitsStep';
+import { listGiven } from './listGiven';
 import { PublicationNote } from './PublicationNote';
 import { ShareObstacle } from './ShareObstacle';
 import { ShareSummary } from './ShareSummary';
@@ -84,6 +86,10 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   );
   const change = (fields: Partial<ShareForm>) => setForm((before) => ({ ...before, ...fields }));
   const part = { form, plan, change };
+  const describe = (preset: SharePreset) => {
+    const next = preset === form.preset ? form : applyPreset(form, preset);
+    return listGiven(next, planShare(next, bot, instances));
+  };
   const title = t('Поделиться ботом {value0}', { value0: bot.name });
 
   const footer = created ? (
@@ -126,6 +132,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
           </div>
           <TierPicker
             tier={form.preset?.id}
+            describe={describe}
             onPick={(preset) => setForm((before) => applyPreset(before, preset))}
           />
         </section>

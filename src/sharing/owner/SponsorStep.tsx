@@ -16,7 +16,7 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
   const known = useSubscriptions();
-  const { choice, accounts, unlisted, models, lost, hasPool } = plan;
+  const { choice, accounts, isSubscription, unlisted, models, lost, hasPool } = plan;
   if (!choice) return null;
   const isAccountLost = lost === 'account';
   const instance = instances.find(({ instanceId }) => instanceId === choice.instanceId);
@@ -27,8 +27,18 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
 
   return (
     <SettingsGroup title={t('seq81.sub_row')} testId="seq73-sponsor">
-      <p className="share-note">{t('seq73.sponsor_note')}</p>
-      <PaySourceChips hasSubscription={accounts.length > 0} hasPool={hasPool} />
+      <p className="share-note">
+        {t(
+          isSubscription
+            ? 'seq73.sponsor_note'
+            : 'Гостю отвечает ваша модель. Сменить её он может только на те, что вы разрешите.',
+        )}
+      </p>
+      <PaySourceChips
+        own={isSubscription ? null : choice.providerLabel}
+        hasSubscription={accounts.length > 0}
+        hasPool={hasPool}
+      />
       {isAccountLost && <Alert>{t('seq73.instance_lost')}</Alert>}
       {lost === 'model' && <Alert>{t('seq73.model_lost')}</Alert>}
       <SelectRow

@@ -9,11 +9,17 @@ import {
   type SponsorLimit,
   STOP_BOUNDS,
   sponsorTokenPresets,
+  TOKENS_PER_MESSAGE,
 } from '../limitSettings';
 import { formatTokens } from '../limitTexts';
 import { ChoiceRow } from './controls';
 
 const tokenPresets = Object.keys(sponsorTokenPresets) as (keyof typeof sponsorTokenPresets)[];
+
+/** What an amount is good for. */
+const fewWords = '{value0} токенов. Хватит на пару коротких ответов.';
+const manyWords =
+  '{value0} токенов. Длинных ответов — примерно {value1}, коротких — намного больше.';
 
 interface TokenLimitProps {
   limit: SponsorLimit;
@@ -45,7 +51,7 @@ export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
         label={t('seq85.tokens_row')}
         note={
           tokens !== null &&
-          t('seq85.tokens_hint', {
+          t(tokens < TOKENS_PER_MESSAGE ? fewWords : manyWords, {
             value0: formatTokens(tokens),
             value1: estimateMessages(tokens),
           })

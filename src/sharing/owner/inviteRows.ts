@@ -20,8 +20,7 @@ export function listInvites(invites: Invite[], leases: Lease[]): InviteRow[] {
   return invites.map((invite) => {
     const { label, botName, code, grants } = invite;
     const preset = presetById(invite.tier);
-    const canExtend = preset?.id === 'client_scoped' || preset?.id === 'public_sealed';
-    const lasting = canExtend ? grants.filter(({ isRevoked }) => !isRevoked) : [];
+    const lasting = preset?.days ? grants.filter(({ isRevoked }) => !isRevoked) : [];
     return {
       ...invite,
       name: [label, botName, code].find(isFilledText) ?? translate('Код'),

@@ -110,6 +110,38 @@ it('sums up beside the button what a link gives away', async () => {
   expect(told()).toMatch(/^By this link: none of your chats · 5M tokens per month · up to/);
 });
 
+it('gives a friend the bot alone, and says at each choice what it gives away', async () => {
+  const create = vi.spyOn(SharingApi, 'createInvite').mockRejectedValue(new Error('away'));
+  await openSheet();
+  expect(screen.getByRole('radio', { name: /^Family/ }).textContent).toMatch(
+    /all your chats with this bot · .* · up to 5 people · no end date$/,
+  );
+  await press(/^Friend/);
+  const given = 'none of your chats · 1M tokens per month · one person · 30 days';
+  expect(screen.getByRole('button', { name: /^Friend/ }).textContent).toContain(given);
+  expect(screen.getByText(`By this link: ${given}.`)).toBeTruthy();
+  // What stands at the choice follows what is set below it.
+  await press('All', 'radio');
+  expect(screen.getByRole('button', { name: /^Friend/ }).textContent).toMatch(/all your chats/);
+  await press(/^Friend/);
+  await press('Create and copy link');
+  expect(create.mock.lastCall?.[0]).toMatchObject({
+    trust_tier: 'client_scoped',
+    for_friend: true,
+    history_scope: 'fresh_only',
+    include_knowledge: false,
+    cap_amount: 1_000_000,
+  });
+});
+
+it('calls a server of the owner’s no subscription', async () => {
+  await openSheet();
+  await press(/^Friend/);
+  expect(screen.getByText('Maker · Small')).toBeTruthy();
+  expect(screen.getByText(/For now guests use: Maker\.$/)).toBeTruthy();
+  expect(screen.queryByText(/your (cloud )?subscription/)).toBeNull();
+});
+
 it('says whose name the guest reads, and begins with the one that is known', async () => {
   const session = { kind: 'loopback', name: 'Ida' } as Session;
   await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {

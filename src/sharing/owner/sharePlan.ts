@@ -28,6 +28,8 @@ export interface SharePlan extends ShareModelResolution {
   hasPool: boolean;
   /** The accounts that can pay for guests. */
   accounts: Account[];
+  /** The chosen account is no server of the owner's, and no key that is paid by use. */
+  isSubscription: boolean;
   /** The account of the bot itself, where it stands in no list. */
   unlisted: Account | null;
   /** The models of the chosen account. */
@@ -85,6 +87,7 @@ export function planShare(
   const { choice, source, botModel, variant } = resolution;
   const usual = (source === 'bot_pool' || !choice) && !instanceId ? 'pool' : 'sponsor';
   const route = hasPool ? (form.route ?? usual) : 'sponsor';
+  const access = instances.find((one) => one.instanceId === choice?.instanceId)?.access;
   const unlisted = ownAccountOption(botModel, own, instances);
 
   const findLost = (): SharePlan['lost'] => {
@@ -110,6 +113,7 @@ export function planShare(
       id: one.instanceId,
       label: one.displayName || one.instanceId,
     })),
+    isSubscription: access !== 'custom' && access !== 'api',
     unlisted: unlisted && { id: unlisted.instanceId, label: unlisted.label },
     models: modelChoicesFor(choice?.instanceId, own, botModel),
     lost,
