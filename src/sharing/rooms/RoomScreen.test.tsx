@@ -141,6 +141,9 @@ it('leads from an empty room without bots to those who could come', async () => 
   act(() => patchRoom('r1', () => ({ messages: [] })));
   expect(add()).toBeNull();
   act(() => patchRoom('r1', () => ({ bots: [] })));
+  // What was said there may still be on its way.
+  expect(add()).toBeNull();
+  act(() => patchRoom('r1', () => ({ firstNewId: null })));
   fireEvent.click(add() as HTMLElement);
   expect(await screen.findByRole('dialog', { name: 'Add people & bots' })).toBeTruthy();
 });

@@ -110,7 +110,8 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
       <RoomNews room={room} />
       <div ref={list} className="r20a-chat__list" role="log" aria-live="off">
         <div>
-          {messages.length === 0 && (
+          {/* The list of rooms brings no messages: they come with what is new of them. */}
+          {messages.length === 0 && room.firstNewId !== undefined && (
             <div className="r20a-chat__empty">
               <p>{t('r20a.empty_room')}</p>
               {room.bots.length === 0 && (
