@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { BotFace } from '../../../bots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
@@ -8,7 +7,7 @@ import { openThread } from '../../screens/openThread';
 import { useShownThreadId } from '../../screens/useShownThreadId';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { listTabs } from './listTabs';
-import { useRestingTabs } from './useRestingTabs';
+import { placeTabs } from './placeTabs';
 import './ChatTabs.css';
 
 /** The threads that were opened last, above the chat. */
@@ -17,12 +16,10 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useShownThreadId();
-  const strip = useRef<HTMLElement>(null);
-  const { shown, handlers } = useRestingTabs(threads, strip);
-  const tabs = listTabs(bots, shown);
+  const tabs = listTabs(bots, placeTabs(threads));
   if (tabs.length === 0) return null;
   return (
-    <nav ref={strip} className="chat-tabs-bar" aria-label={t('Открытые диалоги')} {...handlers}>
+    <nav className="chat-tabs-bar" aria-label={t('Открытые диалоги')}>
       <div
         className="chat-tabs"
         role="tablist"

@@ -84,37 +84,19 @@ it('lights the tab of the open thread, and none while a room is open', () => {
   expect(screen.queryByRole('tab', { selected: true })).toBeNull();
 });
 
-it('leaves the tabs in their places until pointer and focus have gone', () => {
+it('leaves each tab in its place, and puts new ones behind', () => {
   const { engine } = makeState();
   const strip = (opened: string) => {
     const threads = [...opened].map((botId) => ({ botId, threadId: `${botId}-main` }));
-    return inWorkspace(
-      <>
-        <ChatTabs threads={threads} />
-        <textarea />
-      </>,
-      { engine },
-    );
+    return inWorkspace(<ChatTabs threads={threads} />, { engine });
   };
-  const { rerender } = render(strip('ab'));
   const order = () => screen.getAllByRole('tab').map(({ title }) => title.slice(0, 1));
-  const field = screen.getByRole('textbox');
-
-  fireEvent.pointerEnter(screen.getByRole('navigation'));
-  rerender(strip('ba'));
-  act(() => field.focus());
-  expect(order()).toEqual(['a', 'b']);
-  rerender(strip('bac'));
-  expect(order()).toEqual(['a', 'b', 'c']);
-  fireEvent.pointerOver(field);
-  expect(order()).toEqual(['b', 'a', 'c']);
-
-  act(() => screen.getAllByRole('tab')[0]?.focus());
-  rerender(strip('acb'));
-  fireEvent.pointerOver(field);
-  expect(order()).toEqual(['b', 'a', 'c']);
-  act(() => field.focus());
-  expect(order()).toEqual(['a', 'c', 'b']);
+  const { rerender } = render(strip('ab'));
+  const seen = ['ba', 'bac', 'acb', 'cbd'].map((opened) => {
+    rerender(strip(opened));
+    return order().join('');
+  });
+  expect(seen).toEqual(['ab', 'abc', 'abc', 'bcd']);
 });
 
 it('gives the place of a deleted bot free, but keeps that of a hidden one', () => {
