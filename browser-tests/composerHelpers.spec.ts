@@ -103,6 +103,15 @@ test('Enter belongs to the word that is being composed', async ({ context, engin
   await expect.poll(async () => (await readSent(engine)).at(-1)?.text).toBe('你好 @米');
 });
 
+test('in a low window the suggestions end below the name of the chat', async ({ page, engine }) => {
+  await page.setViewportSize({ width: 1280, height: 420 });
+  await page.goto(engine.url);
+  await page.locator('#tolva-composer').pressSequentially('/');
+  await expect(suggestions(page).getByRole('option').nth(4)).toBeAttached();
+  const [heading, list] = await placesOf(page.locator('.chat-heading'), suggestions(page));
+  expect(list.top).toBeGreaterThanOrEqual(heading.bottom);
+});
+
 test('where Ctrl+Enter sends, suggestions still come first', async ({ context, engine }) => {
   await context.addInitScript(() => localStorage.setItem('tolva.general.send-mod-enter', 'true'));
   const page = await openChat(context, engine);

@@ -159,6 +159,43 @@ test('a chat is renamed and put away from its menu, and one press brings it back
   await expect(row('Taxes')).toBeVisible();
 });
 
+test('who reloads stays in an old chat, in both panes, and its tab bears its name', async ({
+  context,
+  engine,
+}) => {
+  const { id: botId } = await mainBot(engine);
+  const create = async (title: string) => {
+    const threadId = await createThread(engine, botId, title);
+    await engine.control({ do: 'say', botId, threadId, message: { text: `Said in ${title}` } });
+    return { botId, threadId };
+  };
+  const letters = await create('Letters');
+  const garden = await create('Garden');
+  const page = await openChat(context, engine);
+  await page.goto(`${engine.url}/?bot=${botId}&thread=${letters.threadId}`);
+  await expect(page.getByText('Said in Letters')).toBeVisible();
+  // The bot's list names the 40 newest.
+  for (let number = 1; number <= 41; number += 1) {
+    await createThread(engine, botId, `Invoice ${number}`);
+  }
+  await page.evaluate((pane) => {
+    localStorage.setItem('tolva.split70.open', '1');
+    localStorage.setItem('tolva.split70.pane', JSON.stringify(pane));
+  }, garden);
+  await page.reload();
+  await expect(page.getByText('Said in Letters')).toBeVisible();
+  await expect(page.locator('.chat-bot-pill')).toContainText('Letters');
+  const pane = page.getByRole('region', { name: 'Second chat' });
+  await expect(pane.getByText('Said in Garden')).toBeVisible();
+  await expect(pane.getByRole('combobox').locator('option:checked')).toHaveText('Tolva · Garden');
+
+  // With a new chat the list of bots is read anew.
+  await page.getByRole('button', { name: 'New chat' }).first().click();
+  await expect(page.locator('.chat-bot-pill')).not.toContainText('Letters');
+  await page.getByRole('tab', { name: 'Tolva · Letters' }).click();
+  await expect(page.getByText('Said in Letters')).toBeVisible();
+});
+
 test('a conversation is saved as Markdown', async ({ context, engine }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id: botId, threadId } = await mainBot(engine);

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { TestModel } from '../local-engine/reach/models/testModel';
 import { expect, test } from './engine';
 
@@ -11,11 +11,24 @@ test.use({
 
 const pill = (page: Page) => page.locator('.chat-bot-pill__thread');
 
-async function ask(page: Page, text: string, answer: RegExp): Promise<void> {
-  const field = page.locator('#tolva-composer');
-  await field.fill(text);
+async function send(page: Page, text: string): Promise<void> {
+  await page.locator('#tolva-composer').fill(text);
   await page.getByRole('button', { name: 'Send message' }).tap();
+}
+
+async function ask(page: Page, text: string, answer: RegExp): Promise<void> {
+  await send(page, text);
   await expect(page.locator('.message--assistant').last()).toContainText(answer);
+}
+
+/** Lets the bot put the open chat away. Its card stands in the main chat, and the way back above. */
+async function archive(page: Page): Promise<Locator> {
+  await send(page, 'Archive this chat');
+  await expect(pill(page)).toHaveText('Main chat');
+  await expect(page.getByText(/^Moved the chat “.+” to the archive$/).last()).toBeVisible();
+  const offer = page.getByRole('status').filter({ hasText: /The chat “.+” is in the archive/ });
+  await expect(offer).toBeInViewport({ ratio: 1 });
+  return offer;
 }
 
 test('a chat is named and put away by asking, and one tap in the main chat takes it back', async ({
@@ -32,12 +45,10 @@ test('a chat is named and put away by asking, and one tap in the main chat takes
   await expect(pill(page)).toHaveText('New thread');
   await ask(page, 'Call this chat Taxes', /now called Taxes/);
   await expect(pill(page)).toHaveText('Taxes');
-  await ask(page, 'Archive this chat', /is in the archive/);
+  await archive(page);
   await expect.poll(titles).toEqual(['Main']);
 
   // Their cards stand above the answer that came last, where a finger is easily pushed off.
-  await page.goto(engine.url);
-  await expect(pill(page)).toHaveText('Main chat');
   await ask(page, 'Thanks', /welcome/);
   await page.getByRole('button', { name: 'Undo', exact: true }).last().tap();
   await page.getByRole('button', { name: 'Yes, undo' }).tap();
@@ -52,10 +63,7 @@ test('a chat that was put away is found by its words, and one press brings it ba
   await page.getByRole('button', { name: 'New chat' }).first().tap();
   await expect(pill(page)).toHaveText('New thread');
   await ask(page, 'A kumquat for the king', /./);
-  await ask(page, 'Archive this chat', /is in the archive/);
-
-  await page.goto(engine.url);
-  await expect(pill(page)).toHaveText('Main chat');
+  await archive(page);
   await page.getByRole('button', { name: 'Bots and threads' }).tap();
   await page.locator('[data-mv4-dock-search] input').fill('k');
   await page.keyboard.press('Enter');
@@ -83,11 +91,13 @@ test('the link of a chat that was put away says where it lies, and opens it agai
   await engine.control({ do: 'say', botId, threadId, message: { text: 'Said only here' } });
   await page.goto(`${engine.url}/?bot=${botId}&thread=${threadId}`);
   await expect(page.getByText('Said only here')).toBeVisible();
-  await ask(page, 'Archive this chat', /is in the archive/);
+  const offer = await archive(page);
+  await offer.getByRole('button', { name: 'Bring back and open' }).tap();
+  await expect(page.getByText('Said only here')).toBeVisible();
+  await archive(page);
 
   await page.goto(`${engine.url}/?bot=${botId}&thread=${threadId}`);
   await expect(pill(page)).toHaveText('Main chat');
-  const offer = page.getByRole('status').filter({ hasText: /The chat “.+” is in the archive/ });
   await offer.getByRole('button', { name: 'Bring back and open' }).tap();
   await expect(page.getByText('Said only here')).toBeVisible();
   await expect(offer).toHaveCount(0);

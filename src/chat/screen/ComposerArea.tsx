@@ -7,7 +7,6 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
-import { JumpButton } from '../feed/JumpButton';
 import { useGeneralPref } from '../tools/prefs/generalPrefs';
 import { openModelSheet } from './modelDialog';
 import { useIsImported } from './useIsImported';
@@ -58,7 +57,7 @@ function ComposerTools() {
 export function ComposerArea() {
   const { t } = useI18n();
   const chat = useChat();
-  const { readiness, view, attachments, sending, feed } = chat;
+  const { readiness, view, attachments, sending } = chat;
   const { ways } = useWorkspace();
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
@@ -69,7 +68,6 @@ export function ComposerArea() {
 
   return (
     <div className="composer-wrap" data-r19-readonly={isReadOnly || undefined}>
-      <JumpButton feed={feed} />
       <Suspense fallback={null}>
         <ComposerNotes />
       </Suspense>

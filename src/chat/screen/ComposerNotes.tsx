@@ -6,6 +6,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
+import { JumpButton } from '../feed/JumpButton';
 import { ReplyBar } from '../tools/messages/ReplyBar';
 import { replyToMessage } from '../tools/messages/replies/replyToMessage';
 import { SuggestedReplies } from '../tools/messages/SuggestedReplies';
@@ -79,12 +80,13 @@ function FollowUps() {
 
 /** What stands between the feed and the text field, when there is something to say. */
 export function ComposerNotes() {
-  const { engine } = useChat();
+  const { engine, feed } = useChat();
   const botId = useStore(engine, (state) => state.selection?.botId);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const isImported = useIsImported();
   return (
     <>
+      <JumpButton feed={feed} />
       <AgentZone>
         {botId && threadId && !isImported && <Suggestions botId={botId} threadId={threadId} />}
       </AgentZone>

@@ -1,9 +1,9 @@
-import { focusComposer, setDraft } from '../../composer';
+import { appendToDraft, focusComposer } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
+import { openWritable } from './openWritable';
 import './ImportedChat.css';
 
 /** Stands in the place of the text field: a chat with another assistant cannot go on here, but its
@@ -11,13 +11,12 @@ import './ImportedChat.css';
 export function ImportedChat() {
   const { t } = useI18n();
   const { engine, composer } = useChat();
-  const bot = useStore(engine, (state) => state.selectedBot);
   const thread = useStore(engine, (state) => state.selectedTask);
-  if (!bot || !thread?.importedFrom) return null;
+  if (!thread?.importedFrom) return null;
   const ask = () => {
-    const main = mainThreadOf(bot);
-    setDraft(composer, main, t('В старом чате «{value0}»: ', { value0: thread.title }));
-    engine.selectThread(bot.id, main);
+    const threadId = openWritable(engine);
+    if (!threadId) return;
+    appendToDraft(composer, threadId, t('В старом чате «{value0}»: ', { value0: thread.title }));
     focusComposer();
   };
   return (

@@ -35,7 +35,10 @@ export function FindAndLightbox() {
 
 export function AskAboutSelection() {
   const chat = useChat();
-  return <AskPill feedRef={chat.feed.ref} onAsk={(asked) => askAbout(chat, asked)} />;
+  const isReadOnly = useStore(chat.view, (state) => state.isReadOnly);
+  return isReadOnly ? null : (
+    <AskPill feedRef={chat.feed.ref} onAsk={(asked) => askAbout(chat, asked)} />
+  );
 }
 
 export function Contents() {

@@ -2,6 +2,7 @@ import { focusComposer, setDraft } from '../../composer';
 import { setReplyTo } from '../../engine/replyTarget';
 import type { ChatParts } from '../ChatParts';
 import type { AskedText } from '../tools/messages/AskPill';
+import { openWritable } from './openWritable';
 import { prependQuote, quoteReply } from './quoteReply';
 
 /** Puts a text that the user marked in front of the draft, and answers its message. */
@@ -10,9 +11,10 @@ export function askAbout(
   { text, messageId, author }: AskedText,
 ): void {
   const { selection, selectedBot } = engine.get();
-  if (!selection) return;
-  const { threadId } = selection;
-  if (messageId) {
+  const threadId = openWritable(engine);
+  if (!threadId) return;
+  // Only a message of the same thread can be answered.
+  if (messageId && threadId === selection?.threadId) {
     setReplyTo({ threadId, messageId, author: author || selectedBot?.name || 'Tolva', text });
   }
   const draft = composer.get().drafts[threadId] ?? '';

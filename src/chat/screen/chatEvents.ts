@@ -3,6 +3,7 @@ import type { CanvasAction, CanvasContext, CanvasPick } from '../../content/sand
 import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { ChatParts } from '../ChatParts';
+import { openWritable } from './openWritable';
 
 type Parts = Pick<ChatParts, 'engine' | 'composer' | 'sending'>;
 
@@ -22,17 +23,24 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
   };
 
   return hearAll({
-    'tolva:suggest-prompt': inThread((text, threadId) => {
+    'tolva:suggest-prompt': (text) => {
       if (typeof text !== 'string') return;
-      setDraft(composer, threadId, text);
+      const { selection } = engine.get();
+      const threadId = openWritable(engine);
+      if (!threadId) return;
+      // What stands in a chat that only now comes into view was not there to be replaced.
+      const write = threadId === selection?.threadId ? setDraft : appendToDraft;
+      write(composer, threadId, text);
       focusComposer();
-    }),
-    'tolva:composer-insert-seq70': inThread((detail, threadId) => {
+    },
+    'tolva:composer-insert-seq70': (detail) => {
       const { text } = asRecord(detail);
       if (typeof text !== 'string' || !text) return;
+      const threadId = openWritable(engine);
+      if (!threadId) return;
       appendToDraft(composer, threadId, text);
       focusComposer();
-    }),
+    },
     'tolva:canvas-context-seq77': inThread((detail, threadId) => {
       if (!detail) return;
       const context = detail as CanvasContext;

@@ -2,12 +2,18 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
 import { readable } from '../../content/markdown/text/readable';
+import { tell } from '../../engine/pageEvents';
 import { normalizeConfig } from '../../engine/records/config';
 import { normalizeLease } from '../../engine/records/lease';
 import type { Attachment } from '../../engine/records/types';
 import { getReplyTo, setReplyTo } from '../../engine/replyTarget';
 import { createStore } from '../../engine/store';
-import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
+import {
+  connectedEngine,
+  makeBot,
+  makeMessage,
+  makeThread,
+} from '../../shell/engineState/testEngine';
 import type { ChatParts } from '../ChatParts';
 import { chatPartsFor, engineWith } from '../testing/testChat';
 import { askAbout } from './askAbout';
@@ -173,6 +179,29 @@ it('writes what other screens ask for into the thread that is open then', async 
   stop();
   send('tolva:suggest-prompt', 'too late');
   expect(parts.composer.get().drafts['b-main']).toBe('Plan my week');
+});
+
+it('writes into the main chat, behind its draft, where the open one can only be read', async () => {
+  const test = await connectedEngine();
+  const parts = chatPartsFor(test);
+  const write: Record<string, () => void> = {
+    milk: () => tell('tolva:composer-insert-seq70', { text: 'milk' }),
+    'Plan my week': () => tell('tolva:suggest-prompt', 'Plan my week'),
+    '> It rains\n\nMy list': () => askAbout(parts, { text: 'It rains', messageId: 'm1' }),
+  };
+  const tasks = [makeThread('b-old', { importedFrom: 'Claude' })];
+  test.page.tell({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  const stop = listenToChatEvents(parts);
+  for (const [text, run] of Object.entries(write)) {
+    setDraft(parts.composer, 'b-main', 'My list');
+    test.engine.selectThread('b', 'b-old');
+    run();
+    expect(test.engine.get().selection?.threadId).toBe('b-main');
+    const draft = text.includes('My list') ? text : `My list\n\n${text}`;
+    expect(parts.composer.get().drafts).toEqual({ 'b-main': draft });
+  }
+  expect(getReplyTo()).toBeNull();
+  stop();
 });
 
 it('quotes a marked text before the draft and answers its message', async () => {

@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
+import { paneKey } from '../../shell/engineState/threads/openThread';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { defaultSplitTarget, parseStoredSplitTarget, type SplitTarget } from './targets';
-
-const paneKey = 'tolva.split70.pane';
 
 /** The thread of the second pane: the last one, as long as its bot is there. */
 export function useSplitTarget(engine: EngineState) {

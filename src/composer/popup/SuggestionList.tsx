@@ -58,11 +58,22 @@ export function SuggestionList({
   useLayoutEffect(() => {
     const element = popUp.current;
     if (!element) return;
-    // The field below grows with its text, and a phone's keyboard leaves little above it.
-    const top = window.visualViewport?.offsetTop ?? 0;
-    const room = element.getBoundingClientRect().bottom - top;
-    element.style.setProperty('--room', `${Math.round(room)}px`);
+    // The field below grows with its text, and a phone's keyboard leaves little above it. The name of
+    // the chat and the ways out of it stay in reach.
+    const measure = () => {
+      const heading = document.querySelector('.chat-heading--floating')?.getBoundingClientRect();
+      const top = Math.max(window.visualViewport?.offsetTop ?? 0, heading?.bottom ?? 0);
+      const room = element.getBoundingClientRect().bottom - top;
+      element.style.setProperty('--room', `${Math.round(room)}px`);
+    };
+    measure();
     element.querySelector('[aria-selected="true"]')?.scrollIntoView?.({ block: 'nearest' });
+    // What is suggested above the field leaves with the first letter.
+    const composer = element.closest('.composer-wrap');
+    if (!composer) return;
+    const observer = new ResizeObserver(measure);
+    observer.observe(composer);
+    return () => observer.disconnect();
   });
 
   return (

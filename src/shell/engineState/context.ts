@@ -6,6 +6,7 @@ import { readReasoningStore } from './live/reasoning';
 import { readPartials } from './live/stopped';
 import type { EngineOutside, LaterOutside } from './outside';
 import { readFollowUps } from './sending/followUpStorage';
+import { readOpened } from './threads/openThread';
 import type { EngineActions, EngineContext, EngineCore } from './types';
 
 /** What the files of the engine state share beyond the contract with the settings actions. */
@@ -31,6 +32,8 @@ export interface InnerContext extends EngineContext {
   queuesTold: number;
   /** Threads that may lack messages from while the stream was cut. */
   torn: Set<string>;
+  /** The threads opened last with their bots, the newest at the end. */
+  opened: Map<string, string>;
 }
 
 export const emptyCore: EngineCore = {
@@ -116,6 +119,7 @@ export function createContext(
     changesDuringPages: new Set(),
     queuesTold: 0,
     torn: new Set(),
+    opened: readOpened(outside),
   };
   return context;
 }

@@ -14,8 +14,11 @@ import { createQueueActions } from './sending/queueActions';
 import { createSendActions } from './sending/sending';
 import { createSignOutActions } from './session/signOutActions';
 import { createSettingsActions } from './settingsActions';
+import { nameSelected } from './threads/addUnnamed';
 import { createSectionActions } from './threads/sections';
 import { endAll, watch } from './watch';
+
+export { addUnnamed } from './threads/addUnnamed';
 
 export type LaterHalf = ReturnType<typeof createLaterHalf>;
 
@@ -65,6 +68,7 @@ export function createLaterHalf(context: InnerContext, signOut: () => void) {
     start(): () => void {
       const ends = [
         keepOfflineContext(context),
+        nameSelected(context),
         keepReasoning(context),
         keepStoppedAnswers(context),
         watch(core, ['authPhase'], followStream),

@@ -3,7 +3,14 @@ import { EngineClient } from '../../engine/client/EngineClient';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { describeError } from '../../engine/describeError';
 import type { DeviceStorage } from '../../engine/deviceStorage';
-import type { Bot, Message, RuntimeEvent, Session, StreamFrame } from '../../engine/records/types';
+import type {
+  Bot,
+  Message,
+  RuntimeEvent,
+  Session,
+  StreamFrame,
+  Thread,
+} from '../../engine/records/types';
 import type { EventStreamHandlers } from '../../engine/stream/openEventStream';
 import { createEngineState } from './createEngineState';
 import { loadLaterHalf } from './later';
@@ -115,7 +122,9 @@ export function makeEngine({ device, tab } = { device: memoryStorage(), tab: mem
     switchBranchSeq65: vi.fn(),
     forkFromMessageSeq65: vi.fn(),
     createThread: vi.fn(),
-    getThreadMetadata: vi.fn(),
+    getThreadMetadata: vi.fn(
+      async (_botId: string, _threadId: string): Promise<Partial<Thread> | null> => null,
+    ),
     activateThread: vi.fn(),
   };
   const page = {

@@ -1,4 +1,6 @@
+import { useEffect } from 'react';
 import { useStore } from '../kit/useStore';
+import { followArchive } from '../screens/leaveThread';
 import { Screen } from '../screens/Screen';
 import { type Reports, type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
 
@@ -9,6 +11,7 @@ const roomEvents = ['tolva:r20a'] as const;
 export function Attendants() {
   const { engine, navigation, reports } = useWorkspace();
   const enabled = useStore(engine, (state) => state.authPhase === 'connected');
+  useEffect(() => followArchive(engine, navigation), [engine, navigation]);
   return (
     <>
       {document.documentElement.dataset.tma && <Screen name="TmaAppBridge" {...background} />}

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useStore } from '../../../shell/kit/useStore';
+import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { notifyFinished } from './notifyFinished';
 import { watchFinished } from './watchFinished';
@@ -12,7 +13,9 @@ export function BotDoneNotifications(): null {
   const [findFinished] = useState(watchFinished);
   useEffect(() => {
     for (const finished of findFinished(bots)) {
-      const withdraw = notifyFinished(finished, engine.selectThread);
+      const withdraw = notifyFinished(finished, (botId, threadId) =>
+        openThread(engine, botId, threadId),
+      );
       if (withdraw) withdrawOnceRead(workspaceStore, finished.threadId, withdraw);
     }
   }, [bots, engine, workspaceStore, findFinished]);

@@ -1,26 +1,16 @@
 import { tidyThread } from '../../../engine/endpoints/threads';
 import { engineErrorText } from '../../../engine/errorTexts';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import type { EngineState } from '../../../shell/engineState/types';
+import { leaveThread } from '../../../shell/screens/leaveThread';
 import type { Navigation } from '../../../shell/screens/navigation';
-import { offerToBringBack } from '../../../shell/screens/openThread';
 
-/** Puts the open thread away, goes on in the main one of its bot, and offers the way back. */
-export async function archiveThread(
-  engine: EngineState,
-  navigation: Pick<Navigation, 'closeTab'>,
-): Promise<void> {
-  const { selectedBot: bot, selection } = engine.get();
-  if (!bot || !selection) return;
-  const { botId, threadId } = selection;
+/** Puts the open thread away. */
+export async function archiveThread(engine: EngineState, navigation: Navigation): Promise<void> {
+  const { selection } = engine.get();
+  if (!selection) return;
   try {
-    await tidyThread(engine.api, botId, threadId, { archived: true });
-    // The user may have gone elsewhere meanwhile.
-    if (engine.get().selection?.threadId === threadId) {
-      engine.selectThread(botId, mainThreadOf(bot));
-    }
-    navigation.closeTab(threadId);
-    await offerToBringBack(engine, botId, threadId);
+    await tidyThread(engine.api, selection.botId, selection.threadId, { archived: true });
+    await leaveThread(engine, navigation, selection);
   } catch (error) {
     engine.setNotice(engineErrorText(error));
   }

@@ -14,12 +14,14 @@ const MemoryPanel = lazyNamed(() => import('./MemoryPanel'), 'MemoryPanel');
 
 export interface ActiveMemoryPillProps {
   botId: string;
+  /** Nothing can be said to the bot any more. */
+  isReadOnly?: boolean;
 }
 
 const toastMs = 2600;
 
 /** How much the bot remembers, and the way to see it. */
-export function ActiveMemoryPill({ botId }: ActiveMemoryPillProps) {
+export function ActiveMemoryPill({ botId, isReadOnly }: ActiveMemoryPillProps) {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   // Whatever changes a memory by hand stands in a window.
@@ -57,7 +59,11 @@ export function ActiveMemoryPill({ botId }: ActiveMemoryPillProps) {
       )}
       {isOpen && (
         <Suspense fallback={null}>
-          <MemoryPanel items={items} onClose={close} onDraft={() => showToast(true)} />
+          <MemoryPanel
+            items={items}
+            onClose={close}
+            onDraft={isReadOnly ? undefined : () => showToast(true)}
+          />
         </Suspense>
       )}
       {hasToast && (

@@ -12,8 +12,8 @@ import './MemoryPanel.css';
 interface MemoryPanelProps {
   items: KnownItems;
   onClose: () => void;
-  /** A request to the bot stands in the text field now. */
-  onDraft: () => void;
+  /** A request to the bot stands in the text field now. Missing where nothing can be said to it. */
+  onDraft?: () => void;
 }
 
 /** What the bot remembers. Changes go through the conversation, as words that the user sends. */
@@ -24,7 +24,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
   const write = (text: string) => {
     // First closed, so that the text field keeps the focus it gets.
     onClose();
-    onDraft();
+    onDraft?.();
     tell('tolva:composer-insert-seq70', { text });
   };
   const name = t('Активная память');
@@ -57,22 +57,26 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
               )}
               {text}
             </p>
-            <Button
-              variant="ghost"
-              size="sm"
-              data-memory-edit-seq69
-              onClick={() => write(memoryEditPrompt(text, language))}
-            >
-              {t('Изменить факт')}
-            </Button>
-            <Button
-              variant="ghost"
-              size="sm"
-              data-memory-forget-seq69
-              onClick={() => write(memoryForgetPrompt(text, language))}
-            >
-              {t('Попросить забыть')}
-            </Button>
+            {onDraft && (
+              <>
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  data-memory-edit-seq69
+                  onClick={() => write(memoryEditPrompt(text, language))}
+                >
+                  {t('Изменить факт')}
+                </Button>
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  data-memory-forget-seq69
+                  onClick={() => write(memoryForgetPrompt(text, language))}
+                >
+                  {t('Попросить забыть')}
+                </Button>
+              </>
+            )}
           </li>
         ))}
       </ul>
@@ -80,15 +84,19 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
       {items === null && (
         <p className="w3b-empty-seq69">{t('Память сейчас не прочитать. Попробуйте позже.')}</p>
       )}
-      <p className="w3b-note-seq69 memory-panel__how">
-        {t(
-          'Бот сам отмечает важное в разговоре. Кнопки здесь пишут просьбу в поле сообщения: отправьте её, и бот изменит память.',
-        )}
-      </p>
+      {onDraft && (
+        <p className="w3b-note-seq69 memory-panel__how">
+          {t(
+            'Бот сам отмечает важное в разговоре. Кнопки здесь пишут просьбу в поле сообщения: отправьте её, и бот изменит память.',
+          )}
+        </p>
+      )}
       <footer>
-        <Button size="sm" onClick={() => write(memoryRememberPrompt(language))}>
-          {t('Попросить запомнить')}
-        </Button>
+        {onDraft && (
+          <Button size="sm" onClick={() => write(memoryRememberPrompt(language))}>
+            {t('Попросить запомнить')}
+          </Button>
+        )}
         <Button
           variant="ghost"
           size="sm"

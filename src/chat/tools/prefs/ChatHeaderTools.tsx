@@ -1,4 +1,6 @@
 import type { Message } from '../../../engine/records/types';
+import { useStore } from '../../../shell/kit/useStore';
+import { useChat } from '../../ChatParts';
 import { BookmarksChip } from '../bookmarks/BookmarksChip';
 import { ActiveMemoryPill } from '../memory/ActiveMemoryPill';
 import { TocButton } from '../outline/TocButton';
@@ -10,10 +12,11 @@ interface ChatHeaderToolsProps {
 }
 
 export function ChatHeaderTools({ messages, botId }: ChatHeaderToolsProps) {
+  const isReadOnly = useStore(useChat().view, (state) => state.isReadOnly);
   return (
     <div className="w3b-header-seq69" data-w3b-header-seq69>
       <TocButton messages={messages} />
-      <ActiveMemoryPill botId={botId} />
+      <ActiveMemoryPill botId={botId} isReadOnly={isReadOnly} />
       <BookmarksChip />
     </div>
   );

@@ -6,7 +6,7 @@ import { createRecentSet } from '../recentSet';
 import { markScreenMessageSeen } from '../screen/seenScreens';
 import { draftKey, dropDelivered } from '../sending/drafts';
 import { refreshCore, takeEngineQueues } from '../threads/botList';
-import { botOfThread, keepOpenThread } from '../threads/bots';
+import { botOfThread, keepOpened } from '../threads/bots';
 import { isDefaultThread, replaceBot } from '../threads/replaceBot';
 import { mergeIntoThread } from '../threads/threadCache';
 import { keepDrafts } from './keepStopped';
@@ -128,9 +128,13 @@ export function createLiveFeed(context: InnerContext) {
         takeMessageFrame(frame);
         break;
       case 'bot':
-        core.set((state) => ({
-          allBots: keepOpenThread(state, replaceBot(state.allBots, frame.bot, frame.tasksPartial)),
-          liveBusySeq70: put(state.liveBusySeq70, frame.bot.threadId, frame.bot.busy),
+        core.set(({ allBots, liveBusySeq70 }) => ({
+          allBots: keepOpened(
+            allBots,
+            replaceBot(allBots, frame.bot, frame.tasksPartial),
+            context.opened,
+          ),
+          liveBusySeq70: put(liveBusySeq70, frame.bot.threadId, frame.bot.busy),
         }));
         break;
       case 'routine':

@@ -10,7 +10,8 @@ import {
   normalizeEngineQueues,
 } from '../sending/engineQueues';
 import type { EngineActions, EngineCore, QueuedFollowUp } from '../types';
-import { botOfThread, busyThreadsOf, chooseSelection, keepOpenThread } from './bots';
+import { botOfThread, busyThreadsOf, chooseSelection, keepOpened } from './bots';
+import { nameOpened } from './nameOpened';
 import { readOpenThread } from './openThread';
 import { takeLatestPage } from './threadCache';
 
@@ -32,7 +33,7 @@ function keepSendable(queue: QueuedFollowUp[], bots: Bot[]): QueuedFollowUp[] {
 }
 
 export function createBotListActions(context: InnerContext): Pick<EngineActions, 'refreshBots'> {
-  const { api, outside, turnsDuringLists } = context;
+  const { api, opened, outside, turnsDuringLists } = context;
   let asked = 0;
   let applied = 0;
 
@@ -43,14 +44,16 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
       // Newer than the list, which would else take Stop away from a turn that has just begun.
       const turns = new Map<string, boolean>();
       turnsDuringLists.add(turns);
-      const answer = await getBots(api).finally(() => turnsDuringLists.delete(turns));
+      const answer = await getBots(api)
+        .then((told) => nameOpened(context, told))
+        .finally(() => turnsDuringLists.delete(turns));
       // An answer that was overtaken by a newer one tells nothing new.
       if (number < applied) return answer;
       applied = number;
       const told = api.lastQueued579;
       context.pieces.flush();
       own.set((state) => {
-        const allBots = keepSame(state.allBots, keepOpenThread(state, answer));
+        const allBots = keepSame(state.allBots, keepOpened(state.allBots, answer, opened));
         const busy = { ...busyThreadsOf(allBots), ...Object.fromEntries(turns) };
         const liveBusySeq70 = sameJson(busy, state.liveBusySeq70) ? state.liveBusySeq70 : busy;
         const isBusy = (threadId: string) => liveBusySeq70[threadId] === true;

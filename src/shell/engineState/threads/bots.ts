@@ -1,5 +1,5 @@
 import type { Bot, Thread } from '../../../engine/records/types';
-import type { EngineCore, Selection } from '../types';
+import type { Selection } from '../types';
 
 export const isArchivedBot = (bot: Bot) => bot.hidden === true;
 
@@ -27,6 +27,9 @@ export const hasThread = (bot: Bot, threadId: string) =>
   bot.mainThreadId === threadId ||
   bot.tasks.some((task) => task.threadId === threadId);
 
+export const findThread = (bots: Bot[], botId: string, threadId: string): Thread | undefined =>
+  bots.find(({ id }) => id === botId)?.tasks.find((task) => task.threadId === threadId);
+
 export const botOfThread = (bots: Bot[], threadId: string) =>
   bots.find((bot) => hasThread(bot, threadId));
 
@@ -43,17 +46,17 @@ export const addThread = (bots: Bot[], botId: string, thread: Thread): Bot[] =>
       : bot,
   );
 
-/** The bots as they were told now, and the open thread as it was known before. The engine always
- * names those that run or wait. */
-export function keepOpenThread(
-  { allBots, selection }: Pick<EngineCore, 'allBots' | 'selection'>,
-  told: Bot[],
-): Bot[] {
-  const open = allBots
-    .find(({ id }) => id === selection?.botId)
-    ?.tasks.find(({ threadId }) => threadId === selection?.threadId);
-  if (!selection || !open || open.archivedAt) return told;
-  return addThread(told, selection.botId, { ...open, busy: false, waiting: undefined });
+/** The bots as they were told now, and the threads that were opened as they were known before. The
+ * engine always names those that run or wait. */
+export function keepOpened(before: Bot[], told: Bot[], opened: Map<string, string>): Bot[] {
+  let bots = told;
+  for (const [threadId, botId] of opened) {
+    const thread = findThread(before, botId, threadId);
+    if (thread && !thread.archivedAt) {
+      bots = addThread(bots, botId, { ...thread, busy: false, waiting: undefined });
+    }
+  }
+  return bots;
 }
 
 /** Keeps the open thread while it is there, else opens the default bot. */

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import type { Message } from '../../../engine/records/types';
+import type { Message, Thread } from '../../../engine/records/types';
 import {
   connectedEngine,
   makeBot,
@@ -9,6 +9,7 @@ import {
   makeThread,
   settle,
 } from '../testEngine';
+import { paneKey } from './openThread';
 
 const pageOf = (messages: Message[], hasMore = false) => ({
   messages,
@@ -73,6 +74,43 @@ it('opens the thread again that the tab showed, as long as it is there', async (
   };
   expect(await reload()).toEqual({ botId: 'b', threadId: 'b-2' });
   expect(await reload([makeBot('a', { isDefault: true })])).toMatchObject({ botId: 'a' });
+});
+
+it('knows the old threads that stood open, which the list of bots no longer names', async () => {
+  const { engine, outside } = await connectedEngine();
+  engine.selectThread('b', 'b-2');
+  outside.device.write(paneKey, JSON.stringify({ botId: 'a', threadId: 'a-2' }));
+  const reload = async (values: Partial<Thread>) => {
+    const test = makeEngine(outside);
+    test.calls.getBots.mockResolvedValue([makeBot('a', { isDefault: true }), makeBot('b')]);
+    test.calls.getThreadMetadata.mockImplementation(async (_botId, id) => makeThread(id, values));
+    test.engine.start();
+    await settle();
+    return test;
+  };
+  const { engine: next, calls } = await reload({ title: 'Letters' });
+  expect(next.get().selectedTask?.title).toBe('Letters');
+  expect(next.get().bots[0]?.tasks).toMatchObject([{ threadId: 'a-2' }]);
+
+  // Whoever goes on finds it in its tab, unless it was put away meanwhile.
+  next.selectThread('a', 'a-main');
+  await next.refreshBots();
+  expect(next.get().bots[1]?.tasks).toMatchObject([{ threadId: 'b-2', title: 'Letters' }]);
+  calls.getThreadMetadata.mockImplementation(async (_, id) => makeThread(id, { archivedAt: 5 }));
+  await next.refreshBots();
+  expect(next.get().bots[1]?.tasks).toMatchObject([{ threadId: 'b-2', archivedAt: 5 }]);
+
+  next.selectThread('b', 'b-2');
+  const { engine: last } = await reload({ archivedAt: 5 });
+  expect(last.get().selection?.threadId).toBe('a-main');
+});
+
+it('learns the name of a thread that is opened without being listed', async () => {
+  const { engine, calls } = await connectedEngine();
+  calls.getThreadMetadata.mockResolvedValue(makeThread('b-9', { title: 'Letters' }));
+  engine.selectThread('b', 'b-9');
+  await settle();
+  expect(engine.get().selectedTask?.title).toBe('Letters');
 });
 
 it('pages back to the beginning', async () => {

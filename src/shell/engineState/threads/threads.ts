@@ -15,11 +15,9 @@ type ThreadActions = Pick<
 >;
 
 export function createThreadActions(context: InnerContext): ThreadActions {
-  const { api, core, torn } = context;
+  const { api, core, opened, torn } = context;
   const loads = new Map<string, number>();
   const earlierLoads = new Map<string, Promise<boolean>>();
-  /** The threads opened last, the newest at the end. */
-  const opened = new Set<string>();
   let failedThread: string | null = null;
 
   const isDefaultBot = (botId: string) =>
@@ -31,10 +29,10 @@ export function createThreadActions(context: InnerContext): ThreadActions {
     if (failedThread === threadId) own.set({ coreError });
   }
 
-  function noteOpened(threadId: string): void {
+  function noteOpened(botId: string, threadId: string): void {
     opened.delete(threadId);
-    opened.add(threadId);
-    const [oldest] = opened;
+    opened.set(threadId, botId);
+    const [oldest] = opened.keys();
     // The open one counts as well.
     if (opened.size > IDLE_THREADS + 1 && oldest !== undefined) opened.delete(oldest);
   }
@@ -87,7 +85,7 @@ export function createThreadActions(context: InnerContext): ThreadActions {
     async loadThread(botId, threadId, force = false) {
       const number = (loads.get(threadId) ?? 0) + 1;
       loads.set(threadId, number);
-      noteOpened(threadId);
+      noteOpened(botId, threadId);
       if (core.get().authPhase === 'offline') return false;
       const isLatest = () => loads.get(threadId) === number;
       const own = context.ownCore();
