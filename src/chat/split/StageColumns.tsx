@@ -33,10 +33,28 @@ interface StageColumnsProps {
   onFailure: () => void;
 }
 
+/** The tabs of the chats lie above the chat alone. */
+function useTabsAboveChat(stage: RefObject<HTMLDivElement | null>): void {
+  useLayoutEffect(() => {
+    const chat = stage.current?.firstElementChild;
+    const place = stage.current?.closest<HTMLElement>('.main-stage');
+    if (!chat || !place) return;
+    const observer = new ResizeObserver(() =>
+      place.style.setProperty('--chat-width', `${chat.clientWidth}px`),
+    );
+    observer.observe(chat);
+    return () => {
+      observer.disconnect();
+      place.style.removeProperty('--chat-width');
+    };
+  }, [stage]);
+}
+
 /** What stands beside the chat, and how much room it leaves to it. */
 export function StageColumns(props: StageColumnsProps) {
   const { stage, isSplit, request, onSplit, onChatColumn, onFailure } = props;
   const { engine } = useWorkspace();
+  useTabsAboveChat(stage);
   const viewport = useWindowWidth();
   const stageWidth = useStageWidth(stage) ?? viewport;
   const selection = useStore(engine, (state) => state.selection);
