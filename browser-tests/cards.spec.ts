@@ -120,6 +120,36 @@ test('a card that comes under the finger takes no press that was on its way', as
   await expect(page.locator('[data-approval-r12]')).toContainText('Allowed');
 });
 
+test.describe('on a small phone', () => {
+  test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
+
+  test('a question is seen whole, and pressed twice in one place "Deny" denies', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    await expect(field(page)).toBeEnabled();
+    await write(page, 'ask');
+    const card = page.locator('[data-approval-r12]');
+    const deny = card.getByRole('button', { name: 'Deny', exact: true });
+    await expect(deny).toBeInViewport({ ratio: 1 });
+    await expect(card.getByRole('heading')).toBeInViewport({ ratio: 1 });
+    // At rest, and no longer new.
+    await deny.tap({ trial: true });
+    const { x, y, width, height } = (await deny.boundingBox()) ?? {
+      x: 0,
+      y: 0,
+      width: 0,
+      height: 0,
+    };
+    const place = [x + width / 2, y + height / 2] as const;
+    await page.touchscreen.tap(...place);
+    await expect(card.getByRole('button')).toHaveText(['Cancel', 'Deny']);
+    await page.touchscreen.tap(...place);
+    await expect(card).toContainText('Denied');
+  });
+});
+
 test('a second window learns that it comes too late', async ({ context, engine }) => {
   const page = await openChat(context, engine);
   await write(page, 'question');

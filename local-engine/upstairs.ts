@@ -1,3 +1,4 @@
+import { sayScope } from './bot/asking/allowedActions';
 import { receive } from './bot/turn/conversation';
 import type { Purse } from './bot/turn/purse';
 import { seedWorkspace } from './homes/seed/seed';
@@ -15,6 +16,7 @@ export const upstairs = {
   heardBy,
   openHostPurse: (...of: ConstructorParameters<typeof HostPurse>): Purse => new HostPurse(...of),
   receive,
+  sayScope,
   seedWorkspace,
   tellOfRoom,
 };

@@ -86,10 +86,11 @@ export const listWaitingInRooms = (w: Workspace) =>
     .map((room) => ({ room, home: homeOf(w, room) }))
     .flatMap((place) => {
       const isLookingAfter = isAdmin(place.home, place.room);
-      const found = [...(isLookingAfter ? listAsked(place) : []), ...findMention(place)];
+      const asked = isLookingAfter ? listAsked(place) : [];
       return [
         ...describeArrival(place),
-        ...found.map((one) => describe(place, one)),
+        ...asked.map((one) => ({ ...describe(place, one), waitsFor: 'decision' })),
+        ...findMention(place).map((one) => describe(place, one)),
         ...(isLookingAfter ? describeBudgetWish(place) : []),
       ];
     });

@@ -206,7 +206,7 @@ test('a wish waits in the inbox of the owner until it is answered, or its guest 
   expect(done).toMatchObject({ status: 409, body: { code: 'wish_waits' } });
   // Asked again it is the same wish.
   await ask();
-  expect(await open()).toMatchObject([{ id: row?.id, unread: false }]);
+  expect(await open()).toMatchObject([{ id: row?.id, unread: false, waitsFor: 'access' }]);
   const [wish] = await readWishes();
   await tolva.call('POST', `/api/access-requests/${wish?.request_id}/decline`, {});
   expect(await open()).toEqual([]);

@@ -135,6 +135,25 @@ test.each([
   });
 });
 
+test('what a longer yes would allow is said in the language of whoever reads the card', async () => {
+  await tolva.ask('ask');
+  const path = `/api/threads/${bot.threadId}/messages`;
+  const read = async (language: string) => {
+    const headers = { 'accept-language': language };
+    const { body } = await tolva.call<{ messages: MessageRecord[] }>(
+      'GET',
+      path,
+      undefined,
+      headers,
+    );
+    return body.messages.at(-1)?.card?.allowScope;
+  };
+  expect([await read('ru'), await read('en')]).toEqual([
+    'создавать любые автоматизации',
+    'set up any automation',
+  ]);
+});
+
 test('what is always allowed is said on its card, listed, and taken back', async () => {
   const always = `/api/bots/${bot.id}/always-allow`;
   const listAllowed = async () => (await tolva.call<{ allowed: object[] }>('GET', always)).body;

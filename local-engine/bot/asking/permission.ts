@@ -9,7 +9,6 @@ import { addMutation, type MutationRequest, newMutationId } from '../../reach/co
 import { browserRight } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
 import type { Answer, Turn } from '../turn/turn';
-import { sayScope } from './allowedActions';
 
 type Proposal = CardRecord & { tool: string };
 export type Source = 'allowlist' | 'mode' | 'rule';
@@ -23,9 +22,8 @@ export function askFor(turn: Turn, text: string, card: Proposal): Answer {
     const log = { requestId, tool: card.tool, botId, threadId };
     logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
     const options = ['Allow', 'Deny'];
-    const allowScope = allowKey && sayScope(w, allowKey);
     const request = { options, requestId, requestType: 'permission' as const };
-    return { card: { ...card, ...request, allowSession, allowScope } };
+    return { card: { ...card, ...request, allowSession } };
   };
   return { text, atEnd };
 }

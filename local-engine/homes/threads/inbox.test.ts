@@ -114,8 +114,9 @@ test('what a bot may only do after a yes is done with once somebody has decided'
   await tolva.ask('ask');
   const [row] = await list();
   expect(await mark(row, 'done')).toMatchObject({ status: 409, body: { code: 'decision_waits' } });
-  expect(await list()).toMatchObject([{ tab: 'inbox' }]);
+  expect(await list()).toMatchObject([{ tab: 'inbox', waitsFor: 'decision' }]);
   // Nobody gets to the question any more.
   tolva.engine.db.run('UPDATE threads SET archivedAt = 1');
+  expect((await list())[0]).not.toHaveProperty('waitsFor');
   expect((await mark(row, 'done')).status).toBe(200);
 });

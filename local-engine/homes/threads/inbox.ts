@@ -1,3 +1,4 @@
+import type { InboxItem } from '../../../src/engine/records/workspaceTypes';
 import { notFound, Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
@@ -54,8 +55,23 @@ const describeRequest = (w: Workspace, { botId }: InboxRow, message: MessageReco
     : { from: { name: findBot(w, botId).settings.name } }),
 });
 
+/** Rows of those who go on waiting for a yes or a no, for as long as somebody can get to the question. */
+const waiting = `SELECT inbox.id, kind FROM inbox
+    JOIN requests ON requests.messageId = inbox.messageId
+    JOIN threads ON threads.id = inbox.threadId JOIN bots ON bots.id = inbox.botId
+  WHERE inbox.accountId = ? AND state = 'open' AND kind IN ('permission', 'mutation', 'access')
+    AND archivedAt IS NULL AND bots.record ->> '$.hidden' IS NOT 1`;
+
+interface Waiting {
+  id: string;
+  kind: RequestKind;
+}
+
 /** What waits for the user, and what did. */
 export function listInbox(w: Workspace) {
+  const kinds = new Map(
+    w.db.all<Waiting>(waiting, w.accountId).map(({ id, kind }) => [id, kind] as const),
+  );
   const found = w.db.all<InboxRow>(
     `SELECT found.*, record FROM (${rows}) found JOIN messages ON messages.id = messageId
       ORDER BY found.seq DESC`,
@@ -71,9 +87,13 @@ export function listInbox(w: Workspace) {
       unread: isUnread === 1,
       tab: isOpen ? 'inbox' : 'done',
       origin: { botId, threadId, messageId: message.id },
+      waitsFor: waitsFor(kinds.get(id)),
     };
   });
 }
+
+const waitsFor = (kind: RequestKind | undefined): InboxItem['waitsFor'] =>
+  kind && (kind === 'access' ? 'access' : 'decision');
 
 /** How many of the listed rows are unread. */
 export const countUnread = (w: Workspace): number =>
@@ -82,20 +102,11 @@ export const countUnread = (w: Workspace): number =>
     ...valuesOf(w),
   )?.count ?? 0;
 
-/** Whoever waits for a yes or a no goes on waiting, so the question stays as long as somebody can get to
- * it. */
+/** A question stays until it is answered. */
 function needDecision(w: Workspace, id: string): void {
-  const waiting = w.db.first<{ kind: RequestKind }>(
-    `SELECT kind FROM inbox JOIN requests ON requests.messageId = inbox.messageId
-        JOIN threads ON threads.id = inbox.threadId JOIN bots ON bots.id = inbox.botId
-      WHERE inbox.id = ? AND inbox.accountId = ?
-        AND state = 'open' AND kind IN ('permission', 'mutation', 'access')
-        AND archivedAt IS NULL AND bots.record ->> '$.hidden' IS NOT 1`,
-    id,
-    w.accountId,
-  );
-  if (!waiting) return;
-  if (waiting.kind === 'access') {
+  const found = w.db.first<Waiting>(`${waiting} AND inbox.id = ?`, w.accountId, id);
+  if (!found) return;
+  if (found.kind === 'access') {
     const text = 'Somebody waits for your answer under “Codes & access”.';
     throw new Refusal(409, 'wish_waits', text);
   }

@@ -58,12 +58,19 @@ describe('a request for permission', () => {
     ]);
   });
 
-  it('is denied by the only button that says so, and another press than that takes it back', async () => {
+  it('is denied by the second press on the same word, unless the next one takes it back', async () => {
     const sent = stubFetch({});
     show(permission);
+    const names = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
     press('Deny');
+    expect(names()).toEqual(['Cancel', 'Deny']);
     press('Cancel');
-    expect(screen.queryByRole('textbox')).toBeNull();
+    expect(names()).toEqual(['Allow', 'Always allow', 'Deny']);
+    expect(document.activeElement?.textContent).toBe('Deny');
+    // Another press on "Cancel" may be on its way.
+    const isNew = () => document.activeElement?.parentElement?.dataset.new;
+    expect(isNew()).toBe('true');
+    await vi.waitFor(() => expect(isNew()).toBe('false'));
     press('Deny');
     press('Deny');
     await screen.findByText('Denied');

@@ -20,6 +20,7 @@ import {
 } from './decision';
 import { PermissionControls } from './PermissionControls';
 import { QuestionControls } from './QuestionControls';
+import { useInSight } from './useInSight';
 
 export interface ApprovalCardProps {
   message: Message;
@@ -34,9 +35,10 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
   const [decided, setDecided] = useState<Choice | 'elsewhere' | null>(null);
   const frame = useKeepFocus(running !== null);
   const { card } = message;
+  const isSettled = decided !== null || !card || isClosedCard(card);
+  useInSight(frame, !isSettled);
   if (!card) return null;
 
-  const isSettled = decided !== null || isClosedCard(card);
   const isPermission = isPermissionCard(card);
 
   const decide = (choice: Choice) =>

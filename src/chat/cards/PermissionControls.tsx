@@ -1,7 +1,9 @@
-import { type FormEvent, useId, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import type { MessageCard } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { CardButton } from './CardFrame';
+import { DenyForm } from './DenyForm';
 import type { Choice } from './decision';
 
 export interface ControlsProps {
@@ -11,9 +13,29 @@ export interface ControlsProps {
   onChoose: (choice: Choice) => void;
 }
 
+/** The last button in the last line is "Deny", before and after it was pressed for the first time. */
 export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
+  /** The form that takes the place of the buttons, and how high they were; null until it is wanted. */
+  const [form, setForm] = useState<{ isOpen: boolean; room: number } | null>(null);
+  if (!form?.isOpen) {
+    const deny = (room: number) => setForm({ isOpen: true, room });
+    const isBack = form !== null;
+    return <Buttons {...{ card, pressed, onChoose, isBack }} onDeny={deny} />;
+  }
+  const cancel = () => setForm({ ...form, isOpen: false });
+  return <DenyForm {...{ pressed, onChoose }} room={form.room} onCancel={cancel} />;
+}
+
+interface ButtonsProps extends ControlsProps {
+  /** They stand where "Cancel" was pressed. */
+  isBack: boolean;
+  onDeny: (height: number) => void;
+}
+
+function Buttons({ card, pressed, onChoose, isBack, onDeny }: ButtonsProps) {
   const { t } = useI18n();
-  const [isDenyOpen, setIsDenyOpen] = useState(false);
+  const controls = useRef<HTMLDivElement>(null);
+  const isNew = useFirstMoment(true, !isBack);
   const scopeId = useId();
   const { allowScope } = card;
   const isBusy = pressed !== null;
@@ -22,10 +44,14 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
     isPressed: pressed === control,
     onClick: () => onChoose({ control }),
   });
-
   return (
-    <>
-      <div className="server-card__actions">
+    <div ref={controls} className="server-card__controls">
+      {allowScope && (
+        <p id={scopeId} className="server-card__scope">
+          {t('На сессию или всегда: бот сможет {value0}, не спрашивая.', { value0: allowScope })}
+        </p>
+      )}
+      <div className="server-card__actions" data-new={isNew}>
         <CardButton variant="primary" data-approval-r12-allow="" {...pressOf('allow')}>
           {t('Разрешить')}
         </CardButton>
@@ -51,61 +77,16 @@ export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
         )}
         <CardButton
           variant="ghost"
-          aria-expanded={isDenyOpen}
+          className="server-card__last"
+          autoFocus={isBack}
           data-approval-r12-deny-open=""
           disabled={isBusy}
           isPressed={false}
-          onClick={() => setIsDenyOpen(!isDenyOpen)}
+          onClick={() => onDeny(controls.current?.offsetHeight ?? 0)}
         >
-          {t(isDenyOpen ? 'Отмена' : 'Отклонить')}
+          {t('Отклонить')}
         </CardButton>
       </div>
-      {allowScope && (
-        <p id={scopeId} className="server-card__scope">
-          {t(
-            '«Разрешить на сессию» и «Разрешать всегда» значат больше, чем эта карточка: бот сможет {value0}, не спрашивая.',
-            { value0: allowScope },
-          )}
-        </p>
-      )}
-      {isDenyOpen && <DenyForm pressed={pressed} onChoose={onChoose} />}
-    </>
-  );
-}
-
-function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
-  const { t } = useI18n();
-  const [reason, setReason] = useState('');
-  const label = t('Причина (необязательно) — бот её увидит');
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    onChoose({ control: 'deny', reason });
-  };
-  return (
-    <form className="server-card__form" onSubmit={submit}>
-      <input
-        // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
-        autoFocus
-        className="text-input"
-        aria-label={label}
-        placeholder={label}
-        maxLength={500}
-        value={reason}
-        disabled={pressed !== null}
-        data-approval-r12-reason=""
-        onChange={(event) => setReason(event.target.value)}
-      />
-      <CardButton
-        type="submit"
-        disabled={pressed !== null}
-        isPressed={pressed === 'deny'}
-        data-approval-r12-deny=""
-      >
-        {t('Отклонить')}
-      </CardButton>
-      <small className="server-card__scope">
-        {t('Ещё не отклонено: нажмите «Отклонить» ещё раз.')}
-      </small>
-    </form>
+    </div>
   );
 }

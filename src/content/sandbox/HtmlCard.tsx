@@ -10,6 +10,7 @@ import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
 import { htmlTextExtract } from './htmlSnapshot';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
+import { PageState } from './PageState';
 import { StillFrame } from './StillFrame';
 import type { SandboxMode } from './types';
 import { useStillCopy } from './useStillCopy';
@@ -76,7 +77,7 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
         <AppWindow size={18} strokeWidth={1.75} aria-hidden />
         <span className="show-html-471__names">
           <strong>{title}</strong>
-          <small>{subtitle}</small>
+          <PageState>{subtitle}</PageState>
         </span>
         <span className="show-html-471__tools">
           <OpenInCanvasButton kind={kind} code={html} title={payload.title} />

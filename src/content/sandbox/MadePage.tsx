@@ -4,6 +4,7 @@ import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { ShareRoomPageButton } from '../share/ShareRoomPageButton';
 import { HtmlCard } from './HtmlCard';
+import { PageState } from './PageState';
 import { pageHeight } from './pageHeight';
 import './htmlCard.css';
 
@@ -38,7 +39,7 @@ export function MadePage({ kind, code, isOpen }: MadePageProps) {
         <AppWindow size={18} strokeWidth={1.75} aria-hidden />
         <span className="show-html-471__names">
           <strong>{name}</strong>
-          <small>{t('Страница пишется…')}</small>
+          <PageState>{t('Страница пишется…')}</PageState>
         </span>
         <span className="show-html-471__tools" inert>
           <OpenInCanvasButton kind={kind} code={code} />

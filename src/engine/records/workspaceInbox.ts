@@ -8,6 +8,7 @@ import {
   asTrue,
   collect,
   nonEmptyText,
+  oneOf,
   type RawRecord,
 } from './coerce';
 import { normalizeMessage } from './message';
@@ -64,6 +65,7 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
     done: row.tab === 'done',
     origin,
     room: roomOf(row),
+    waitsFor: oneOf(row.waitsFor, ['decision', 'access']) ?? undefined,
     message: message ?? undefined,
   };
 }

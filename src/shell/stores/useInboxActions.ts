@@ -23,13 +23,19 @@ export function useInboxActions(
     mark: ({ id }: InboxItem, action: InboxAction) =>
       run(`${id}:${action}`, () => workspaceStore.markInbox(id, action)),
     readAll: () => run('all', workspaceStore.markAllInboxRead),
-    open: ({ id, origin, room, read }: InboxItem) =>
+    open: ({ id, origin, room, read, waitsFor }: InboxItem) =>
       run(id, async () => {
         if (room) {
           // To open it is to read it, after which there is nothing left to mark.
           if (!read) await workspaceStore.markInbox(id, 'read');
           const { id: roomId, messageId, tab } = room;
           tell('tolva:r20a', { view: 'open', roomId, messageId, tab });
+          onOpened();
+          return;
+        }
+        if (waitsFor === 'access') {
+          if (!read) await workspaceStore.markInbox(id, 'read');
+          tell('tolva:r19', { view: 'access', tab: 'requests' });
           onOpened();
           return;
         }

@@ -83,6 +83,22 @@ it('marks an unread entry before it leaves for its thread', async () => {
   await vi.waitFor(() => expect(steps).toEqual(['Question read', 'closed', 'closed']));
 });
 
+it('leads to what somebody waits for, which no press but a decision ends', async () => {
+  const asked = vi.fn();
+  window.addEventListener('tolva:r19', (event) => asked((event as CustomEvent).detail));
+  const { steps } = show([
+    item('Wish', 2, { waitsFor: 'access' }),
+    item('May I?', 1, { waitsFor: 'decision' }),
+  ]);
+  expect([buttons('Wish'), buttons('May I?')]).toEqual([
+    ['Open', 'Read'],
+    ['Open', 'Read'],
+  ]);
+  press('Wish', 'Open');
+  await vi.waitFor(() => expect(steps).toEqual(['Wish read', 'closed']));
+  expect(asked.mock.calls).toEqual([[{ view: 'access', tab: 'requests' }]]);
+});
+
 it('stays open when the thread is gone', async () => {
   const { steps } = show([item('Question', 2)], false);
   press('Question', 'Open');

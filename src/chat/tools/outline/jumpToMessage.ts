@@ -1,4 +1,5 @@
 import { tell } from '../../../engine/pageEvents';
+import { findScroller } from '../../../shell/kit/findScroller';
 import { flash } from '../../../shell/kit/flash';
 import { findTextRanges } from '../find/findTextRanges';
 import './jumpToMessage.css';
@@ -23,13 +24,9 @@ async function waitForMessage(id: string): Promise<HTMLElement | null> {
   return null;
 }
 
-function findScroller(element: Element): Element | null {
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    const canScroll = /auto|scroll/.test(getComputedStyle(parent).overflowY);
-    if (canScroll && parent.scrollHeight > parent.clientHeight) return parent;
-  }
-  return null;
-}
+/** Of a message that waits for a decision, the question is what one has come for. */
+const findWanted = (message: HTMLElement): HTMLElement =>
+  message.querySelector<HTMLElement>('.approval-r12:not(.is-settled)') ?? message;
 
 function scrollToTop(message: HTMLElement): void {
   const scroller = findScroller(message);
@@ -78,9 +75,9 @@ export async function jumpToMessage(
   if (!message) return;
   flash(message);
   await nextFrame();
-  scrollToTop(message);
+  scrollToTop(findWanted(message));
   // Pictures above it may have come meanwhile.
   await wait(180);
-  if (isOutOfSight(message)) scrollToTop(message);
+  if (isOutOfSight(message)) scrollToTop(findWanted(message));
   showWords(message, words);
 }
