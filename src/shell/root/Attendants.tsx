@@ -3,13 +3,16 @@ import { useStore } from '../kit/useStore';
 import { followArchive } from '../screens/leaveThread';
 import { Screen } from '../screens/Screen';
 import { type Reports, type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
+import { useLateRootEffects } from './lateRootEffects';
 
 const background = { as: 'background' } as const;
 const roomEvents = ['tolva:r20a'] as const;
 
 /** Neighbours that watch the workspace and draw nothing. */
 export function Attendants() {
-  const { engine, navigation, reports } = useWorkspace();
+  const workspace = useWorkspace();
+  const { engine, navigation, reports } = workspace;
+  useLateRootEffects(workspace);
   const enabled = useStore(engine, (state) => state.authPhase === 'connected');
   useEffect(() => followArchive(engine, navigation), [engine, navigation]);
   return (

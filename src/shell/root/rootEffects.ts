@@ -1,7 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
-import { deviceStorage } from '../../engine/deviceStorage';
+import { useEffect, useState } from 'react';
 import { endFirstScreen } from '../../engine/loading/firstScreen';
-import { useI18n } from '../../i18n/I18nProvider';
 import { followThreadLink } from '../boot/takeThreadLink';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { useDeviceProfile } from '../device/useDeviceProfile';
@@ -31,20 +29,11 @@ function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   return () => window.removeEventListener('keydown', onKeyDown);
 }
 
-/** A link in a security mail leads to the passkeys; it counts once, after the sign-in. */
-async function followPasskeyLink({ navigation }: WorkspaceParts): Promise<void> {
-  if (!/\bs=/.test(window.location.hash)) return;
-  (await import('../../account/security/passkeyLink')).followPasskeyLink(navigation);
-}
-
 /** A page that needs a session has sent the user here, and waits to be gone on with. */
 async function goBackAfterSignIn(search: string): Promise<void> {
   if (!/[?&]next=/.test(search)) return;
   (await import('../boot/returnAfterSignIn')).returnAfterSignIn(search);
 }
-
-const needsComputerSetup = () =>
-  'tolvaDesktop' in window && !deviceStorage.read('tolva-468-computer-setup-v1');
 
 /** What this page opened with can be read, or there is nothing to wait for. */
 const isFirstScreenDrawn = (state: EngineValues) => {
@@ -71,22 +60,8 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
   useEffect(() => typeAhead(navigation), [navigation]);
 
-  const { language } = useI18n();
-  const spoken = useRef(language);
-  useEffect(() => {
-    if (spoken.current === language) return;
-    spoken.current = language;
-    // Both hold sentences in the language of the time: what the engine has told, and the notice.
-    engine.setNotice(null);
-    if (engine.get().authPhase === 'connected') void engine.refreshAll();
-  }, [engine, language]);
-
   useEffect(() => {
     if (phase === 'connected') return listenToShortcuts(workspace);
-  }, [phase, workspace]);
-
-  useEffect(() => {
-    if (phase === 'connected') void followPasskeyLink(workspace);
   }, [phase, workspace]);
 
   const isListed = useStore(engine, (state) => !state.loading && state.selection !== null);
@@ -99,11 +74,6 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   useEffect(() => {
     if (phase === 'connected') void goBackAfterSignIn(openedWith);
   }, [phase, openedWith]);
-
-  useEffect(() => {
-    const isReady = phase === 'connected' || phase === 'pairing';
-    if (isReady && needsComputerSetup()) navigation.openComputerSetup(true);
-  }, [phase, navigation]);
 
   useEffect(() => navigation.followSelection(selection), [selection, navigation]);
   usePlace(selection?.threadId, (threadId) => {
