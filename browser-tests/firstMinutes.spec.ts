@@ -38,8 +38,11 @@ function findSmallTargets(): string[] {
     };
     // Covered, or cut by the edge of the window or of the conversation.
     const feed = target.closest('.chat-feed');
-    const top = feed ? feed.getBoundingClientRect().top + feed.clientTop : 0;
-    const bottom = feed ? top + feed.clientHeight : window.innerHeight;
+    const edge = feed ? feed.getBoundingClientRect().top + feed.clientTop : 0;
+    // The heading of a card stays while its buttons scroll away below it.
+    const heading = target.closest('.server-card')?.querySelector('.server-card__head');
+    const top = Math.max(edge, heading?.getBoundingClientRect().bottom ?? 0);
+    const bottom = feed ? edge + feed.clientHeight : window.innerHeight;
     const isCut = x < 22 || y < top + 22 || x > window.innerWidth - 22 || y > bottom - 22;
     if (box.width === 0 || isCut || !isHit(0, 0)) return [];
     const reach = (dx: number, dy: number) => {

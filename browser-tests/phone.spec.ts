@@ -187,8 +187,10 @@ test('a phone that was signed out elsewhere is paired anew and keeps what was ty
   };
   for (const comeBack of [pairAnew, signInByEmail]) {
     const text = `Written before ${comeBack.name}`;
+    await field(page).fill(text);
     await owner.signPhoneOut();
-    await write(page, text);
+    // The page may have heard of it before.
+    await page.keyboard.press('Enter');
     await comeBack();
     await expect(field(page)).toBeEnabled();
     await expect

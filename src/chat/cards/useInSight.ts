@@ -1,4 +1,5 @@
 import { type RefObject, useContext, useEffect } from 'react';
+import { findScroller } from '../../shell/kit/findScroller';
 import { ChatContext } from '../ChatParts';
 
 /** So much of its beginning may be out of sight: the heading stays, see the styles. */
@@ -18,7 +19,9 @@ export function useInSight(card: RefObject<HTMLElement | null>, isWaiting: boole
       for (const { isIntersecting, boundingClientRect, intersectionRect } of changes) {
         element.toggleAttribute('data-in-sight', isIntersecting);
         const hidden = intersectionRect.top - boundingClientRect.top;
-        if (isFirst && isIntersecting && hidden >= mostHidden) {
+        const room = findScroller(element)?.clientHeight ?? boundingClientRect.height;
+        const isTooHigh = boundingClientRect.height > room;
+        if (isFirst && isIntersecting && isTooHigh && hidden >= mostHidden) {
           feed?.expectJump();
           element.scrollIntoView({ block: 'start' });
         }
