@@ -464,7 +464,8 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
   await expect(page.getByText('No longer lets in Bea. They need a new link.')).toBeVisible();
   await bea.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
-  await expect(bea.getByText('Ask its owner for a new invite.')).toBeVisible();
+  const closed = bea.getByRole('dialog', { name: 'Enter access code' });
+  await expect(closed.getByText('Ask its owner for a new invite.')).toBeVisible();
   await bea.context().close();
 });
 
@@ -497,5 +498,26 @@ test('whoever is let in again is told so, and nothing moves where they are', asy
   await inbox.click();
   await bea.getByRole('button', { name: /added you to the room “Summer fair”/ }).click();
   await expect(field(bea)).toBeVisible();
+  await bea.context().close();
+});
+
+test('a guest who adds a bot pays for it until the host agrees', async ({
+  page,
+  browser,
+  engine,
+}) => {
+  const bea = await meet(page, browser, engine);
+  await bea.getByRole('button', { name: 'Add bot' }).click();
+  await bea.getByRole('dialog').getByRole('button', { name: '@mira' }).click();
+  await expect(bea.getByText('is asked first. Until then you pay.')).toBeVisible();
+  await bea.getByRole('button', { name: 'Add', exact: true }).click();
+  const asked = said(page, 'I belong to Bea');
+  await expect(asked).toContainText('paid by Bea');
+  await expectAccessible(page, '.r20a-room');
+  await asked.getByRole('button', { name: 'Approve' }).click();
+  await expect(asked).toContainText('paid by room');
+  // The host has a Mira as well.
+  const shared = page.getByRole('region', { name: 'Shared bots' });
+  await expect(shared.getByRole('button')).toHaveText([/@mira.*paid by room/, /@mira2.*Bea's/]);
   await bea.context().close();
 });

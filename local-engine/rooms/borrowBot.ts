@@ -2,12 +2,13 @@ import { notFound } from '../base/http/refusal';
 import { phrase } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
 import { findBot } from '../homes/bots/bots';
-import { tellRoom } from '../homes/rooms';
+import { lookUpRoom, tellRoom } from '../homes/rooms';
 import { putBeforeOwner } from '../sharing/askOwner';
 import { lookUpLent } from '../sharing/grants';
 import { changeInvite, readInviteOf } from '../sharing/invites';
 import type { CardRecord } from '../wire';
 import { listKnown } from './directory';
+import { answerForRoom } from './ownBots';
 import { nameOfPerson, type Place } from './people';
 import { lendTo, listRoomBots, type Payer, setPayer, termsForRoom } from './roomBots';
 
@@ -54,10 +55,14 @@ export function borrowBot({ home, room }: Place, botId: string, payer: Payer): v
   });
 }
 
-/** Does in the room what the owner of a bot has agreed to. */
-export function answerRoom(owner: Workspace, { answered, ...card }: CardRecord): void {
-  if (answered !== 'Allow') return;
+/** Does in the room what the owner of a bot, or whoever looks after the room, has agreed to. */
+export function answerRoom(owner: Workspace, card: CardRecord): void {
   const { grantId, payer } = card.roomWish as RoomWish;
+  if (lookUpRoom(owner, owner.accountId)) {
+    answerForRoom(owner, grantId, card);
+    return;
+  }
+  if (card.answered !== 'Allow') return;
   const grant = lookUpLent(owner, grantId);
   if (!grant) return;
   const invite = readInviteOf(owner, grant.inviteId);

@@ -7,10 +7,10 @@ import { LOOPBACK_ACCOUNT } from '../people/sessions';
 /** In dollars for a million tokens. */
 const DEAREST = { input: 15, output: 75 };
 
-const known = 'SUM(CASE WHEN isBilled THEN costUsd ELSE 0 END)';
+const known = 'SUM(costUsd) FILTER (WHERE isBilled)';
 /** What nobody knows the price of counts as much as the dearest models cost. */
-const counted = `SUM(CASE WHEN isBilled THEN IFNULL(costUsd,
-  (input * ${DEAREST.input} + output * ${DEAREST.output}) / 1e6) ELSE 0 END)`;
+const counted = `SUM(IFNULL(costUsd, (input * ${DEAREST.input} + output * ${DEAREST.output}) / 1e6))
+  FILTER (WHERE isBilled)`;
 
 /** A limit must hold in any case; without one only what is known is said. */
 const sumFor = ({ settings }: Room): string => (settings.capUsd === null ? known : counted);
@@ -32,6 +32,11 @@ export const usedByBots = ({ db }: Pick<Engine, 'db'>, room: Room) =>
       )
       .map(({ botId, usd }) => [botId, usd]),
   );
+
+/** Whether answers came from a server that asks for no key. What it costs is known to nobody and counts
+ * towards no limit. */
+export const hasUncounted = ({ db }: Pick<Engine, 'db'>, { id }: Room): boolean =>
+  db.first('SELECT 1 FROM usage WHERE grantId = ? AND NOT isBilled', id) !== undefined;
 
 export const isUsedUp = (engine: Pick<Engine, 'db'>, room: Room): boolean => {
   const { capUsd } = room.settings;

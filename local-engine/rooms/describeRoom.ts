@@ -1,4 +1,4 @@
-import { isUsedUp, usedBy, usedByBots } from './budget';
+import { hasUncounted, isUsedUp, usedBy, usedByBots } from './budget';
 import { listInvites } from './invites';
 import { latestMessages } from './latestMessages';
 import { isAdmin, listMembers, nameOfPerson, type Place } from './people';
@@ -78,6 +78,7 @@ export function describeRoom(place: Place) {
     budget: {
       capUsd,
       usedUsd: usedBy(home, room),
+      hasUncounted: hasUncounted(home, room),
       paused: isPaused,
       exhausted: isUsedUp(home, room),
     },

@@ -6,7 +6,8 @@ import { noteArrival } from './arrivals';
 import { borrowBot } from './borrowBot';
 import { listKnown } from './directory';
 import { openLinksFor, shutLinksFor } from './invites';
-import { addMember, needRoomAdmin, type Place, removeMember } from './people';
+import { bringAsMember } from './ownBots';
+import { addMember, isAdmin, needRoomAdmin, type Place, removeMember } from './people';
 import { bringBot, listRoomBots, type Payer, type RoomBot, sendBotAway } from './roomBots';
 import { endBudgetWish } from './topUp';
 
@@ -28,7 +29,8 @@ export function addParticipant(place: Place, { kind, id, payer }: NewParticipant
   if (kind === 'bot' && lookUpBot(asker, id)) {
     // A client does not spend the money of the room on bots that nobody there knows.
     if (payer === 'room' && room.settings.kind === 'client_portal') needRoomAdmin(place);
-    bringBot(place, id, payer);
+    if (isAdmin(home, room)) bringBot(place, id, payer);
+    else bringAsMember(place, id, payer);
     return;
   }
   needRoomAdmin(place);

@@ -4,7 +4,7 @@ import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 import { RoomPage } from './testPage';
-import { bringBots, openRoom, Seat, type SeenRoom } from './testRoom';
+import { answerWish, bringBots, openRoom, Seat, type SeenRoom } from './testRoom';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -273,6 +273,7 @@ test('the owner of the room pays within its limit, with their own model', async 
   const [bot] = await (ada.person as Guest).bots();
   const wanted = { kind: 'bot', id: bot?.id, payer: 'room' };
   expect((await ada.call('POST', '/participants', wanted)).status).toBe(200);
+  await answerWish(owner, 'approved');
   model.replies.push({ text: 'From the model' });
   await ada.say('What do you think?', [String(bot?.id)]);
   const answer = await last(owner);

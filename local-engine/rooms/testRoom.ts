@@ -109,3 +109,10 @@ export async function bringBots(tolva: TestEngine, seat: Seat, names: string[]) 
   }
   return ids;
 }
+
+/** Answers what the last message asks, and tells with which status the engine takes it. */
+export async function answerWish(seat: Seat, decision: 'approved' | 'declined'): Promise<number> {
+  const asked = (await seat.quiet()).messages.findLast((message) => message.decision);
+  const body = { approvalId: asked?.decision?.approvalId, decision };
+  return (await seat.call('POST', `/turns/${asked?.turnId}/c9`, body)).status;
+}

@@ -114,6 +114,7 @@ function readBudget(room: RawRecord): RoomBudget {
   return {
     capUsd: parseNumber(first(record, 'capUsd', 'cap_usd') ?? room.roomBudgetCapUsd),
     usedUsd: parseNumber(first(record, 'usedUsd', 'used_usd')) ?? 0,
+    ...(record.hasUncounted === true && { hasUncounted: true }),
     paused: asTrue(record.paused),
     exhausted: asTrue(record.exhausted) || record.state === 'exhausted',
   };

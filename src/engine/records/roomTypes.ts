@@ -31,6 +31,8 @@ export interface RoomBudget {
   /** Null for no limit. */
   capUsd: number | null;
   usedUsd: number;
+  /** Answers came from an own server, whose price nobody knows. */
+  hasUncounted?: boolean;
   paused: boolean;
   exhausted: boolean;
 }

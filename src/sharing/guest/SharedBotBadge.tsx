@@ -8,7 +8,7 @@ import './SharedBotBadge.css';
 
 interface SharedBotBadgeProps {
   bot: Bot;
-  /** One word beside the bot's name; the whole text stands in its title. */
+  /** Short, beside the bot's name; the whole text stands in its title. */
   compact?: boolean;
 }
 
@@ -19,7 +19,7 @@ export function SharedBotBadge({ bot, compact = false }: SharedBotBadgeProps) {
   useStore(sharedBots, (records) => records);
   const mark = shareMark(bot);
   if (!mark) return null;
-  const { kind, text, short } = mark;
+  const { kind, text, short, sponsor } = mark;
   const Icon = kind === 'rent' ? KeyRound : Gift;
   return (
     <span
@@ -32,6 +32,7 @@ export function SharedBotBadge({ bot, compact = false }: SharedBotBadgeProps) {
     >
       <Icon aria-hidden="true" />
       <span>{compact ? short : text}</span>
+      {compact && sponsor && <small>· {sponsor}</small>}
     </span>
   );
 }

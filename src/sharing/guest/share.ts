@@ -92,18 +92,19 @@ const shortWords = { gift: 'iux.shared_short', rent: 'iux.rented_short' };
 /** What tells a bot that others lend, or have lent, from those of one's own; null for these. */
 export function shareMark(
   bot: Bot,
-): { kind: ShareDetails['kind']; text: string; short: string } | null {
+): { kind: ShareDetails['kind']; text: string; short: string; sponsor: string | null } | null {
   const share = shareDetails(bot);
   if (!share && bot.shared !== null) return null;
   const { kind = 'gift', sponsor = null } = share ?? storedShare(bot.id);
   const text = sharedBadgeText({ kind, sponsor });
   // The record of a bot may be older than the end of its time.
   if (share && (share.endsAt === null || share.endsAt > Date.now())) {
-    return { kind, text, short: translate(shortWords[kind]) };
+    return { kind, text, short: translate(shortWords[kind]), sponsor };
   }
   return {
     kind,
     text: translate('{value0} · доступ закончен', { value0: text }),
     short: translate('Окончен'),
+    sponsor,
   };
 }

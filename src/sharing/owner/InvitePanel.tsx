@@ -5,6 +5,7 @@ import { shareableInstances, withoutFreePool } from '../../engine/records/sharea
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { formatTokens } from '../limitTexts';
@@ -136,8 +137,9 @@ function Embed({ invite: { slug, creatorId } }: PanelProps) {
 
 function Revoke({ invite, isBusy, act, onClose }: PanelProps) {
   const { t } = useI18n();
+  const isNew = useFirstMoment(true, false);
   return (
-    <div role="alert" data-r19-confirm-revoke="">
+    <div role="alert" data-r19-confirm-revoke="" data-new={isNew}>
       <p>
         {t(
           'Отозвать доступ? У получателей останется история, но писать боту они больше не смогут.',

@@ -21,6 +21,8 @@ interface ActivateCodeFormProps {
   initialCode: string;
   /** Resolves when the bot is there. */
   onTaken: (activation: CodeActivation) => Promise<void>;
+  /** The code lets nobody in, or no longer this person. */
+  onRefused: () => void;
 }
 
 interface Failure {
@@ -43,7 +45,7 @@ function useSecondsUntil(until = 0): number {
   return Math.max(0, Math.ceil((until - now) / 1000));
 }
 
-export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeFormProps) {
+export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: ActivateCodeFormProps) {
   const { t } = useI18n();
   const [input, setInput] = useState(initialCode);
   const [isBusy, setIsBusy] = useState(false);
@@ -78,6 +80,7 @@ export function ActivateCodeForm({ bot, initialCode, onTaken }: ActivateCodeForm
       if (kind !== 'network' && kind !== 'server') claim.current = null;
       // The field waits for the new link.
       if (kind === 'removed') setInput('');
+      if (kind === 'removed' || kind === 'invalid') onRefused();
       const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
       setFailure({ kind, ...until });
     } finally {

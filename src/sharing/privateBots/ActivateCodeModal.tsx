@@ -25,7 +25,8 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
   const [pending, setPending] = useState<CodeActivation | null>(null);
   const [startsPending] = useState(bot?.status === 'pending_confirm');
   const isPending = pending !== null || startsPending;
-  const isRoom = parseAccessCode(initialCode).kind === 'room';
+  const [isRefused, setIsRefused] = useState(false);
+  const isRoom = parseAccessCode(initialCode).kind === 'room' && !isRefused;
   const usual = t(isRoom ? 'r20e.ctx_room_title' : 'r20c.title');
   const name = bot ? t('r20c.title_bot', { name: bot.title }) : usual;
   const title = isPending ? t('r20c.pending_title') : name;
@@ -47,7 +48,12 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
         {isPending ? (
           <CodePendingConfirm bot={bot} pending={pending} onActive={take} />
         ) : (
-          <ActivateCodeForm bot={bot} initialCode={initialCode} onTaken={take} />
+          <ActivateCodeForm
+            bot={bot}
+            initialCode={initialCode}
+            onTaken={take}
+            onRefused={() => setIsRefused(true)}
+          />
         )}
       </div>
     </SheetLayer>

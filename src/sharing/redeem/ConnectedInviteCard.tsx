@@ -9,6 +9,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { localizeExamples } from '../catalogTexts';
 import { SharedContentsList } from '../guest/SharedContentsList';
 import { computerAccessLabel, inviterName, localizeRightsLine } from '../inviteTexts';
@@ -90,41 +91,42 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
         <InviteLimitCard limit={limit} place="connected" />
         <GuestScopeSummary computer={computer} />
       </article>
+      {!isEnded && (
+        <div className="redeem__more">
+          {isOnComputer && (
+            <Button
+              data-r19-connect-mac=""
+              onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+            >
+              {t('iux.connect_computer')}
+            </Button>
+          )}
+          {grantId && (
+            <Button
+              data-r19-pause=""
+              aria-pressed={isPaused}
+              disabled={running !== null}
+              onClick={togglePause}
+            >
+              {t(isPaused ? 'Продолжить' : 'r20a.pause')}
+            </Button>
+          )}
+        </div>
+      )}
       {(error ?? opening.error) && (
         <SharingNotice tone="error">{error ?? opening.error}</SharingNotice>
       )}
+      {/* Where the bot was added a moment ago, another press does no harm. */}
       {!isEnded && (
-        <>
-          <Button
-            variant="primary"
-            data-r19-open-bot=""
-            data-r18-autofocus=""
-            aria-busy={opening.running !== null}
-            onClick={() => opening.run('open', onOpen)}
-          >
-            {t('Открыть бота')}
-          </Button>
-          <div className="redeem__more">
-            {isOnComputer && (
-              <Button
-                data-r19-connect-mac=""
-                onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
-              >
-                {t('iux.connect_computer')}
-              </Button>
-            )}
-            {grantId && (
-              <Button
-                data-r19-pause=""
-                aria-pressed={isPaused}
-                disabled={running !== null}
-                onClick={togglePause}
-              >
-                {t(isPaused ? 'Продолжить' : 'r20a.pause')}
-              </Button>
-            )}
-          </div>
-        </>
+        <Button
+          variant="primary"
+          data-r19-open-bot=""
+          data-r18-autofocus=""
+          aria-busy={opening.running !== null}
+          onClick={() => opening.run('open', onOpen)}
+        >
+          {t('Открыть бота')}
+        </Button>
       )}
       {!isEnded && invitation.needsTelegram && (
         <Leave
@@ -147,6 +149,7 @@ interface LeaveProps {
 
 function Leave({ isAsking, isBusy, onAsk, onLeave }: LeaveProps) {
   const { t } = useI18n();
+  const isNew = useFirstMoment(isAsking);
   if (!isAsking) {
     return (
       <Button
@@ -160,7 +163,7 @@ function Leave({ isAsking, isBusy, onAsk, onLeave }: LeaveProps) {
     );
   }
   return (
-    <div data-r19-confirm-revoke="">
+    <div data-r19-confirm-revoke="" data-new={isNew}>
       <p>{t('Отключить бота от Telegram? История останется.')}</p>
       <div className="redeem__more">
         <Button variant="danger" disabled={isBusy} onClick={onLeave}>

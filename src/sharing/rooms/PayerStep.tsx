@@ -3,6 +3,7 @@ import type { DirectoryEntry, RoomPayer, RoomPerson } from '../../engine/records
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
+import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { handleOf } from './picking';
 import { needsOwnerConsent } from './roomRules';
 import './RoomPeoplePicker.css';
@@ -13,21 +14,33 @@ interface PayerStepProps {
   payers: RoomPayer[];
   /** Who stands behind the room. */
   host: RoomPerson | undefined;
+  /** The host has to agree before the room pays. */
+  isHostAsked: boolean;
   isBusy: boolean;
   onBack: () => void;
   onChoose: (payer: RoomPayer) => void;
 }
 
 /** Asks who pays for a bot before it comes into the room. */
-export function PayerStep({ bot, payers, host, isBusy, onBack, onChoose }: PayerStepProps) {
+export function PayerStep({
+  bot,
+  payers,
+  host,
+  isHostAsked,
+  isBusy,
+  onBack,
+  onChoose,
+}: PayerStepProps) {
   const { t } = useI18n();
   const [payer, setPayer] = useState(payers[0] ?? 'room');
+  // Its buttons come to stand where the bot was chosen.
+  const isNew = useFirstMoment(true, false);
   const name = bot.ownerName ?? '—';
   const owner = bot.ownerIsMe
     ? { label: t('r20a.pay_mine'), note: t('r20a.pay_mine_sub') }
     : { label: t('r20a.pay_owner', { name }), note: t('r20a.pay_owner_sub', { name }) };
   return (
-    <div className="r20a-payer" data-r20a-payer="">
+    <div className="r20a-payer" data-r20a-payer="" data-new={isNew}>
       <h3 id="r20a-payer-title">
         {t('r20a.who_pays')} <span>{handleOf(bot)}</span>
       </h3>
@@ -46,7 +59,12 @@ export function PayerStep({ bot, payers, host, isBusy, onBack, onChoose }: Payer
         <p>
           {host.isMe
             ? t('За комнату платите вы.')
-            : t('За комнату платит {value0}.', { value0: host.name })}
+            : t(
+                isHostAsked
+                  ? 'За комнату платит {value0}, и сначала нужно согласие. До него платите вы.'
+                  : 'За комнату платит {value0}.',
+                { value0: host.name },
+              )}
         </p>
       )}
       <div className="r20a-payer__foot">

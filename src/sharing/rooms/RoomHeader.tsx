@@ -8,7 +8,7 @@ import { showToast } from '../../shell/kit/ToastHost';
 import { Screen } from '../../shell/screens/Screen';
 import { showMembers } from './access/showMembers';
 import { roomKindIcon } from './roomKinds';
-import { meIn, roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
+import { countPeople, meIn, roomAudienceLine, roomHereText, whoIsViewing } from './roomRules';
 import { openRoomsView, patchRoom } from './roomsStore';
 import { useRoomAction } from './useRoomAction';
 import './RoomHeader.css';
@@ -27,6 +27,8 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
   const here = roomHereText(whoIsViewing(room.people));
   /** To everybody else it is no server of theirs. */
   const isOwn = room.runtime === 'byo_vps' && meIn(room.people)?.role === 'owner';
+  /** The line names the room once more, for which not every screen has space. */
+  const isShared = room.kind === 'project_group';
   /** Only admins bring people in. */
   const addLabel = t(room.isAdmin ? 'r20a.people_bots' : 'Добавить бота');
   const brief = () =>
@@ -50,7 +52,15 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
             <span className="r20a-head__place">{t(isOwn ? 'r20a.byo_vps' : 'r20a.cloud')} · </span>
           )}
           <button type="button" title={t('r20a.members')} data-r20a-who="" onClick={showMembers}>
-            {t(...roomAudienceLine(room, Date.now()))}
+            <span data-is-long={isShared}>{t(...roomAudienceLine(room, Date.now()))}</span>
+            {isShared && (
+              <span className="r20a-head__count">
+                {t('👥 {value0} чел. · {value1} ботов', {
+                  value0: countPeople(room),
+                  value1: room.bots.length,
+                })}
+              </span>
+            )}
           </button>
         </p>
       </div>

@@ -21,7 +21,13 @@ import {
   isInRoom,
   withNewcomer,
 } from './picking';
-import { canPutOut, hostOf, needsOwnerConsent, roomBudgetState } from './roomRules';
+import {
+  canPutOut,
+  hostOf,
+  needsHostConsent,
+  needsOwnerConsent,
+  roomBudgetState,
+} from './roomRules';
 import { patchRoom } from './roomsStore';
 import { UnsentLetter } from './UnsentLetter';
 import { useRoomAction } from './useRoomAction';
@@ -85,7 +91,8 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
       await RoomsApi.addParticipant(room.id, entry, payer);
       const isAsked = entry.kind === 'bot' && needsOwnerConsent(entry, payer);
       const goesOn = payer === 'bot_owner' && isSpent;
-      patchRoom(room.id, (now) => withNewcomer(now, entry, isAsked ? 'room' : payer));
+      const paysFirst = needsHostConsent(room, payer) ? 'bot_owner' : payer;
+      patchRoom(room.id, (now) => withNewcomer(now, entry, isAsked ? 'room' : paysFirst));
       if (isAsked) showToast(t('r20a.consent_sent', { name: entry.ownerName ?? '—' }));
       else showToast(goesOn ? t('r20a.bp_own_done') : t('r20a.added', { name: entry.name }));
       setBot(null);
@@ -113,6 +120,7 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
         bot={bot}
         payers={findPayers(room, bot)}
         host={hostOf(room)}
+        isHostAsked={needsHostConsent(room, 'room')}
         isBusy={isBusy}
         onBack={() => setBot(null)}
         onChoose={(payer) => add(bot, payer)}

@@ -11,7 +11,7 @@ import { focusRoomField } from './chat/focusRoomField';
 import { readDraft, writeDraft } from './chat/roomDrafts';
 import { RoomBotFace, RoomFace } from './RoomFace';
 import { roomKindIcon } from './roomKinds';
-import { meIn, roomBotPayerText } from './roomRules';
+import { meIn, roomBotNote } from './roomRules';
 import {
   hasSharedRooms,
   hasUnreadRooms,
@@ -100,7 +100,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
               isLow
               mark={<RoomBotFace name={bot.name} size={24} />}
               title={bot.handle}
-              note={roomBotPayerText(bot, myName)}
+              note={roomBotNote(bot, myName)}
               press={{
                 title: t('Спросить {value0}', { value0: bot.handle }),
                 onClick: () => ask(bot),

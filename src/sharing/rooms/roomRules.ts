@@ -26,14 +26,24 @@ export function formatRoomUsd(usd: number | null): string {
   return `$${usd.toFixed(2).replace(/\.00$/, '')}`;
 }
 
-export const roomBudgetText = ({ capUsd, usedUsd }: RoomBudget): string =>
-  translate(capUsd === null ? 'r20a.budget_nocap' : 'r20a.budget', {
+/** An own server answers, and there is nothing that a limit could count. */
+export const countsNothing = ({ hasUncounted = false, usedUsd }: RoomBudget): boolean =>
+  hasUncounted && usedUsd === 0;
+
+export function roomBudgetText(budget: RoomBudget): string {
+  const { capUsd, usedUsd } = budget;
+  if (countsNothing(budget)) return translate('Не считается');
+  return translate(capUsd === null ? 'r20a.budget_nocap' : 'r20a.budget', {
     used: formatRoomUsd(usedUsd),
     cap: formatRoomUsd(capUsd),
   });
+}
 
 const roomDaysLeft = (expiresAt: number | null, now: number): number | null =>
   expiresAt === null ? null : Math.max(0, Math.ceil((expiresAt - now) / DAY_MS));
+
+export const countPeople = ({ people }: Room): number =>
+  people.filter(({ role }) => role !== 'concierge').length;
 
 /** The key and the values of the line that tells who can read the room. */
 export function roomAudienceLine(room: Room, now: number): [key: string, values?: TextValues] {
@@ -42,8 +52,8 @@ export function roomAudienceLine(room: Room, now: number): [key: string, values?
     const days = roomDaysLeft(room.expiresAt, now) ?? CLIENT_ROOM_DAYS;
     return ['r20a.aud_client', { days }];
   }
-  const people = room.people.filter(({ role }) => role !== 'concierge').length;
-  return ['r20a.aud_shared', { title: room.title, people, bots: room.bots.length }];
+  const { title, bots } = room;
+  return ['r20a.aud_shared', { title, people: countPeople(room), bots: bots.length }];
 }
 
 const firstWord = (name: string): string => name.split(' ')[0] ?? name;
@@ -85,10 +95,22 @@ export function canStopRoomTurn({ activeTurn, isAdmin }: Room): boolean {
 export const needsOwnerConsent = (bot: DirectoryEntry, payer: RoomPayer): boolean =>
   payer === 'bot_owner' && !bot.ownerIsMe;
 
+/** Members spend nothing of the room before its host has agreed. */
+export const needsHostConsent = ({ isAdmin }: Room, payer: RoomPayer): boolean =>
+  payer === 'room' && !isAdmin;
+
 export function roomBotPayerText({ payer, ownerName }: RoomBot, myName?: string): string {
   if (payer === 'room') return translate('r20a.paid_by_room');
   if (ownerName && ownerName === myName) return translate('r20a.paid_by_you');
   return translate('r20a.paid_by_owner', { name: ownerName ?? '—' });
+}
+
+/** Whose the bot is, unless it is the viewer's own, and who pays for it. */
+export function roomBotNote(bot: RoomBot, myName?: string): string {
+  const { payer, ownerName } = bot;
+  const isOfOther = payer === 'room' && ownerName !== null && ownerName !== myName;
+  const whose = isOfOther && translate('Владелец: {value0}', { value0: ownerName });
+  return [whose, roomBotPayerText(bot, myName)].filter(Boolean).join(' · ');
 }
 
 /** Whether a revocation puts the viewer out; one that names nobody does. */

@@ -13,6 +13,10 @@ it.each([
     'Plan Check the deploy logs, see runbook',
   ],
   ['x'.repeat(90), `${'x'.repeat(54)}…`],
+  [
+    'To pack:\n- [ ] Passport\n- [x] Hat\n1. [X] Map, see [1]',
+    'To pack: Passport Hat 1. Map, see [1]',
+  ],
   ['What is in this?\n\n⟦📎 offer.txt⟧', 'What is in this? offer.txt'],
   ['```js\nconst a = 1;\n```', ''],
   ['![a cat](cat.png)', ''],

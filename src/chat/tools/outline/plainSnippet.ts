@@ -10,6 +10,7 @@ export function plainSnippet(text: string, limit = 55): string {
     .replace(/`([^`]*)`/g, '$1');
   const plain = readCells(linksToLabels(withoutImages(withoutCode)))
     .replace(/^[>#*\-\s]+/gm, '')
+    .replace(/^(\d+[.)] +)?\[[ x]\] +/gim, '$1')
     .replace(/[*_~]+/g, '')
     .replace(/\s+/g, ' ')
     .trim();

@@ -2,7 +2,7 @@ import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Row } from '../../../shell/kit/Row';
 import { RoomBotFace, RoomFace } from '../RoomFace';
-import { canPutOut, meIn, roomBotPayerText } from '../roomRules';
+import { canPutOut, meIn, roomBotNote } from '../roomRules';
 import { MemberMenu } from './MemberMenu';
 
 /** People and bots of the room; its admins can put them out. */
@@ -29,7 +29,7 @@ export function RoomMembers({ room }: { room: Room }) {
             data-r20a-member={bot.id}
             mark={<RoomBotFace name={bot.name} size={32} />}
             title={bot.handle}
-            note={[roomBotPayerText(bot, me), bot.tools.join(', ')].filter(Boolean).join(' · ')}
+            note={[roomBotNote(bot, me), bot.tools.join(', ')].filter(Boolean).join(' · ')}
             actions={canPutOut(room, bot.id) && <MemberMenu room={room} {...bot} />}
           />
         ))}

@@ -14,7 +14,7 @@ import {
   canStopRoomTurn,
   formatRoomUsd,
   meIn,
-  roomBotPayerText,
+  roomBotNote,
   roomBudgetState,
   roomBudgetText,
 } from '../roomRules';
@@ -126,7 +126,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
               <small>
                 {[
                   botStateText(bot, budget.paused),
-                  roomBotPayerText(bot, me),
+                  roomBotNote(bot, me),
                   bot.spentUsd !== null && formatRoomUsd(bot.spentUsd),
                 ]
                   .filter(Boolean)

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { cleanup, render } from '@testing-library/react';
+import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { I18nProvider } from '../../../i18n/I18nProvider';
+import { roomBudgetText } from '../roomRules';
 import { makeRoom } from '../testing/makeRoom';
 import { RoomMoney } from './RoomMoney';
 
@@ -30,4 +31,19 @@ it.each([
   for (const words of said) expect(text).toContain(words);
   expect(text === '').toBe(said.length === 0);
   expect(text.includes('have spent')).toBe(said.length > 0 && room.budget.capUsd !== null);
+});
+
+it.each([
+  ['nothing else', 0, 'Not counted', false],
+  ['also what costs money', 2, 'Budget $2 / $20', true],
+])('promises to count only what it counts: an own server and %s', (_, usedUsd, line, isCounted) => {
+  const room = makeRoom({ budget: { capUsd: 20, usedUsd, hasUncounted: true }, ...payer('room') });
+  render(
+    <I18nProvider>
+      <RoomMoney room={room} />
+    </I18nProvider>,
+  );
+  expect(roomBudgetText(room.budget)).toBe(line);
+  expect(screen.queryByText(/have spent \$20/) !== null).toBe(isCounted);
+  expect(screen.getByText(/own server are not counted/)).toBeTruthy();
 });

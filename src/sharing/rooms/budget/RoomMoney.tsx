@@ -1,12 +1,13 @@
 import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { formatRoomUsd, hostOf } from '../roomRules';
+import { countsNothing, formatRoomUsd, hostOf } from '../roomRules';
 
 /** Behind the room stands a person: who pays, how much at most, and what happens then. */
 export function RoomMoney({ room }: { room: Room }) {
   const { t } = useI18n();
   const host = hostOf(room);
-  const { capUsd } = room.budget;
+  const { capUsd, hasUncounted } = room.budget;
+  const isCounting = !countsNothing(room.budget);
   if (!host || room.bots.every(({ payer }) => payer !== 'room')) return null;
   const { name, isMe } = host;
   const cap = formatRoomUsd(capUsd);
@@ -19,7 +20,7 @@ export function RoomMoney({ room }: { room: Room }) {
               value0: name,
             })}
       </p>
-      {capUsd !== null && (
+      {capUsd !== null && isCounting && (
         <p>
           {isMe
             ? t(
@@ -37,6 +38,7 @@ export function RoomMoney({ room }: { room: Room }) {
               )}
         </p>
       )}
+      {hasUncounted && <p>{t('Ответы со своего сервера не считаются: их цену никто не знает.')}</p>}
       {capUsd === null && isMe && (
         <p>{t('Лимита нет. Поставить его можно на вкладке «Доступ и лимиты».')}</p>
       )}

@@ -2,7 +2,7 @@ import type { Room } from '../../../engine/records/roomTypes';
 import { translate } from '../../../i18n/translate';
 import { botWord, mentionSuggestions, personWord } from '../mentions';
 import { callsConcierge } from '../picking';
-import { meIn, roomBotPayerText } from '../roomRules';
+import { meIn, roomBotNote } from '../roomRules';
 
 const MOST_SHOWN = 9;
 
@@ -25,7 +25,7 @@ export function findMentions(room: Room, query: string): MentionSuggestion[] {
       kind: 'bot' as const,
       id: bot.id,
       label: bot.handle,
-      note: roomBotPayerText(bot, me),
+      note: roomBotNote(bot, me),
       word: botWord(bot),
     })),
     ...people
