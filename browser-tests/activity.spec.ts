@@ -69,7 +69,7 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
   await expect(answer.locator('.message-text')).toHaveText(words);
   await line.getByRole('button').click();
   await expect(line.getByRole('listitem')).toHaveText([
-    'Searching history',
+    /Searching history.*this conversation/,
     'Searching files',
     'Finding files',
     'Checking the team',
@@ -79,6 +79,39 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
   await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-activity-590')));
   const log = page.getByRole('region', { name: 'Activity' });
   await expect(log.getByRole('button', { name: 'Searching history' })).toBeVisible();
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 664 } });
+
+  test('what is unfolded opens below the line that was pressed', async ({ page, engine }) => {
+    await open(page, engine);
+    await ask(page, 'steps');
+    const line = page.locator('[data-tool-activity-run]').getByRole('button');
+    const feed = page.locator('.chat-feed');
+    await expect(page.locator('.live-thinking')).toHaveCount(0);
+    await expect(feed).toHaveAttribute('data-following');
+    await line.evaluate((pressed) => {
+      const tops = new Set<number>();
+      const look = () => {
+        tops.add(Math.round(pressed.getBoundingClientRect().top));
+        requestAnimationFrame(look);
+      };
+      look();
+      Object.assign(window, { readTops: () => [...tops] });
+    });
+    const readTops = () =>
+      page.evaluate(() => (window as unknown as { readTops: () => number[] }).readTops());
+    await line.click();
+    await expect(page.getByRole('listitem').filter({ hasText: 'Finding files' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeVisible();
+    expect(await readTops()).toHaveLength(1);
+
+    // Folded again, the feed is at its end and follows what comes.
+    await line.click();
+    await expect(feed).toHaveAttribute('data-following');
+    expect(await readTops()).toHaveLength(1);
+  });
 });
 
 test('work handed to another bot can be followed, and its reply read', async ({ page, engine }) => {

@@ -36,6 +36,17 @@ test('a routine is planned, runs while everybody looks on, and rests', async ({ 
   await page.reload();
   await page.getByRole('button', { name: 'Automations' }).click();
   await expect(row.getByRole('switch')).not.toBeChecked();
+
+  // The window of a routine writes to its bot, whose chat it replaces here.
+  await row.getByRole('button', { name: 'Show history' }).click();
+  await row.getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('button', { name: 'Ask to delete' }).click();
+  await expect(page.locator('#tolva-composer')).toHaveValue('Delete the routine “Evening plan”');
+  await expect(page.locator('#tolva-composer')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Allow', exact: true }).click();
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await expect(page.getByText('No automations yet')).toBeVisible();
 });
 
 test('what is said in the chat becomes a routine that is on the screen at once', async ({

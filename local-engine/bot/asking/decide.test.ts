@@ -83,6 +83,36 @@ test('a routine is moved by a word in the chat, after a yes and with a way back'
   expect((await tolva.ask('Move the sofa to 9')).card).toBeUndefined();
 });
 
+test('a paused routine runs again with the yes to its next runs, and rests after Undo', async () => {
+  await respond(await tolva.ask('Every morning at 8 give me a table'), 'allow');
+  await tolva.idle();
+  const [routine] = (await routines()) as { id: string }[];
+  const pause = () => tolva.call('PATCH', `/api/routines/${routine?.id}`, { enabled: false });
+  await pause();
+  const card = await tolva.ask('Move it to 10');
+  expect(card.card?.subtitle?.split('\n')).toEqual([
+    expect.stringMatching(/^Runs: .* 10:00/),
+    expect.stringMatching(/^Until now: \w+, \w+ \d+, 08:00 …$/),
+    'It was paused until now.',
+  ]);
+  expect(await routines()).toMatchObject([{ enabled: false, nextRunAt: null }]);
+  await respond(card, 'allow', { always: true });
+  await tolva.idle();
+  expect(await routines()).toMatchObject([{ enabled: true, nextRunAt: expect.any(Number) }]);
+
+  await pause();
+  const { card: done } = await tolva.ask('Move it to 11');
+  expect(await routines()).toMatchObject([{ enabled: true }]);
+  await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId: done?.requestId });
+  expect(await routines()).toMatchObject([{ enabled: false, schedule: { time: '10:00' } }]);
+});
+
+test('a routine that is only prepared names no run as if it came by itself', async () => {
+  const { card } = await tolva.ask('undo');
+  expect(card?.subtitle).toMatch(/\nOnce you switch it on, it runs: .* 09:00/);
+  expect(await routines()).toMatchObject([{ enabled: false }]);
+});
+
 test('a no leaves everything as it was', async () => {
   const card = await tolva.ask('ask');
   await respond(card, 'deny', { message: 'Not now' });

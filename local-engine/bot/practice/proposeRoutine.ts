@@ -3,9 +3,10 @@ import { foldText } from '../../../src/i18n/holdsText';
 import { languageOf, phrase } from '../../base/words/language';
 import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
-import { listRoutines, type Routine } from '../../homes/routines/routines';
+import { findRoutine, listRoutines, type Routine } from '../../homes/routines/routines';
 import { nextRunAfter, range, type Schedule } from '../../homes/routines/schedule';
 import type { RoutineRequest } from '../../homes/threads/changes';
+import { inOneLine } from '../../homes/threads/oneLine';
 import type { CardRecord } from '../../wire';
 import { findElsewhere } from '../tools/elsewhere';
 import { findNamed } from '../tools/findNamed';
@@ -33,24 +34,43 @@ function sayMoment(w: Workspace, at: number): string {
   return new Date(at).toLocaleString(locale, { ...day, ...time, timeZone: timeZoneOf(w) });
 }
 
-/** When a schedule runs next, up to three times. */
-export function sayNextRuns(w: Workspace, schedule: Schedule): string[] {
-  const runs: string[] = [];
+function nextRuns(w: Workspace, schedule: Schedule, timeZone: string): number[] {
+  const runs: number[] = [];
   for (let at: number | null = w.clock.now(); runs.length < 3; ) {
-    at = nextRunAfter(schedule, at, timeZoneOf(w));
+    at = nextRunAfter(schedule, at, timeZone);
     if (at === null) break;
-    runs.push(sayMoment(w, at));
+    runs.push(at);
   }
   return runs;
 }
 
+/** When a schedule runs next, up to three times. */
+export const sayNextRuns = (w: Workspace, schedule: Schedule): string[] =>
+  nextRuns(w, schedule, timeZoneOf(w)).map((at) => sayMoment(w, at));
+
+/** What a change takes the place of, a line each. */
+function sayReplaced(w: Workspace, { prompt, schedule, routineId }: RoutineRequest): string[] {
+  if (!routineId) return [];
+  const known = findRoutine(w, routineId);
+  const task = inOneLine(known.prompt, 300);
+  const staysAt = (at: number) => nextRunAfter(schedule, at - 1, timeZoneOf(w)) === at;
+  const lost = nextRuns(w, known.schedule, known.timeZone).find((at) => !staysAt(at));
+  return [
+    ...(known.prompt === prompt ? [] : [phrase(w, 'Instead of: {task}', { task })]),
+    ...(lost ? [phrase(w, 'Until now: {time} …', { time: sayMoment(w, lost) })] : []),
+    ...(known.isEnabled ? [] : [phrase(w, 'It was paused until now.')]),
+  ];
+}
+
 /** The card of a routine that a bot would set up or change: what it does, and when. */
 export function routineCard(w: Workspace, title: string, request: RoutineRequest) {
-  const { prompt, schedule, routineId } = request;
-  const runs = phrase(w, 'Runs: {times} …', { times: sayNextRuns(w, schedule).join(' · ') });
+  const { prompt, schedule, enabled, routineId } = request;
+  const times = sayNextRuns(w, schedule).join(' · ');
+  const runs = enabled ? 'Runs: {times} …' : 'Once you switch it on, it runs: {times} …';
+  const task = prompt === title ? [] : [prompt];
   return {
     title: routineId ? phrase(w, 'Change “{name}”', { name: request.name }) : title,
-    subtitle: prompt === title ? runs : `${prompt}\n${runs}`,
+    subtitle: [...task, phrase(w, runs, { times }), ...sayReplaced(w, request)].join('\n'),
     tool: 'trigger',
     allowKey: routineId ? 'trigger:change' : 'trigger:create',
     routineRequest: request,
@@ -70,22 +90,28 @@ interface RoutineChange {
   schedule?: Schedule | null;
 }
 
+/** Whoever agrees to the next runs wants them, so a paused routine is switched on. */
 export const changeOf = (
-  { id, name, isEnabled, ...known }: Routine,
+  { id, name, ...known }: Routine,
   { prompt, schedule }: RoutineChange,
 ): RoutineRequest => ({
   name,
   prompt: prompt || known.prompt,
   schedule: schedule ?? known.schedule,
-  enabled: isEnabled,
+  enabled: true,
   routineId: id,
 });
 
+type RoutineWords = RoutineChange & { name: string };
+
 /** What to put before the user for a routine: a change of the one with this name, else a new one. */
-export function requestFor(
-  turn: Turn,
-  { name, prompt, schedule }: RoutineChange & { name: string },
-): RoutineRequest {
+export function requestFor(turn: Turn, words: RoutineWords): RoutineRequest {
+  const request = readRequest(turn, words);
+  if (sayNextRuns(turn.w, request.schedule).length > 0) return request;
+  throw new Error(`"${request.name}" would never run: give a schedule with a time ahead.`);
+}
+
+function readRequest(turn: Turn, { name, prompt, schedule }: RoutineWords): RoutineRequest {
   const own = routinesOf(turn);
   const known = own.findLast((one) => foldText(one.name) === foldText(name));
   if (known) return changeOf(known, { prompt, schedule });

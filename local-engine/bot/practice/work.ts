@@ -75,7 +75,7 @@ export const steps: Script = async (turn) => {
   const files = messages.flatMap((message) => message.attachments ?? []);
   const facts = {
     session_search: [
-      'this conversation',
+      phrase(w, 'this conversation'),
       hasMore ? `${messages.length}+ messages` : count(messages.length, 'message'),
     ],
     grep: ['questions', `${mine.length} of them yours`],

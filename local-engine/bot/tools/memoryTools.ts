@@ -62,7 +62,8 @@ export const memoryTools: OwnTool[] = [
       'Notes a lasting fact about the user or their wishes, so that it is known in every later conversation. One short sentence for each fact; it is kept with its date. With "replaces" it corrects what a line of your notes says, everywhere; an empty fact then removes that. A long text goes into a note of its own, which is read only when it helps: name its "topic" in Latin letters. The topic "log" is for what was done today. Never for secrets.',
     fields: { fact: text, replaces: text, topic: text },
     needed: ['fact'],
-    detail: (input) => textIn(input, 'fact') || textIn(input, 'replaces'),
+    // What is struck out reads as such.
+    detail: (input) => textIn(input, 'fact') || `− ${textIn(input, 'replaces')}`,
     work: (turn, input) =>
       updateMemory(turn, {
         fact: textIn(input, 'fact'),

@@ -98,12 +98,22 @@ test('what changes something waits for a yes, over a restart, and happens once',
   expect(await routines()).toMatchObject([{ name: 'Weekly plan', schedule }]);
 
   // With a name that exists, the same tool changes what stands there.
-  const change = JSON.stringify({ name: 'weekly plan', schedule: '0 10 * * 1' });
-  model.replies = [{ calls: [{ name: 'trigger', arguments: change }] }, { text: 'Moved.' }];
+  const change = (fields: object) => ({
+    calls: [{ name: 'trigger', arguments: JSON.stringify({ name: 'weekly plan', ...fields }) }],
+  });
+  model.replies = [change({ schedule: '0 10 * * 1' }), { text: 'Moved.' }];
   await respond(await tolva.ask('Move it to 10'), 'allow');
   await tolva.idle();
   const moved = { prompt: 'Plan my week.', schedule: { ...schedule, time: '10:00' } };
   expect(await routines()).toMatchObject([moved]);
+
+  model.replies = [change({ prompt: 'Plan my month.' }), { text: 'Changed.' }];
+  card = await tolva.ask('Plan the month instead');
+  expect(card.card?.subtitle).toMatch(/^Plan my month\.\nRuns: .*\nInstead of: Plan my week\.$/);
+
+  model.replies = [change({ schedule: '0 0 31 2 *' }), { text: 'There is no such day.' }];
+  expect((await tolva.ask('On February 31')).text).toBe('There is no such day.');
+  expect(told()).toContain('would never run');
 });
 
 test.each([

@@ -20,10 +20,13 @@ interface JournalRow extends Versions {
   threadTitle: string | null;
   /** Whether the note is still as this change has left it. */
   isLatest: 0 | 1;
+  /** Whether the note is again as it was before this change. */
+  isUndone: 0 | 1;
 }
 
 const rowsOfBot = `SELECT c.id, c.path, c.at, c.actor, c.threadId, t.title AS threadTitle,
-    c.before, c.after, n.text IS c.after AS isLatest
+    c.before, c.after, n.text IS c.after AS isLatest,
+    n.text IS c.before AS isUndone
   FROM noteChanges c LEFT JOIN threads t ON t.id = c.threadId
     LEFT JOIN notes n ON n.botId = c.botId AND n.path = c.path
   WHERE c.botId = ?`;
@@ -74,6 +77,7 @@ export function readJournal(w: Workspace, botId: string, limit: number) {
       // Nobody has given the main thread its name.
       ...(threadId !== mainThread && threadTitle && { threadTitle }),
       canRevert,
+      ...(row.isUndone === 1 && { isUndone: true }),
       ...(!canRevert && { revertUnavailableReason: phrase(w, changedSince) }),
     };
   });

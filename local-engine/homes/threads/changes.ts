@@ -23,7 +23,7 @@ export interface RoutineRequest {
   enabled: boolean;
   routineId?: string;
   /** How it was before, where a routine is changed and none is made. */
-  earlier?: Pick<Routine, 'prompt' | 'schedule'>;
+  earlier?: Pick<Routine, 'prompt' | 'schedule'> & Partial<Pick<Routine, 'isEnabled'>>;
   /** It goes away. */
   isRemoved?: boolean;
   /** What it was then. */
@@ -55,8 +55,13 @@ export function applyChange(w: Workspace, botId: string, card: CardRecord): Part
   }
   if (routineId) {
     const known = findRoutine(w, routineId);
-    changeRoutine(w, routineId, { prompt, schedule });
-    const earlier = { prompt: known.prompt, schedule: known.schedule };
+    // The card has named its next runs.
+    changeRoutine(w, routineId, { prompt, schedule, isEnabled: true });
+    const earlier = {
+      prompt: known.prompt,
+      schedule: known.schedule,
+      isEnabled: known.isEnabled,
+    };
     return { routineRequest: { ...request, earlier } };
   }
   const routine = createRoutine(w, { botId, name, prompt, schedule, isEnabled });

@@ -5,7 +5,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useChat } from '../ChatParts';
 import { StatusIcon } from './StatusIcon';
 import { stepsLabel, summarizeSteps } from './stepTexts';
-import { humanizeStepTitle } from './toolText';
+import { humanizeStepTitle, subjectOf } from './toolText';
 import { formatDuration } from './turns/durations';
 import { runDuration } from './turns/runDuration';
 import './activity.css';
@@ -17,6 +17,9 @@ export interface ToolActivityLineProps {
 
 const nameOf = ({ activity }: Message) => activity?.name ?? '';
 const toolOf = (message: Message) => message.tool?.name ?? nameOf(message);
+
+const StepSubject = ({ text }: { text: string }) =>
+  text && <p className="tool-line831__subject">{text}</p>;
 
 /** The steps of a turn in one line that opens. */
 export function ToolActivityLine({ items }: ToolActivityLineProps) {
@@ -33,6 +36,9 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
   const summary =
     summarizeSteps(done.map(toolOf), language) ||
     humanizeStepTitle(items.map(nameOf).at(-1), language);
+  // One step that says no more than the line itself has nothing to unfold.
+  const hasMore = items.length > 1 || items.some((item) => subjectOf(item) !== '');
+  const Line = hasMore ? 'button' : 'div';
   const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
   return (
     <div
@@ -40,12 +46,14 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
       data-tool-activity-run
       data-tool-activity-count={items.length}
     >
-      <button
-        type="button"
+      <Line
         className="tool-line831__pill"
-        aria-expanded={isOpen}
-        aria-controls={listId}
-        onClick={() => setIsOpen(!isOpen)}
+        {...(hasMore && {
+          type: 'button',
+          'aria-expanded': isOpen,
+          'aria-controls': listId,
+          onClick: () => setIsOpen(!isOpen),
+        })}
       >
         {hasFailed ? (
           <StatusIcon status="error" label={t('Ошибка')} />
@@ -57,8 +65,8 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
         {workedMs >= 1000 && (
           <span className="tool-line831__time">{formatDuration(workedMs, language === 'ru')}</span>
         )}
-        <ChevronRight className="activity-chevron" aria-hidden="true" />
-      </button>
+        {hasMore && <ChevronRight className="activity-chevron" aria-hidden="true" />}
+      </Line>
       {isOpen && (
         <ol id={listId} className="tool-line831__list">
           {items.map((item) => {
@@ -66,7 +74,10 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
             return (
               <li key={item.id} data-status={status}>
                 <StatusIcon status={status} label={status === 'error' ? t('Ошибка') : undefined} />
-                {humanizeStepTitle(nameOf(item), language)}
+                <div>
+                  {humanizeStepTitle(nameOf(item), language)}
+                  <StepSubject text={subjectOf(item)} />
+                </div>
               </li>
             );
           })}

@@ -34,12 +34,26 @@ it('the line of steps opens and says which one failed', async () => {
   ]);
 });
 
-it('a step that has no common word tells itself what it did', async () => {
-  const activity = { name: 'Sent to shop.example', failed: false };
-  const tool = { name: 'agent_browser_send', label: activity.name, ok: true };
-  const items = [makeMessage('a', 1, { kind: 'activity', activity, tool })];
+const showStep = async (name: string, label: string) => {
+  const activity = { name: label, failed: false };
+  const items = [makeMessage('a', 1, { kind: 'activity', activity, tool: { name, label } })];
   renderInChat(<ToolActivityLine items={items} />, chatPartsFor(await engineWith([])));
-  expect(screen.getByRole('button', { name: /Sent to shop\.example.*1 step/ })).toBeTruthy();
+};
+
+it('a step that has no common word tells itself what it did, and has no more to unfold', async () => {
+  await showStep('agent_browser_send', 'Sent to shop.example');
+  expect(screen.getByText('Sent to shop.example')).toBeTruthy();
+  expect(screen.queryByRole('button')).toBeNull();
+});
+
+it.each([
+  ['memory_update', 'memory_update · Anna · 40 years', 'Updating memoryAnna · 40 years'],
+  ['bash', 'bash · cat secrets', null],
+])('the one step of %s unfolds only what may be told', async (name, label, told) => {
+  await showStep(name, label);
+  const line = screen.queryByRole('button');
+  if (line) fireEvent.click(line);
+  expect(screen.queryByRole('listitem')?.textContent ?? null).toBe(told);
 });
 
 it('the stepper folds once nothing has run for a moment, not between two steps', () => {

@@ -1,4 +1,7 @@
+import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
+import { loadPatiently } from '../../engine/loading/loadPatiently';
 import { createStore, type Store } from '../../engine/store';
+import type { HeldFold } from '../../shell/kit/holdFold';
 import { keepPlace, settleRows } from './keepPlace';
 import { listenToGestures } from './listenToGestures';
 import type { HeldRows } from './rowRange';
@@ -181,8 +184,26 @@ export function createFeedControl(now: () => number = () => performance.now()): 
       let frame = 0;
       let timer: ReturnType<typeof setTimeout> | undefined;
 
+      let fold: HeldFold | undefined;
+      const endFold = startAfterFirstScreen(async () => {
+        const { holdFold } = await loadPatiently(() => import('../../shell/kit/holdFold'));
+        fold = holdFold(feed, {
+          onPress() {
+            if (pin.isPinned) letGo();
+          },
+          onSettled() {
+            if (!isCutBelow() && distanceFromEnd(feed) <= nearEnd) setPinned(true);
+          },
+        });
+        return fold.stop;
+      });
+
       const follow = () => {
         clearTimeout(timer);
+        if (fold?.putBack()) {
+          noteJump(feed);
+          return;
+        }
         const isMovedUp = feed.scrollTop < lastEnd - 1;
         // The gesture that let go has moved something else, such as a long block of code.
         if (!pin.isPinned && !isMovedUp) setPinned(true);
@@ -203,7 +224,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
         setPin(next.state);
         // The last row in the page is not the end of the thread.
         if (isCutBelow()) setPinned(false);
-        else if (next.pull) {
+        else if (next.pull && !fold?.putBack()) {
           cancelAnimationFrame(frame);
           frame = requestAnimationFrame(goToEnd);
         }
@@ -222,6 +243,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
         observer.disconnect();
         feed.removeEventListener('scroll', scrolled);
         endGestures();
+        endFold();
         cancelAnimationFrame(frame);
         clearTimeout(timer);
       };

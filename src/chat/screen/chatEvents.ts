@@ -2,6 +2,7 @@ import { appendToDraft, focusComposer, setDraft } from '../../composer';
 import type { CanvasAction, CanvasContext, CanvasPick } from '../../content/sandbox/chatTexts';
 import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
+import { wordsForChat } from '../../shell/stores/wordsForChat';
 import type { ChatParts } from '../ChatParts';
 import { openWritable } from './openWritable';
 
@@ -22,7 +23,22 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
     if (threadId) answer(detail, threadId);
   };
 
-  return hearAll({
+  const insert = (text: string) => {
+    const threadId = openWritable(engine);
+    if (!threadId) return;
+    appendToDraft(composer, threadId, text);
+    focusComposer();
+  };
+  const takeWords = () => {
+    const { text } = wordsForChat.get();
+    if (!text) return;
+    wordsForChat.set({ text: '' });
+    insert(text);
+  };
+  takeWords();
+  const endWords = wordsForChat.subscribe(takeWords);
+
+  const endEvents = hearAll({
     'tolva:suggest-prompt': (text) => {
       if (typeof text !== 'string') return;
       const { selection } = engine.get();
@@ -35,11 +51,7 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
     },
     'tolva:composer-insert-seq70': (detail) => {
       const { text } = asRecord(detail);
-      if (typeof text !== 'string' || !text) return;
-      const threadId = openWritable(engine);
-      if (!threadId) return;
-      appendToDraft(composer, threadId, text);
-      focusComposer();
+      if (typeof text === 'string' && text) insert(text);
     },
     'tolva:canvas-context-seq77': inThread((detail, threadId) => {
       if (!detail) return;
@@ -68,4 +80,8 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
       if (typeof text === 'string') answerCanvas(text, 'heal');
     }),
   });
+  return () => {
+    endWords();
+    endEvents();
+  };
 }

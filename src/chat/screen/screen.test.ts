@@ -14,6 +14,7 @@ import {
   makeMessage,
   makeThread,
 } from '../../shell/engineState/testEngine';
+import { wordsForChat } from '../../shell/stores/wordsForChat';
 import type { ChatParts } from '../ChatParts';
 import { chatPartsFor, engineWith } from '../testing/testChat';
 import { askAbout } from './askAbout';
@@ -179,6 +180,20 @@ it('writes what other screens ask for into the thread that is open then', async 
   stop();
   send('tolva:suggest-prompt', 'too late');
   expect(parts.composer.get().drafts['b-main']).toBe('Plan my week');
+});
+
+it('takes what was written for it while another screen stood in its place', async () => {
+  const test = await connectedEngine();
+  const parts = chatPartsFor(test);
+  wordsForChat.set({ text: 'Delete the routine' });
+  setDraft(parts.composer, 'a-main', 'milk');
+  const stop = listenToChatEvents(parts);
+  wordsForChat.set({ text: 'And the other one' });
+  const draft = 'milk\n\nDelete the routine\n\nAnd the other one';
+  expect(parts.composer.get().drafts['a-main']).toBe(draft);
+  stop();
+  listenToChatEvents(parts)();
+  expect(parts.composer.get().drafts['a-main']).toBe(draft);
 });
 
 it('writes into the main chat, behind its draft, where the open one can only be read', async () => {

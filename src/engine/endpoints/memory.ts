@@ -151,6 +151,8 @@ export interface MemoryJournalEntry {
   /** The changed lines, each after its sign. */
   diff: string;
   canRevert: boolean;
+  /** The note is again as it was before this change. */
+  isUndone?: true;
   /** Why the engine cannot take it back. */
   why?: string;
 }
@@ -174,6 +176,7 @@ function readJournalEntry(value: unknown): MemoryJournalEntry | null {
     removed: asNumber(raw.removed),
     diff: cutText(asSentText(raw.diff), longestDiff),
     canRevert: asTrue(raw.canRevert),
+    ...(asTrue(raw.isUndone) && { isUndone: true }),
     why: nonEmptyText(raw.revertUnavailableReason) ?? undefined,
   };
 }

@@ -7,6 +7,7 @@ import {
   filterActivityEvents,
   groupByDay,
   isMainThreadOf,
+  nameDecisions,
   toolStepsToActivityEvents,
 } from '../../chat/activity/timeline';
 import { getDecisions579 } from '../../engine/endpoints/cards';
@@ -68,7 +69,7 @@ export function ActivityTab() {
     const events = [
       ...toolStepsToActivityEvents(steps, threadId, botId),
       ...earlierStepsToActivityEvents(messages, steps, threadId, botId),
-      ...decisions,
+      ...nameDecisions(decisions, messages),
     ];
     const isMain = bot !== null && isMainThreadOf(bot, threadId);
     return groupByDay(filterActivityEvents(events, botId, bot?.name, threadId, isMain));

@@ -1,3 +1,5 @@
+import { holdFold } from './holdFold';
+
 /** How near the end, in pixels, counts as reading along. */
 const nearEnd = 80;
 
@@ -11,14 +13,23 @@ export interface EndFollower {
 export function stickToEnd(feed: HTMLElement): EndFollower {
   let isAtEnd = true;
   let last = feed.scrollTop;
+  const isNearEnd = () => feed.scrollHeight - feed.scrollTop - feed.clientHeight < nearEnd;
+  const fold = holdFold(feed, {
+    onPress() {
+      isAtEnd = false;
+    },
+    onSettled() {
+      isAtEnd = isNearEnd();
+    },
+  });
   const follow = () => {
-    if (isAtEnd) feed.scrollTop = feed.scrollHeight;
+    if (!fold.putBack() && isAtEnd) feed.scrollTop = feed.scrollHeight;
     last = feed.scrollTop;
   };
   const onScroll = () => {
-    const { scrollTop, scrollHeight, clientHeight } = feed;
+    const { scrollTop } = feed;
     // Only the way up leads away: the end also moves off when something is added before this event.
-    if (scrollHeight - scrollTop - clientHeight < nearEnd) isAtEnd = true;
+    if (isNearEnd()) isAtEnd = true;
     else if (scrollTop < last) isAtEnd = false;
     last = scrollTop;
   };
@@ -33,6 +44,7 @@ export function stickToEnd(feed: HTMLElement): EndFollower {
     },
     stop() {
       observer.disconnect();
+      fold.stop();
       feed.removeEventListener('scroll', onScroll);
     },
   };

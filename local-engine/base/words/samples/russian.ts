@@ -194,7 +194,12 @@ flowchart LR
   'Morning summary': 'Утренняя сводка',
   'Sum up what happened since yesterday and what waits for me today.':
     'Пришли сводку: что случилось со вчерашнего дня и что ждёт меня сегодня.',
+  'this conversation': 'этот разговор',
   'Runs: {times} …': 'Запуски: {times} …',
+  'Once you switch it on, it runs: {times} …': 'Запуски, когда вы её включите: {times} …',
+  'Instead of: {task}': 'Вместо: {task}',
+  'Until now: {time} …': 'Раньше: {time} …',
+  'It was paused until now.': 'До сих пор была на паузе.',
   'Change “{name}”': 'Изменить «{name}»',
   'Like this? I change it once you say yes:': 'Так? Изменю, как только вы согласитесь:',
   'You allowed this before, so I changed it at once. **Undo** takes it back.':

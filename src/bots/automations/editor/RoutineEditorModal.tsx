@@ -17,6 +17,7 @@ import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { describeRoutineSchedule, formatDayTime, type RoutineSchedule } from '../schedule';
+import { AskToDelete } from './AskToDelete';
 import { nextRunOf } from './nextRun';
 import {
   buildSchedule,
@@ -161,11 +162,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
               onChange={(enabled) => change({ enabled })}
             />
           </div>
-          {routine && (
-            <p className="field__hint">
-              {t('Удалить рутину можно в чате: попросите об этом бота.')}
-            </p>
-          )}
+          {routine && <AskToDelete routine={routine} onClose={onClose} />}
         </div>
         {error && <FormError>{error}</FormError>}
         <footer className="dialog-actions">

@@ -1,6 +1,6 @@
 import type { Message } from '../../../engine/records/types';
 import type { ToolStep } from '../../../shell/engineState/types';
-import { redactActivityText, sanitizeToolName } from '../toolText';
+import { redactActivityText, sanitizeToolName, stepSubject, subjectOf } from '../toolText';
 
 /** A tool that a bot used, or a permission that it asked for. */
 export interface ActivityEvent {
@@ -9,6 +9,8 @@ export interface ActivityEvent {
   tool: string;
   /** What was done and where, in words. */
   deed?: string;
+  /** What it was about: the fact that was noted, or what the card has asked. */
+  subject?: string;
   status: 'allowed' | 'denied' | 'asked' | 'running' | 'failed' | 'ran';
   meta: {
     origin: 'decision' | 'step';
@@ -17,6 +19,8 @@ export interface ActivityEvent {
     unattended?: true;
     durationMs?: number;
   };
+  /** Of the card that asked for a permission. */
+  requestId?: string;
   threadId?: string;
   botId?: string;
   botName?: string;
@@ -86,12 +90,22 @@ export function decisionsToActivityEvents(decisions: Record<string, unknown>[]):
           ...(via && { via }),
           ...(entry.unattended === true && { unattended: true }),
         },
+        ...(requestId && { requestId }),
         ...(threadId && { threadId }),
         ...(botId && { botId }),
         ...(botName && { botName }),
         origin: 'decision',
       },
     ];
+  });
+}
+
+/** Permissions with the words of their cards, as far as the conversation holds them. */
+export function nameDecisions(decisions: ActivityEvent[], messages: Message[]): ActivityEvent[] {
+  const cards = new Map(messages.map(({ card }) => [card?.requestId, card?.title]));
+  return decisions.map((event) => {
+    const subject = event.requestId && redactActivityText(cards.get(event.requestId));
+    return subject ? { ...event, subject } : event;
   });
 }
 
@@ -121,12 +135,14 @@ export function earlierStepsToActivityEvents(
   const since = Math.min(...latest.map(({ startedAt }) => startedAt));
   return messages.flatMap(({ id, at, activity, tool }): ActivityEvent[] => {
     if (!activity || at >= since) return [];
+    const subject = subjectOf({ activity, tool });
     return [
       {
         id: `m:${id}`,
         at,
         tool: sanitizeToolName(tool?.name ?? activity.name),
         ...readDeed(tool?.name ?? '', activity.name, !activity.failed),
+        ...(subject && { subject }),
         status: activity.failed ? 'failed' : 'ran',
         meta: { origin: 'step' },
         threadId,
@@ -144,11 +160,14 @@ export function toolStepsToActivityEvents(
 ): ActivityEvent[] {
   return steps.map((step) => {
     const durationMs = (step.endedAt ?? Number.NaN) - step.startedAt;
+    // Where it failed stands the reason.
+    const subject = step.status !== 'error' && stepSubject(step.title, step.detail);
     return {
       id: `s:${step.id}`,
       at: step.endedAt ?? step.startedAt,
       tool: sanitizeToolName(step.title),
       ...readDeed(step.title, step.detail, step.status === 'success'),
+      ...(subject && { subject }),
       status: stepEventStatus(step),
       meta: { origin: 'step', ...(durationMs >= 0 && { durationMs }) },
       ...(threadId && { threadId }),

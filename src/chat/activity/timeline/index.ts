@@ -1,13 +1,13 @@
 export { formatClock } from '../../../i18n/formatTime';
 export {
   type ActivityEvent,
-  decisionChannel,
-  decisionSource,
   decisionsToActivityEvents,
   earlierStepsToActivityEvents,
+  nameDecisions,
   stepEventStatus,
   toolStepsToActivityEvents,
 } from './activityEvents';
+export { channelWord, sourceWord } from './decisionWords';
 export {
   type ActivityDayGroup,
   filterActivityEvents,

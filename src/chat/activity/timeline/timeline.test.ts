@@ -9,6 +9,7 @@ import {
   formatClock,
   groupByDay,
   isMainThreadOf,
+  nameDecisions,
   toolStepsToActivityEvents,
 } from './index';
 
@@ -106,6 +107,26 @@ it('says what was done and where, never what a tool was given', () => {
     { ...step, title: 'session_search', status: 'success' },
   ]);
   expect(live.map(({ deed }) => deed)).toEqual(['Pressed “Order”', undefined, undefined]);
+});
+
+it('tells what was noted and what a permission was asked for', () => {
+  const label = 'memory_update · Likes tea';
+  const noted = { id: 'a', at: 1, tool: { name: 'memory_update' }, activity: { name: label } };
+  const step = { id: 's', title: 'memory_update', detail: 'Likes tea', startedAt: 1 };
+  const decided = decisionsToActivityEvents([
+    { decision: 'user-approved', at: 2, requestId: 'r' },
+    { decision: 'user-denied', at: 3, requestId: 'other' },
+  ]);
+  const card = { requestId: 'r', title: 'Daily reminder' };
+  const subjects = [
+    ...earlierStepsToActivityEvents([noted as Message], [], 't', 'b'),
+    ...toolStepsToActivityEvents([
+      { ...step, status: 'success' },
+      { ...step, status: 'error', detail: 'Error: no such line' },
+    ]),
+    ...nameDecisions(decided, [{ id: 'c', card } as Message]),
+  ].map(({ subject }) => subject);
+  expect(subjects).toEqual(['Likes tea', 'Likes tea', undefined, 'Daily reminder', undefined]);
 });
 
 const event = (id: string, at: number, values: Partial<ActivityEvent> = {}): ActivityEvent => ({

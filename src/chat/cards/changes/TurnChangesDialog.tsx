@@ -49,19 +49,25 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
               <Spinner label={t('Читаем журнал памяти')} />
             ) : (
               <ul>
-                {notes.map(({ path, kind }) => (
-                  <ChangeRow key={path} path={path} label={noteLabels[kind]}>
-                    <NoteRestore
+                {notes.map(({ path, kind }) => {
+                  const { own, isTakenBack } = rollback.changesOf(path);
+                  return (
+                    <ChangeRow
+                      key={path}
                       path={path}
-                      rollback={rollback}
-                      isBlocked={pending !== null}
-                      onRestore={setPending}
-                    />
-                    <ChangedLines
-                      entries={rollback.entries.filter((entry) => entry.path === path)}
-                    />
-                  </ChangeRow>
-                ))}
+                      label={isTakenBack ? 'Как было' : noteLabels[kind]}
+                    >
+                      {!isTakenBack && (
+                        <NoteRestore
+                          entry={own.find(({ id }) => !rollback.restored.includes(id))}
+                          isBlocked={pending !== null}
+                          onRestore={setPending}
+                        />
+                      )}
+                      <ChangedLines entries={own} isTakenBack={isTakenBack} />
+                    </ChangeRow>
+                  );
+                })}
               </ul>
             )}
             <Button className="turn590__memory" onClick={openMemory}>
@@ -102,31 +108,36 @@ function ChangeRow({ path, label, children }: ChangeRowProps) {
   );
 }
 
-/** What the bot has noted, and what it has struck out for that. */
-function ChangedLines({ entries }: { entries: MemoryJournalEntry[] }) {
+interface ChangedLinesProps {
+  entries: MemoryJournalEntry[];
+  isTakenBack: boolean;
+}
+
+/** What stands in the note now, and what is struck out there. */
+function ChangedLines({ entries, isTakenBack }: ChangedLinesProps) {
   const lines = readChangedLines(entries);
   if (lines.length === 0) return null;
   return (
     <div className="turn590__lines">
       {lines.map(({ isNew, text }) =>
-        isNew ? <ins key={`+${text}`}>{text}</ins> : <del key={`-${text}`}>{text}</del>,
+        isNew !== isTakenBack ? (
+          <ins key={`+${text}`}>{text}</ins>
+        ) : (
+          <del key={`-${text}`}>{text}</del>
+        ),
       )}
     </div>
   );
 }
 
 interface NoteRestoreProps {
-  path: string;
-  rollback: TurnRollback;
+  entry: MemoryJournalEntry | undefined;
   isBlocked: boolean;
   onRestore: (entry: MemoryJournalEntry) => void;
 }
 
-function NoteRestore({ path, rollback, isBlocked, onRestore }: NoteRestoreProps) {
+function NoteRestore({ entry, isBlocked, onRestore }: NoteRestoreProps) {
   const { t } = useI18n();
-  const entries = rollback.entries.filter((entry) => entry.path === path);
-  const entry = entries.find(({ id }) => !rollback.restored.includes(id));
-  if (entries.length > 0 && !entry) return <Pill tone="success">{t('Возвращено')}</Pill>;
   if (!entry?.canRevert) {
     return <small>{entry?.why ?? t('Верните её в редакторе памяти')}</small>;
   }

@@ -69,9 +69,19 @@ describe('the changes of a turn', () => {
     expect(screen.queryByRole('dialog')).toBeNull();
   });
 
+  it('say what holds now, also when they were taken back long ago', async () => {
+    const diff = '-Likes tea.\n+Likes cocoa.';
+    const entry = { id: 'e', at: end, path: 'MEMORY.md', diff, isUndone: true };
+    stubFetch({ body: { entries: [entry] } });
+    open();
+    expect((await screen.findByText('Likes tea.')).tagName).toBe('INS');
+    expect(screen.getByText('Likes cocoa.').tagName).toBe('DEL');
+    expect(screen.getByText('As it was')).toBeTruthy();
+  });
+
   it('are taken back after a question, unless the note has moved on', async () => {
     const entries = [
-      { id: 'e', at: end, path: 'MEMORY.md', canRevert: true },
+      { id: 'e', at: end, path: 'MEMORY.md', canRevert: true, diff: '+Likes tea.' },
       { id: 'earlier', at: end - 1, path: 'MEMORY.md' },
     ];
     const sent = stubFetch({ body: { entries } }, { status: 409 }, {}, {});
@@ -84,8 +94,9 @@ describe('the changes of a turn', () => {
     await screen.findByText(/^The note changed after this turn/);
     await vi.waitFor(() => expect(screen.queryByText('Yes, restore')).toBeNull());
     await restore();
-    await screen.findByText('Restored');
-    expect(engine.setNotice).toHaveBeenCalledWith('Note restored: MEMORY.md');
+    await screen.findByText('As it was');
+    expect(engine.setNotice).toHaveBeenCalledWith('MEMORY.md is as it was before this turn');
+    expect(screen.getByText('Likes tea.').tagName).toBe('DEL');
     const journal = '/api/bots/b/memory/journal';
     const reverted = sent.slice(2).map(({ path }) => path);
     expect(reverted).toEqual([`${journal}/e/revert`, `${journal}/earlier/revert`]);

@@ -52,7 +52,7 @@ export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace)
   const revert = async ({ path }: MemoryJournalEntry) => {
     setIsReverting(true);
     setError(null);
-    for (const { id } of entries?.filter((entry) => entry.path === path) ?? []) {
+    for (const { id } of changesOf(path).own) {
       const result = await offlineAsFailure(revertMemoryChange(engine.api, botId, id));
       if (!result.ok) {
         setIsReverting(false);
@@ -61,10 +61,17 @@ export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace)
       setRestored((ids) => [...ids, id]);
     }
     setIsReverting(false);
-    engine.setNotice(translate('Заметка возвращена: {value0}', { value0: path }));
+    engine.setNotice(translate('{value0} снова как до этого хода', { value0: path }));
   };
 
-  return { entries: entries ?? [], isLoading, isReverting, error, restored, load, revert };
+  /** What the turn has done to a note, and whether the note is again as it was before. */
+  const changesOf = (path: string) => {
+    const own = entries?.filter((entry) => entry.path === path) ?? [];
+    const isGone = own.at(-1)?.isUndone || own.every(({ id }) => restored.includes(id));
+    return { own, isTakenBack: own.length > 0 && isGone };
+  };
+
+  return { changesOf, isLoading, isReverting, error, restored, load, revert };
 }
 
 export type TurnRollback = ReturnType<typeof useTurnRollback>;

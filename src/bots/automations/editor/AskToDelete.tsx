@@ -1,0 +1,29 @@
+import type { Routine } from '../../../engine/records/types';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { Button } from '../../../shell/kit/Button';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { wordsForChat } from '../../../shell/stores/wordsForChat';
+
+/** Writes the request into the chat of the routine's bot, which removes it after a yes. */
+export function AskToDelete({ routine, onClose }: { routine: Routine; onClose: () => void }) {
+  const { t } = useI18n();
+  const { engine, navigation } = useWorkspace();
+  const bot = useStore(engine, ({ bots }) => bots.find(({ id }) => id === routine.botId));
+  if (!bot) return null;
+  const ask = () => {
+    onClose();
+    navigation.close();
+    engine.selectThread(bot.id, mainThreadOf(bot));
+    wordsForChat.set({ text: t('Удали рутину «{value0}»', { value0: routine.name }) });
+  };
+  return (
+    <div className="routine-editor-463__delete">
+      <p className="field__hint">{t('Удалить рутину можно в чате: попросите об этом бота.')}</p>
+      <Button variant="ghost" size="sm" onClick={ask}>
+        {t('Попросить удалить')}
+      </Button>
+    </div>
+  );
+}
