@@ -185,6 +185,32 @@ test('on a phone a picture takes the screen, and a link opens a file or says tha
   await expect(page.getByRole('alert')).toContainText("The file didn't open — try again");
 });
 
+for (const { wanted, event, shown } of [
+  { wanted: 'a picture', event: 'tolva:lightbox-seq62', shown: 'dialog' },
+  { wanted: 'the search', event: 'tolva:find-in-chat-590', shown: 'search' },
+] as const) {
+  test(`${wanted} that is wanted before it has loaded opens as soon as it has`, async ({
+    page,
+    engine,
+  }) => {
+    const start = await (await page.request.get(engine.url)).text();
+    const scripts = start.match(/<(?:script|link rel="modulepreload")[^>]*>/g)?.join('') ?? '';
+    const release = await holdBack(
+      page,
+      ({ pathname }) => pathname.endsWith('.js') && !scripts.includes(pathname),
+    );
+    await page.goto(engine.url);
+    await expect(page.locator('.chat-feed')).toBeVisible();
+    await page.evaluate((name) => {
+      const src = document.querySelector<HTMLLinkElement>('link[rel=icon]')?.href;
+      const detail = { shots: [{ src, alt: 'View' }], index: 0 };
+      window.dispatchEvent(new CustomEvent(name, { detail }));
+    }, event);
+    release();
+    await expect(page.getByRole(shown, { name: /^(View|Find in chat)$/ })).toBeVisible();
+  });
+}
+
 test('nothing moves when a picture loads late', async ({ page, browser, engine }) => {
   await openChat(page, engine.url);
   // So wide that it is lower than the place that is kept for it.

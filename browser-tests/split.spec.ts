@@ -162,6 +162,36 @@ test('a page opens in the canvas beside the chat, and Escape closes it', async (
   await expect(field(page)).toBeVisible();
 });
 
+test('what is pressed stays under the pointer, though the bot goes on talking', async ({
+  page,
+  engine,
+}) => {
+  const { bots } = await engine.read<{
+    bots: { id: string; name: string; threadId: string }[];
+  }>('/api/bots');
+  const say = (by: string, message: object) => {
+    const bot = bots.find(({ name }) => name === by);
+    return engine.control({ do: 'say', botId: bot?.id, threadId: bot?.threadId, message });
+  };
+  await page.goto(engine.url);
+  await openSplit(page);
+  const chats = [
+    { chat: page.locator('.chat-feed'), by: bots[0]?.name ?? '' },
+    { chat: secondChat(page), by: 'Mira' },
+  ];
+  for (const { chat, by } of chats) {
+    await say(by, { text: 'Here it is.', html: { title: 'List', html: '<p>Tea</p>' } });
+    await chat.getByRole('button', { name: 'Open in Canvas' }).last().hover();
+    await page.mouse.down();
+    await say(by, { text: `${'And another thing.\n\n'.repeat(20)}That is all.` });
+    await expect(chat.getByText('That is all.', { exact: true })).toHaveCount(1);
+    await page.mouse.up();
+    await expect(canvas(page)).toBeVisible();
+    await canvas(page).getByRole('button', { name: 'Close canvas' }).click();
+    await expect(chat.getByText('That is all.', { exact: true })).toBeInViewport();
+  }
+});
+
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 

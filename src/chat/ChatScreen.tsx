@@ -2,6 +2,7 @@ import { Suspense, useEffect, useMemo } from 'react';
 import { startAfterFirstScreen } from '../engine/loading/firstScreen';
 import { loadPatiently } from '../engine/loading/loadPatiently';
 import { lazyNamed } from '../shell/kit/lazyNamed';
+import { Screen } from '../shell/screens/Screen';
 import { useWorkspace } from '../shell/screens/useWorkspace';
 import { ChatContext, useChat } from './ChatParts';
 import { ChatFeed } from './feed/ChatFeed';
@@ -13,7 +14,6 @@ import { focusOpenThread } from './screen/focusOpenThread';
 import { keepDrafts } from './screen/keepDrafts';
 import { useChatParts } from './screen/useChatParts';
 import { useIsSettled } from './screen/useIsSettled';
-import { keepEarlyFind } from './tools/find/keepEarlyFind';
 
 const late = () => import('./screen/LateParts');
 const AskAboutSelection = lazyNamed(late, 'AskAboutSelection');
@@ -21,16 +21,15 @@ const ChatWindows = lazyNamed(() => import('./screen/ChatWindows'), 'ChatWindows
 const Announcer = lazyNamed(() => import('./screen/Announcer'), 'Announcer');
 const Contents = lazyNamed(late, 'Contents');
 const Delegation = lazyNamed(late, 'Delegation');
-const FindAndLightbox = lazyNamed(late, 'FindAndLightbox');
+const lateEvents = ['tolva:find-in-chat-590', 'tolva:lightbox-seq62'] as const;
 
 function Conversation() {
   const { engine } = useChat();
   const isSettled = useIsSettled(engine);
-  useEffect(keepEarlyFind, []);
   return (
     <>
       <ChatHeader />
-      <Suspense fallback={null}>{isSettled && <FindAndLightbox />}</Suspense>
+      <Screen name="FindAndLightbox" as="background" opensOn={lateEvents} />
       <ChatBanners />
       <Suspense fallback={null}>{isSettled && <AskAboutSelection />}</Suspense>
       <ChatFeed />

@@ -2,6 +2,7 @@ import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { loadPatiently } from '../../engine/loading/loadPatiently';
 import { createStore, type Store } from '../../engine/store';
 import type { HeldFold } from '../../shell/kit/holdFold';
+import type { Press, watchPress } from '../../shell/kit/watchPress';
 import { keepPlace, settleRows } from './keepPlace';
 import { listenToGestures } from './listenToGestures';
 import type { HeldRows } from './rowRange';
@@ -51,6 +52,8 @@ export interface FeedControl {
   isFollowing: () => boolean;
   /** Follows the feed's element until the result is called. */
   connect: (onScroll: () => void) => () => void;
+  /** From now on what is pressed stays in its place. The watch loads later than the feed. */
+  holdPressed: (watch: typeof watchPress) => () => void;
 }
 
 /** Where a message stands that was jumped to, below the upper edge. */
@@ -75,6 +78,9 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   let putBack: (() => void) | null = null;
   /** What stands in place of messages is read from its start, however little room there is. */
   let isAtStart = false;
+  let press: Press | undefined;
+  let fold: HeldFold | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   const isCutBelow = () => typeof rows.get().held?.last === 'string';
   function setPin(next: ScrollPin): void {
@@ -97,12 +103,33 @@ export function createFeedControl(now: () => number = () => performance.now()): 
 
   function goToEnd(): void {
     const feed = ref.current;
-    if (!feed || !pin.isPinned || isAtStart) return;
+    if (!feed || !pin.isPinned || isAtStart || press?.isHeld()) return;
     const end = endOf(feed);
     if (Math.abs(feed.scrollTop - end) > 0.5) feed.scrollTop = end;
     const { scrollTop, scrollHeight, clientHeight } = feed;
     setPin({ isPinned: true, anchor: scrollTop, scrollHeight, clientHeight });
     lastEnd = scrollTop;
+    noteJump(feed);
+  }
+
+  function follow(): void {
+    const feed = ref.current;
+    if (!feed) return;
+    clearTimeout(timer);
+    if (fold?.putBack()) {
+      noteJump(feed);
+      return;
+    }
+    const isMovedUp = feed.scrollTop < lastEnd - 1;
+    // The gesture that let go has moved something else, such as a long block of code.
+    if (!pin.isPinned && !isMovedUp) setPinned(true);
+    if (pin.isPinned && isMovedUp && intent.isActive() && !intent.isHolding()) {
+      timer = setTimeout(follow, graceMs + 1);
+    } else if (pin.isPinned) {
+      goToEnd();
+    } else {
+      putBack?.();
+    }
     noteJump(feed);
   }
 
@@ -182,9 +209,6 @@ export function createFeedControl(now: () => number = () => performance.now()): 
       const column = feed?.firstElementChild;
       if (!feed || !column) return () => {};
       let frame = 0;
-      let timer: ReturnType<typeof setTimeout> | undefined;
-
-      let fold: HeldFold | undefined;
       const endFold = startAfterFirstScreen(async () => {
         const { holdFold } = await loadPatiently(() => import('../../shell/kit/holdFold'));
         fold = holdFold(feed, {
@@ -197,25 +221,6 @@ export function createFeedControl(now: () => number = () => performance.now()): 
         });
         return fold.stop;
       });
-
-      const follow = () => {
-        clearTimeout(timer);
-        if (fold?.putBack()) {
-          noteJump(feed);
-          return;
-        }
-        const isMovedUp = feed.scrollTop < lastEnd - 1;
-        // The gesture that let go has moved something else, such as a long block of code.
-        if (!pin.isPinned && !isMovedUp) setPinned(true);
-        if (pin.isPinned && isMovedUp && intent.isActive() && !intent.isHolding()) {
-          timer = setTimeout(follow, graceMs + 1);
-        } else if (pin.isPinned) {
-          goToEnd();
-        } else {
-          putBack?.();
-        }
-        noteJump(feed);
-      };
 
       const scrolled = () => {
         const { scrollTop, scrollHeight, clientHeight } = feed;
@@ -247,6 +252,11 @@ export function createFeedControl(now: () => number = () => performance.now()): 
         cancelAnimationFrame(frame);
         clearTimeout(timer);
       };
+    },
+
+    holdPressed(watch) {
+      press = ref.current ? watch(ref.current, follow) : undefined;
+      return () => press?.stop();
     },
   };
 }

@@ -3,13 +3,10 @@ import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useDelegationJobs } from '../activity/delegation/useDelegationJobs';
 import { useChat } from '../ChatParts';
+import { ChatImageLightbox } from '../media/ChatImageLightbox';
+import { ChatFindBar } from '../tools/find/ChatFindBar';
 import { askAbout } from './askAbout';
 
-const ChatFindBar = lazyNamed(() => import('../tools/find/ChatFindBar'), 'ChatFindBar');
-const ChatImageLightbox = lazyNamed(
-  () => import('../media/ChatImageLightbox'),
-  'ChatImageLightbox',
-);
 const AskPill = lazyNamed(() => import('../tools/messages/AskPill'), 'AskPill');
 const TocRail = lazyNamed(() => import('../tools/outline/TocRail'), 'TocRail');
 
@@ -21,6 +18,7 @@ export function Delegation() {
   return null;
 }
 
+/** Both listen from their first moment: what was asked of them before is repeated then. */
 export function FindAndLightbox() {
   const { engine, feed } = useChat();
   const messages = useStore(engine, (state) => state.selectedMessages);

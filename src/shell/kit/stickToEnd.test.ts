@@ -2,7 +2,10 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { stickToEnd } from './stickToEnd';
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
 
 /** A feed of 100 px; `grow` adds to it, and `draw` does what a browser does with each picture. */
 function makeFeed() {
@@ -60,4 +63,37 @@ it('stays at the end however much comes at once, and leaves whoever reads above 
   grow(300);
   draw();
   expect(isAtEnd()).toBe(true);
+});
+
+it.each([
+  ['its click has been answered', ['pointerup', 'click'], 0],
+  ['a finger has left it, whose click comes late', ['pointerup'], 300],
+  ['it has become a movement', ['pointercancel'], 300],
+  ['the menu of the browser has opened', ['contextmenu'], 300],
+])('keeps what is pressed in its place until %s', (_, events, ms) => {
+  vi.useFakeTimers();
+  const { feed, grow, draw, isAtEnd } = makeFeed();
+  const follower = stickToEnd(feed);
+  feed.dispatchEvent(new Event('pointerdown'));
+  grow(300);
+  draw();
+  for (const type of events) window.dispatchEvent(new Event(type));
+  if (ms > 0) vi.advanceTimersByTime(ms - 1);
+  expect(feed.scrollTop).toBe(400);
+  vi.advanceTimersByTime(1);
+  expect(isAtEnd()).toBe(true);
+  follower.stop();
+});
+
+it('moves nobody who reads near the end when nothing has come while he pressed', () => {
+  vi.useFakeTimers();
+  const { feed } = makeFeed();
+  const follower = stickToEnd(feed);
+  feed.scrollTop -= 30;
+  feed.dispatchEvent(new Event('scroll'));
+  feed.dispatchEvent(new Event('pointerdown'));
+  window.dispatchEvent(new Event('click'));
+  vi.runAllTimers();
+  expect(feed.scrollTop).toBe(370);
+  follower.stop();
 });

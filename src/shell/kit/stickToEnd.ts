@@ -1,4 +1,5 @@
 import { holdFold } from './holdFold';
+import { watchPress } from './watchPress';
 
 /** How near the end, in pixels, counts as reading along. */
 const nearEnd = 80;
@@ -23,7 +24,7 @@ export function stickToEnd(feed: HTMLElement): EndFollower {
     },
   });
   const follow = () => {
-    if (!fold.putBack() && isAtEnd) feed.scrollTop = feed.scrollHeight;
+    if (!fold.putBack() && isAtEnd && !press.isHeld()) feed.scrollTop = feed.scrollHeight;
     last = feed.scrollTop;
   };
   const onScroll = () => {
@@ -33,6 +34,7 @@ export function stickToEnd(feed: HTMLElement): EndFollower {
     else if (scrollTop < last) isAtEnd = false;
     last = scrollTop;
   };
+  const press = watchPress(feed, follow);
   const observer = new ResizeObserver(follow);
   for (const element of [feed, ...feed.children]) observer.observe(element);
   feed.addEventListener('scroll', onScroll, { passive: true });
@@ -43,6 +45,7 @@ export function stickToEnd(feed: HTMLElement): EndFollower {
       follow();
     },
     stop() {
+      press.stop();
       observer.disconnect();
       fold.stop();
       feed.removeEventListener('scroll', onScroll);

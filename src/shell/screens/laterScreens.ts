@@ -8,6 +8,7 @@ export const laterScreens = {
   ChatTabs: () => import('../nav/classic/ChatTabs'),
   RoomScreen: () => import('../../sharing/rooms/RoomScreen'),
   AutomationsScreen: () => import('../../bots/automations/AutomationsScreen'),
+  FindAndLightbox: () => import('../../chat/screen/LateParts'),
   ChatImageLightbox: () => import('../../chat/media/ChatImageLightbox'),
   SidePanel: () => import('../../screen/panel/SidePanel'),
   MacBridgeBanner: () => import('../../computers/macs/MacBridgeBanner'),

@@ -1,9 +1,7 @@
 // @vitest-environment jsdom
-import { afterEach, expect, it, vi } from 'vitest';
-import { hear, tell } from '../../../engine/pageEvents';
+import { afterEach, expect, it } from 'vitest';
 import { cycleIndex } from './cycleIndex';
 import { findPlaces, findTextRanges } from './findTextRanges';
-import { keepEarlyFind } from './keepEarlyFind';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -21,17 +19,6 @@ it('finds what was said, and nothing around it', () => {
     </div></article></div>`;
   expect(found(' tEa ')).toEqual(['TEA', 'tea', 'tea']);
   expect(found('   ')).toEqual([]);
-});
-
-it('opens the bar that was asked for before it had loaded, once', () => {
-  keepEarlyFind();
-  tell('tolva:find-in-chat-590');
-  const open = vi.fn();
-  const stop = hear('tolva:find-in-chat-590', open);
-  tell('tolva:find-open-seq62', { open: false });
-  tell('tolva:find-open-seq62', { open: true });
-  expect(open).toHaveBeenCalledOnce();
-  stop();
 });
 
 it('stops at 2000 matches', () => {
