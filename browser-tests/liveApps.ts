@@ -11,16 +11,25 @@ export const allowSlowApps = (page: Page): Promise<unknown> =>
     Object.assign(window, { setTimeout: patient });
   });
 
-/** Presses the end of something in a page that stands still, through what lies over it to start it. */
-export async function pressStill(
+/** The end of something in a page that stands still. */
+export async function placeInStill(
   card: Locator,
   find: (still: FrameLocator) => Locator,
-): Promise<void> {
+): Promise<{ x: number; y: number }> {
   await card.scrollIntoViewIfNeeded();
   const part = find(card.frameLocator('iframe'));
   await part.waitFor();
   await placesOf(card.locator('iframe'));
   const place = await part.boundingBox();
   if (!place) throw new Error('It is not in sight.');
-  await card.page().mouse.click(place.x + place.width - 4, place.y + place.height / 2);
+  return { x: place.x + place.width - 4, y: place.y + place.height / 2 };
+}
+
+/** Presses it, through what lies over the page to start it. */
+export async function pressStill(
+  card: Locator,
+  find: (still: FrameLocator) => Locator,
+): Promise<void> {
+  const { x, y } = await placeInStill(card, find);
+  await card.page().mouse.click(x, y);
 }

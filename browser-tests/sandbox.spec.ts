@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { allowSlowApps, pressStill } from './liveApps';
+import { allowSlowApps, placeInStill, pressStill } from './liveApps';
 import { stillPages } from './stillPages';
 
 test.use({ serviceWorkers: 'allow' });
@@ -92,6 +92,39 @@ test('the first press into a still page already does what it says', async ({ pag
   await expect(app(choose).getByLabel('Tip')).toBeChecked();
 });
 
+test('a double-click into a still page selects what it would select in a running one', async ({
+  page,
+  engine,
+}) => {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const html = `<input type="number" aria-label="Food" value="800" style="width: 60px">
+    <input aria-label="Town" value="Barcelona" style="width: 75px"><script>1</script>`;
+  const message = { text: 'Here it is.', html: { html, title: 'Trip' } };
+  await engine.control({ do: 'say', botId: bots[0]?.id, message });
+  await page.goto(engine.url);
+  const card = page.getByRole('region', { name: 'Trip' });
+  const app = card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  // The second press comes while the page starts, or when it is already there.
+  for (const pause of [0, 300]) {
+    for (const [name, typed] of Object.entries({ Food: '125', Town: 'Oslo' })) {
+      const place = await placeInStill(card, (still) => still.getByLabel(name));
+      await page.mouse.click(place.x, place.y);
+      await page.waitForTimeout(pause);
+      await page.mouse.down({ clickCount: 2 });
+      await page.mouse.up({ clickCount: 2 });
+      await expect(app.getByLabel(name)).toBeFocused();
+      await page.keyboard.type(typed);
+      await expect(app.getByLabel(name), `${name} after ${pause} ms`).toHaveValue(typed);
+      await page.evaluate(() => localStorage.clear());
+      await page.reload();
+    }
+  }
+  const { x, y } = await placeInStill(card, (still) => still.getByLabel('Town'));
+  await page.mouse.click(x - 60, y);
+  await page.keyboard.type('+');
+  await expect(app.getByLabel('Town')).toHaveValue(/^\w{0,3}\+\w+$/);
+});
+
 test('what is entered into a page is there in its large view, and the other way round', async ({
   page,
   engine,
@@ -135,7 +168,45 @@ test('what is entered into a page is there in its large view, and the other way 
   await expect(still.getByLabel('Secret')).toHaveValue('');
 });
 
-test('what is entered into a page outlives the page around it', async ({ page, engine }) => {
+test('a page that stands still shows what was entered and what came of it, or neither', async ({
+  page,
+  engine,
+}) => {
+  const code = `Food <input type="number" id="food" aria-label="Food" value="80">
+    Drinks <input type="number" id="drinks" aria-label="Drinks" value="40">
+    <p>Total: <output id="total">120</output></p><button onclick="each.value = total.value / 2">Split</button>
+    <input id="each" aria-label="Each" readonly value="0"><script>
+      food.oninput = drinks.oninput = () => { total.value = +food.value + +drinks.value; };
+    </script>`;
+  const { card, app } = await runCard(page, engine, code);
+  await app.getByLabel('Food').fill('800');
+  await app.getByRole('button', { name: 'Split' }).click();
+  const looks = () => page.evaluate(() => localStorage.getItem('tolva.canvas.entries.looks'));
+  await expect.poll(looks).toContain('value=\\"420\\"');
+
+  await page.reload();
+  const sums = async (frame: FrameLocator) => [
+    await frame.getByLabel('Food').inputValue(),
+    await frame.getByRole('status').textContent(),
+    await frame.getByLabel('Each').inputValue(),
+  ];
+  await expect.poll(() => sums(card.frameLocator('iframe'))).toEqual(['800', '840', '420']);
+  await page.getByRole('button', { name: 'Open on the right' }).click();
+  const side = page.locator('.show-html-471').last();
+  await expect.poll(() => sums(side.frameLocator('iframe'))).toEqual(['800', '840', '420']);
+
+  // As when the device has no room for it.
+  await page.evaluate(() => localStorage.removeItem('tolva.canvas.entries.looks'));
+  await page.reload();
+  await expect.poll(() => sums(card.frameLocator('iframe'))).toEqual(['80', '120', '0']);
+  await card.getByRole('button', { name: 'Run' }).click();
+  await expect.poll(() => sums(app)).toEqual(['800', '840', '0']);
+});
+
+test('what is entered into a page outlives the page around it, and no secret does', async ({
+  page,
+  engine,
+}) => {
   const code = `<form onsubmit="event.preventDefault(); list.append(wish.value); wish.value = ''">
       <input id="bill" aria-label="Bill" value="10"><input id="wish" aria-label="Wish"><button>Add</button>
       <input id="secret" aria-label="Secret" type="password"></form>
@@ -146,20 +217,20 @@ test('what is entered into a page outlives the page around it', async ({ page, e
   await app.getByRole('button', { name: 'Add' }).click();
   await app.getByRole('button', { name: 'Show' }).click();
   await app.getByLabel('Secret').fill('mine');
-  const stored = () => page.evaluate(() => localStorage.getItem('tolva.canvas.entries'));
+  const stored = () => page.evaluate(() => JSON.stringify(localStorage));
   await expect.poll(stored).toContain('84');
   await expect.poll(stored).not.toContain('Tea');
+  // The copy in this window shows it, so it has been taken by now.
+  await page.getByRole('button', { name: 'Open on the right' }).click();
+  const side = page.locator('.show-html-471').last();
+  await expect(side.frameLocator('iframe').getByLabel('Secret')).toHaveValue('mine');
   expect(await stored()).not.toContain('mine');
 
   await page.reload();
-  const still = card.frameLocator('iframe');
-  await expect(still.getByLabel('Bill')).toHaveValue('84');
-  await expect(still.getByLabel('Wish')).toHaveValue('');
-  await page.getByRole('button', { name: 'Open on the right' }).click();
-  const side = page.locator('.show-html-471').last();
-  await expect(side.frameLocator('iframe').getByLabel('Bill')).toHaveValue('84');
+  await expect(card.frameLocator('iframe').getByLabel('Bill')).toHaveValue('10');
   await card.getByRole('button', { name: 'Run' }).first().click();
   await expect(app.getByLabel('Bill')).toHaveValue('84');
+  await expect(app.getByLabel('Wish')).toHaveValue('');
 
   // To its user, the same page of another bot is another page.
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
@@ -235,7 +306,10 @@ for (const [place, code] of Object.entries(places)) {
     await expect(rows(app)).toHaveText(['Salt×', 'Rice×']);
     await expect(rows(large)).toHaveText(['Salt×', 'Rice×']);
 
+    const looks = () => page.evaluate(() => localStorage.getItem('tolva.canvas.entries.looks'));
+    await expect.poll(looks).toMatch(/Salt(?!.*Milk).*Rice/);
     await page.reload();
+    await expect(rows(card.frameLocator('iframe'))).toHaveText(['Salt×', 'Rice×']);
     await card.getByRole('button', { name: 'Run' }).click();
     await expect(rows(app)).toHaveText(['Salt×', 'Rice×']);
     await expect(app.getByRole('checkbox', { checked: true })).toHaveCount(0);

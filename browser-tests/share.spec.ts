@@ -72,6 +72,7 @@ test('a page with a PIN opens for others until it is revoked', async ({
     dialog.getByText('The link opens the page without what you have entered.'),
   ).toBeVisible();
   await dialog.getByRole('radio', { name: '24 hours' }).check();
+  await dialog.getByText('PIN and page footer').click();
   await dialog.getByLabel(/^PIN/).fill('Os lo7');
   await dialog.getByRole('button', { name: 'Create link' }).click();
   const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();
@@ -126,6 +127,7 @@ test.describe('for a friend', () => {
     await dialog.getByRole('button', { name: 'Save as a file' }).click();
     expect((await download).suggestedFilename()).toMatch(/-offline\.html$/);
 
+    await dialog.getByText('PIN and page footer').click();
     await dialog.getByLabel(/^PIN/).fill('Oslo7');
     await expect(dialog.getByText('The page opens only on this computer.')).toBeVisible();
     await dialog.getByText('How others can open it').click();
@@ -142,6 +144,7 @@ test.describe('for a friend', () => {
     const link = dialog.getByRole('textbox', { name: 'Link' });
     await expect(link).toHaveValue(new RegExp(`^http://${HOME}:${engine.port}/s/`));
     await expect(link).toBeInViewport({ ratio: 0.9 });
+    await expect(create).toBeInViewport({ ratio: 0.9 });
   });
 });
 

@@ -10,9 +10,13 @@ const secretUse = /password|one-time-code|cc-/;
 const isTick = ({ type }: Field): boolean => type === 'checkbox' || type === 'radio';
 const readField = (field: Field) => (isTick(field) ? field.checked : field.value);
 
+/** How long after a touch, in ms, an app may still be busy with what follows from it. */
+const TOUCH_LASTS = 5000;
+
 /**
- * Tells what the user enters into the fields of the app, and enters what they have entered into
- * another frame of the same app, as if by hand: its scripts notice it.
+ * Tells what the user enters into the fields of the app, also when only the app's answer to it has
+ * changed, and enters what they have entered into another frame of the same app, as if by hand: its
+ * scripts notice it.
  */
 export function shareEntries(send: Send, isReady: () => Promise<unknown>) {
   const entries: Entries = {};
@@ -42,22 +46,32 @@ export function shareEntries(send: Send, isReady: () => Promise<unknown>) {
   window.addEventListener('input', note, true);
   window.addEventListener('change', note, true);
 
+  let touchedAt = Number.NEGATIVE_INFINITY;
   /** What the app itself has emptied or reset, after a press of the user, must not come back. */
   const noteChanges = ({ isTrusted }: Event) => {
     if (!isTrusted) return;
+    touchedAt = performance.now();
     setTimeout(() => {
-      let hasChanged = false;
       for (const [selector, value] of Object.entries(entries)) {
         const field = document.querySelector<Field>(selector);
-        if (!field?.matches(fields) || readField(field) === value) continue;
-        entries[selector] = readField(field);
-        hasChanged = true;
+        if (field?.matches(fields) && readField(field) !== value) {
+          entries[selector] = readField(field);
+        }
       }
-      if (hasChanged) tell();
+      tell();
     });
   };
   window.addEventListener('click', noteChanges, true);
   window.addEventListener('keyup', noteChanges, true);
+  const changes = new MutationObserver(() => {
+    if (performance.now() - touchedAt < TOUCH_LASTS) tell();
+  });
+  changes.observe(document, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+    characterData: true,
+  });
 
   return async (wanted: Entries): Promise<void> => {
     await isLoaded;

@@ -1,6 +1,7 @@
 import { baseStyle } from '../../../src/engine/sandbox/baseStyle';
 import type { Message } from '../message';
 import { selectorOf } from './describeElement';
+import { selectionAt } from './selectionAt';
 
 const fields =
   'input:not([type=button], [type=submit], [type=image]), select, textarea, [contenteditable]';
@@ -24,7 +25,9 @@ export function tellPressed(place: string): void {
     const element = document.elementFromPoint(x, y);
     const control = element?.closest(controls) ?? element?.closest('label')?.control;
     const found = control && { selector: selectorOf(control), words: wordsOf(control) };
-    parent.postMessage({ type: 'tolva-canvas:pressed', ...found }, '*');
+    const place = document.caretPositionFromPoint?.(x, y);
+    const caret = place?.offsetNode === control ? place?.offset : undefined;
+    parent.postMessage({ type: 'tolva-canvas:pressed', ...found, caret }, '*');
   });
 }
 
@@ -35,14 +38,25 @@ export function findAgain({ selector, words }: Message): HTMLElement | undefined
   return alike.length > 1 ? alike.find((one) => one.matches(String(selector))) : alike[0];
 }
 
+/** Puts the caret where it would stand after the presses. */
+function placeCaret(field: HTMLElement, { caret, presses }: Message): void {
+  if (field.matches('[type=number]')) (field as HTMLInputElement).select();
+  else if (typeof caret === 'number' && field.matches('input, textarea')) {
+    const { value } = field as HTMLInputElement;
+    (field as HTMLInputElement).setSelectionRange(...selectionAt(value, caret, Number(presses)));
+  } else getSelection()?.modify('move', 'forward', 'documentboundary');
+}
+
 /** Makes up for a press and for what was typed after it. */
-export function press(element: HTMLElement, text: string, speaks: boolean): void {
-  element.focus();
+export function press(element: HTMLElement, message: Message): void {
   const isField = element.matches(fields);
+  // By now the user may have pressed the running page itself, which did what it says.
+  const isPlaced = isField && message.isPressedAnew === true;
+  if (!isPlaced) element.focus();
   // The chat hears only a real touch, and a button that speaks to it would seem to have been heard.
-  if (isField || !speaks) element.click();
+  if (!isPlaced && (isField || !message.speaks)) element.click();
   if (!isField) return;
-  getSelection()?.modify('move', 'forward', 'documentboundary');
+  if (!isPlaced) placeCaret(element, message);
   // The one way to enter text that the page and its browser take for typed.
-  if (text) document.execCommand('insertText', false, text);
+  if (message.text) document.execCommand('insertText', false, String(message.text));
 }

@@ -39,7 +39,12 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
   if (memory.isReload) for (const [key, value] of memory.state) keep(key, value);
   provideStorage(window, memory, keep);
   const enter = shareEntries(send, state.isAnswered);
-  let entered = Promise.resolve();
+  let entered = enter({});
+  let isPressedAnew = false;
+  const notePress = ({ isTrusted }: Event) => {
+    isPressedAnew ||= isTrusted;
+  };
+  window.addEventListener('mousedown', notePress, true);
   const picker = createPicker(send);
   const dataListeners: Listener[] = [];
   const themeListeners: Listener[] = [];
@@ -82,8 +87,8 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
       // Until then its own scripts may still move the focus, or fill the field.
       await enter({});
       const element = findAgain(message);
-      hear.press = ({ text }) => {
-        if (element) press(element, String(text), message.speaks === true);
+      hear.press = (further) => {
+        if (element) press(element, { ...message, ...further, isPressedAnew });
       };
       send({ type: 'tolva-canvas:pressed', reqId: message.reqId });
     },

@@ -2,11 +2,13 @@ import { isTextField } from './interaction';
 
 export type CaughtTyping = ReturnType<typeof catchTyping>;
 
-/** Keeps what is typed until the page that was pressed has started, or its user has gone elsewhere. */
-export function catchTyping() {
+/** Keeps what is typed until the page that was pressed has started, or its user has gone elsewhere. In
+ * the card of the page a further press belongs to the first, as in a double-click. */
+export function catchTyping(card: Element | null) {
   const catching = new AbortController();
   const { signal } = catching;
   let text = '';
+  let presses = 1;
   const note = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, target } = event;
     if (isTextField(target)) return leave();
@@ -18,16 +20,24 @@ export function catchTyping() {
   };
   const leave = () => catching.abort();
   window.addEventListener('keydown', note, { capture: true, signal });
-  for (const type of ['focusin', 'pointerdown']) {
-    window.addEventListener(type, leave, { capture: true, signal });
-  }
+  const leaveCard = ({ target }: Event) => {
+    if (!card?.contains(target as Element)) leave();
+  };
+  const notePress = (event: MouseEvent) => {
+    presses = event.detail;
+    // It would select words around the page.
+    event.preventDefault();
+  };
+  window.addEventListener('focusin', leave, { capture: true, signal });
+  window.addEventListener('pointerdown', leaveCard, { capture: true, signal });
+  window.addEventListener('mousedown', notePress, { capture: true, signal });
   return {
     leave,
     /** Hands it over, once and only if the user is still there. */
-    handOver(take: (text: string) => void): void {
+    handOver(take: (text: string, presses: number) => void): void {
       if (signal.aborted) return;
       leave();
-      take(text);
+      take(text, presses);
     },
   };
 }

@@ -86,26 +86,6 @@ test('leaves the word "form" alone where a style names no element', () => {
   );
 });
 
-test('shows what was entered while the page ran', () => {
-  const html = `<div></div><form><input value="1"><textarea>a</textarea>
-    <select><option>x<option selected>y</select><input type="checkbox" checked>
-    <label><input type="radio" name="r"></label><label><input type="radio" name="r" checked></label></form>`;
-  const entries = {
-    'form > input:nth-of-type(1)': '"84"',
-    textarea: '</textarea><b>',
-    select: 'x',
-    '[type=checkbox]': false,
-    'label:nth-of-type(1) > input': true,
-    'p > input': 'gone',
-    '{': 'broken',
-  };
-  const page = read(sanitizeHtmlSnapshot(html, 'light', entries).srcDoc);
-  const values = [...page.querySelectorAll<HTMLInputElement>('input, textarea, select')].map(
-    (one) => (/checkbox|radio/.test(one.type) ? one.checked : one.value),
-  );
-  expect(values).toEqual(['"84"', '</textarea><b>', 'x', false, true, false]);
-});
-
 test('offers eight different HTTPS links', () => {
   const link = (href: string) => `<a href="${href}">x</a>`;
   const good = Array.from({ length: 9 }, (_, index) => `https://a.b/${index}`);

@@ -1,7 +1,5 @@
 import { baseStyle } from '../../engine/sandbox/baseStyle';
-import type { Entries } from '../../engine/sandbox/entries';
 import { hasBothThemes } from '../../engine/sandbox/hasBothThemes';
-import { showEntries } from './showEntries';
 import type { SandboxTheme } from './theme';
 
 const removedElements = new Set(
@@ -74,16 +72,9 @@ function disableForms(page: Document): void {
 const openingTag = (element: Element): string =>
   (element.cloneNode() as Element).outerHTML.replace(/<\/\w+>$/, '');
 
-/** A still copy of a page that a bot wrote, with what the user has entered into it. One that knows both
- * themes comes in the given one. */
-export function sanitizeHtmlSnapshot(
-  html: string,
-  theme?: SandboxTheme,
-  entries?: Entries,
-): HtmlSnapshot {
+/** A still copy of a page that a bot wrote. One that knows both themes comes in the given one. */
+export function sanitizeHtmlSnapshot(html: string, theme?: SandboxTheme): HtmlSnapshot {
   const page = parse(html);
-  // Their fields are found by their place among all elements.
-  if (entries) showEntries(page, entries);
   const links = new Set<string>();
   for (const element of page.querySelectorAll('*')) {
     if (removedElements.has(element.localName.toLowerCase())) element.remove();

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { MOST_LETTERS } from './pageTexts';
 
 const open = () => import('./pageEntries');
 
@@ -30,8 +31,8 @@ test('a frame hears what was entered before the page was loaded anew, and of oth
 });
 
 test('keeps no more than the device has room for, the pages used last', async () => {
-  const { joinFrames, pageEntries, MOST_ENTRIES } = await open();
-  const third = { '#text': 'x'.repeat(MOST_ENTRIES / 3 - 100) };
+  const { joinFrames, pageEntries } = await open();
+  const third = { '#text': 'x'.repeat(MOST_LETTERS / 3 - 100) };
   for (const page of ['a', 'b', 'c', 'a', 'd']) joinFrames(page, () => {}).keep(third);
   expect(Object.keys(pageEntries.get())).toEqual(['c', 'a', 'd']);
 });

@@ -1,31 +1,12 @@
-import { asRecord } from '../../engine/records/coerce';
 import type { Entries } from '../../engine/sandbox/entries';
-import { storedValue } from '../../engine/storedValue';
-
-/** In letters, for all pages together. */
-export const MOST_ENTRIES = 262_144;
+import { createPageTexts } from './pageTexts';
 
 /**
- * What was entered into each page, by its key and as JSON, the page used last at the end. The card
- * in the chat and the large view are two frames of one page, and neither may seem to have lost what was
- * entered into the other, also when the client was closed in between.
+ * What was entered into each page, as JSON. The card in the chat and the large view are two frames of one
+ * page, and neither may seem to have lost what was entered into the other, also when the client was
+ * closed in between.
  */
-export const pageEntries = storedValue<Record<string, string>>({
-  key: 'tolva.canvas.entries',
-  initial: {},
-  read: (text) => asRecord(JSON.parse(text)) as Record<string, string>,
-  write: JSON.stringify,
-});
-// It hears of a new person also while no page is shown.
-pageEntries.subscribe(() => {});
-
-function store(key: string, text: string): void {
-  const { [key]: _, ...others } = pageEntries.read();
-  const pages = Object.entries(others);
-  let letters = pages.reduce((sum, [, one]) => sum + one.length, text.length);
-  while (letters > MOST_ENTRIES && pages.length > 0) letters -= pages.shift()?.[1].length ?? 0;
-  pageEntries.set(Object.fromEntries([...pages, [key, text]]));
-}
+export const pageEntries = createPageTexts('tolva.canvas.entries');
 
 export type JoinedFrame = ReturnType<typeof joinFrames>;
 
@@ -44,7 +25,7 @@ export function joinFrames(key: string, show: (entries: Entries) => void) {
   return {
     keep(entries: Entries): void {
       held = JSON.stringify(entries);
-      store(key, held);
+      pageEntries.keep(key, held);
     },
     leave: pageEntries.subscribe(update),
   };

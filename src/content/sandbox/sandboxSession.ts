@@ -11,7 +11,7 @@ import { type AppTouch, watchInteraction } from './interaction';
 import { type JoinedState, joinState } from './joinState';
 import { createActionLimiter, createStateRequestLimiter } from './limiters';
 import { byteLength } from './measures';
-import { type JoinedFrame, joinFrames } from './pageEntries';
+import { type JoinedFrame, joinFrames, pageEntries } from './pageEntries';
 import { keepLook, pageLooks } from './pageLooks';
 import { type SandboxMessage, validateSandboxMessage } from './protocol';
 import { type SandboxRequest, validateSandboxRequest } from './requests';
@@ -121,14 +121,16 @@ export function createSandboxSession(
     joined?.leave();
     joined = joinFrames(key, (entries) => {
       // One that is outdated hears of them when it opens anew, or they would meet other fields there.
-      if (!state?.isOutdated()) post({ type: 'tolva-canvas:entries', entries });
+      if (state?.isOutdated()) return;
+      post({ type: 'tolva-canvas:entries', entries });
+      // The frame in which the user was busy may be closed before its own look is kept.
+      if (view.get().isDrawn) noteLook();
     });
   }
 
   function openAnew(): void {
     post({ type: 'tolva-canvas:kept', kept: state?.read() });
     showEntries();
-    // The frame in which the user was busy may be closed before its own look is kept.
     noteLook();
   }
 
@@ -147,10 +149,12 @@ export function createSandboxSession(
       title: title.slice(0, 200),
       libs: detectSandboxLibs(html),
       theme: sandboxThemeOf(frame),
-      ...(pressedAt && { pressed: { ...pressedAt, html: pageLooks.get().pages.get(key) ?? html } }),
+      ...(pressedAt && { pressed: { ...pressedAt, html: pageLooks.get()(key) ?? html } }),
     });
     view.set({ mode: 'live', caps });
     showEntries();
+    const isUsed = key in pageEntries.get() || Object.keys(kept).length > 0;
+    if (isUsed && !pageLooks.get()(key)) noteLook();
   }
 
   const snapshot = (): Promise<string> =>
@@ -160,7 +164,7 @@ export function createSandboxSession(
 
   function noteLook(): void {
     window.clearTimeout(lookTimer);
-    const look = () => snapshot().then((html) => keepLook(key, html));
+    const look = () => snapshot().then((html) => keepLook(key, read().html, html));
     lookTimer = window.setTimeout(() => look().catch(() => {}), LOOK_MS);
   }
 
@@ -186,9 +190,9 @@ export function createSandboxSession(
         noteLook();
         break;
       case 'tolva-canvas:pressed':
-        typing?.handOver((text) => {
+        typing?.handOver((text, presses) => {
           frame?.focus();
-          post({ type: 'tolva-canvas:press', text });
+          post({ type: 'tolva-canvas:press', text, presses });
         });
         break;
       case 'tolva-canvas:keep':
@@ -233,7 +237,7 @@ export function createSandboxSession(
     connect(block: HTMLElement, element: HTMLIFrameElement): () => void {
       frame = element;
       const goOffline = () => giveUp('offline');
-      if (read().pressedAt) typing = catchTyping();
+      if (read().pressedAt) typing = catchTyping(block.parentElement);
       const watched = watchInteraction(block, element);
       interaction = watched;
       const endReports = reports.listen();

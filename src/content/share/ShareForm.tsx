@@ -1,4 +1,4 @@
-import { FileDown, Link, TriangleAlert } from 'lucide-react';
+import { Link, TriangleAlert } from 'lucide-react';
 import { type FormEvent, type ReactNode, useId, useMemo } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -59,11 +59,10 @@ function Choice<T extends string>({ label, mark, options, value, onChange }: Cho
 interface ShareFormProps {
   session: ShareSession;
   page: Omit<SharedPage, 'html'> & { html: string | null };
-  onSaveFile: () => void;
 }
 
 /** How long, for whom and under whose name a page is published. */
-export function ShareForm({ session, page, onSaveFile }: ShareFormProps) {
+export function ShareForm({ session, page }: ShareFormProps) {
   const { t } = useI18n();
   const { view } = session;
   const { ttl, pin, brandMode, isBusy, error } = useStore(view, (state) => state);
@@ -89,35 +88,38 @@ export function ShareForm({ session, page, onSaveFile }: ShareFormProps) {
         value={ttl}
         onChange={(value) => view.set({ ttl: value })}
       />
-      <TextField
-        {...autofillOffField('tolva-share-code')}
-        className="canvas-seq78__pin"
-        label={t('PIN-код (необязательно, 4–12 символов)')}
-        error={!isValidPin(pin) && t('PIN: 4–12 латинских букв или цифр')}
-        autoComplete="one-time-code"
-        maxLength={12}
-        placeholder="••••"
-        value={pin}
-        onChange={(event) => view.set({ pin: event.target.value.replace(/\s/g, '') })}
-        data-share-pin-seq78=""
-      />
-      <Choice<BrandMode>
-        label={t('Подпись внизу страницы')}
-        mark="data-share-brand-seq78"
-        options={[
-          { value: 'tolva', label: brandNames.tolva },
-          {
-            value: 'vantrel',
-            label: (
-              <span>
-                {brandNames.vantrel} <small>{t('(White-label)')}</small>
-              </span>
-            ),
-          },
-        ]}
-        value={brandMode}
-        onChange={(value) => view.set({ brandMode: value })}
-      />
+      <details className="canvas-seq78__rare">
+        <summary>{t('PIN-код и подпись страницы')}</summary>
+        <TextField
+          {...autofillOffField('tolva-share-code')}
+          className="canvas-seq78__pin"
+          label={t('PIN-код (необязательно, 4–12 символов)')}
+          error={!isValidPin(pin) && t('PIN: 4–12 латинских букв или цифр')}
+          autoComplete="one-time-code"
+          maxLength={12}
+          placeholder="••••"
+          value={pin}
+          onChange={(event) => view.set({ pin: event.target.value.replace(/\s/g, '') })}
+          data-share-pin-seq78=""
+        />
+        <Choice<BrandMode>
+          label={t('Подпись внизу страницы')}
+          mark="data-share-brand-seq78"
+          options={[
+            { value: 'tolva', label: brandNames.tolva },
+            {
+              value: 'vantrel',
+              label: (
+                <span>
+                  {brandNames.vantrel} <small>{t('(White-label)')}</small>
+                </span>
+              ),
+            },
+          ]}
+          value={brandMode}
+          onChange={(value) => view.set({ brandMode: value })}
+        />
+      </details>
       {personal && (
         <p className="canvas-seq78__warn" role="note" data-share-pii-seq78={personal}>
           <TriangleAlert aria-hidden />
@@ -162,15 +164,6 @@ export function ShareForm({ session, page, onSaveFile }: ShareFormProps) {
         {isBusy ? <Spinner /> : <Link aria-hidden />}
         {t('Создать ссылку')}
       </Button>
-      <div className="canvas-seq78__file">
-        <Button disabled={html === null} onClick={onSaveFile}>
-          <FileDown aria-hidden />
-          {t('Сохранить файлом')}
-        </Button>
-        <p className="canvas-seq78__hint">
-          {t('Файл можно отправить кому угодно: он откроется в браузере и без ссылки.')}
-        </p>
-      </div>
     </form>
   );
 }

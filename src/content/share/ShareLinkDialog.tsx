@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { CanvasDialog } from '../library/CanvasDialog';
 import { FreshLink } from './FreshLink';
+import { SavePageFile } from './SavePageFile';
 import { ShareForm } from './ShareForm';
 import { ShareLists } from './ShareLists';
 import { createShareSession } from './shareSession';
@@ -49,9 +50,10 @@ export function ShareLinkDialog(props: ShareLinkDialogProps) {
         </>
       }
     >
-      <ShareForm session={session} page={{ ...page, stateKey }} onSaveFile={onSaveFile} />
-      {notice && <p className="canvas-seq78__hint">{notice}</p>}
+      <ShareForm session={session} page={{ ...page, stateKey }} />
       <FreshLink session={session} />
+      <SavePageFile isReady={page.html !== null} onSave={onSaveFile} />
+      {notice && <p className="canvas-seq78__hint">{notice}</p>}
       <ShareLists session={session} />
     </CanvasDialog>
   );
