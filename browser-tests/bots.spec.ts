@@ -45,7 +45,7 @@ test.describe('on a phone', () => {
   test('a bot made from a starter speaks first, and answers', async ({ page, engine }) => {
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Bots and threads' }).tap();
-    await page.getByRole('button', { name: 'New Bot' }).tap();
+    await page.getByRole('button', { name: 'New Bot', exact: true }).tap();
     const sheet = page.getByRole('dialog', { name: 'New Bot' });
     await sheet.locator('[data-r18-create-name]').fill('Nora');
     await sheet.getByText('More settings').tap();

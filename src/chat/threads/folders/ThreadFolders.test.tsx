@@ -1,9 +1,11 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
+import type { Session } from '../../../engine/records/types';
+import { makeBot, makeThread, session } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import { ThreadFolders } from './ThreadFolders';
 
 beforeEach(() => window.localStorage.clear());
@@ -90,4 +92,33 @@ it('says that there is no room for another folder', async () => {
   fireEvent.change(screen.getByLabelText('Folder name'), { target: { value: 'Garden' } });
   press('Create');
   expect((await screen.findByRole('alert')).textContent).toContain('no room for another folder');
+});
+
+it('renames a thread where it stands in the list, and puts it away', async () => {
+  const request = vi.fn(async (_path: string, _init: RequestInit) => ({}));
+  const bots = [{ ...bot, tasks }];
+  const { state } = fakeEngine({ bots, session: { ...session, scopes: ['admin'] } as Session });
+  const engine = { ...state, api: { request } } as unknown as EngineState;
+  const rows = (
+    <ThreadFolders
+      bot={bot}
+      tasks={[makeThread('Loose')]}
+      renderThread={({ threadId }) => <span>{threadId}</span>}
+    />
+  );
+  render(inWorkspace(rows, { engine }));
+  press('Rename chat');
+  const field = screen.getByLabelText('Chat name');
+  fireEvent.change(field, { target: { value: ' Lisbon ' } });
+  fireEvent.submit(field);
+  await vi.waitFor(() => expect(screen.queryByLabelText('Chat name')).toBeNull());
+  press('Archive chat');
+  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(3));
+  const [renamed, archived, asked] = request.mock.calls;
+  expect([renamed?.[1].body, archived?.[1].body]).toEqual([
+    '{"title":"Lisbon"}',
+    '{"archived":true}',
+  ]);
+  // The way back is offered also for a thread that was never opened.
+  expect(asked?.[0]).toBe('/api/bots/ada/threads/Loose');
 });

@@ -13,6 +13,7 @@ import { NameForm } from '../../../shell/kit/NameForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { Folder } from './Folder';
 import { placeInFolders } from './placeInFolders';
+import { ThreadItem } from './ThreadItem';
 import { useFolderActions } from './useFolderActions';
 import './ThreadFolders.css';
 
@@ -108,7 +109,11 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
       {listsLoose && loose.length > 0 && (
         <div className="folders590__loose">
           <h3>{t('Диалоги')}</h3>
-          {loose.map(renderThread)}
+          {loose.map((thread) => (
+            <ThreadItem key={thread.threadId} botId={bot.id} thread={thread}>
+              {renderThread(thread)}
+            </ThreadItem>
+          ))}
         </div>
       )}
     </section>

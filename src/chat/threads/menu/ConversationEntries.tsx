@@ -83,7 +83,8 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
     );
   const arrow = <ChevronRight className="menu__arrow" aria-hidden="true" />;
   const mayManage = useStore(engine, hasFullAccess);
-  const { botId, threadId } = engine.get().selection ?? {};
+  const { selection } = engine.get();
+  const { botId, threadId } = selection ?? {};
   /** The main chat keeps its name and its place. */
   const hasOwnName = bot !== null && threadId !== mainThreadOf(bot);
 
@@ -127,7 +128,9 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       {entry(
         Archive,
         t('Убрать чат в архив'),
-        hasOwnName && mayManage ? () => archiveThread(engine, navigation) : undefined,
+        selection && hasOwnName && mayManage
+          ? () => archiveThread(engine, navigation, selection)
+          : undefined,
       )}
       {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
       {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
