@@ -24,13 +24,19 @@ function copyThroughField(text: string): boolean {
   }
 }
 
-/** Copies a text and tells whether it worked. */
-export async function writeClipboardText(text: string): Promise<boolean> {
+/** Copies a text and tells how; "manual" leaves it to the user. */
+export async function copyWithMethod(
+  text: string,
+): Promise<'clipboard' | 'execCommand' | 'manual'> {
   try {
     await navigator.clipboard.writeText(text);
-    return true;
+    return 'clipboard';
   } catch {
     // Without permission or a secure connection the old way may still work.
-    return copyThroughField(text);
+    return copyThroughField(text) ? 'execCommand' : 'manual';
   }
 }
+
+/** Copies a text and tells whether it worked. */
+export const writeClipboardText = async (text: string): Promise<boolean> =>
+  (await copyWithMethod(text)) !== 'manual';

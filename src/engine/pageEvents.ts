@@ -102,6 +102,7 @@ export interface PageEvents {
   'tolva:bookmarks-seq69': readonly object[];
   'tolva:bot-appearance': { botId: string };
   'tolva:general-prefs': { key: string };
+  'tolva:iux-leases-checked': undefined;
   'tolva:iux-shared': string;
   'tolva:mascot-r18': { botId: string } | { pack: string } | { pins: true } | { ui: string };
   'tolva:permissions-changed': unknown;

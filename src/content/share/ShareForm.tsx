@@ -92,7 +92,7 @@ export function ShareForm({ session, page }: ShareFormProps) {
         <summary>{t('PIN-код и подпись страницы')}</summary>
         <TextField
           {...autofillOffField('tolva-share-code')}
-          className="canvas-seq78__pin"
+          className="canvas-seq78__input canvas-seq78__pin"
           label={t('PIN-код (необязательно, 4–12 символов)')}
           error={!isValidPin(pin) && t('PIN: 4–12 латинских букв или цифр')}
           autoComplete="one-time-code"

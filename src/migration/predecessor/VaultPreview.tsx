@@ -49,7 +49,9 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
         ) : (
           <p role="status">{t('vault87.nothing_found')}</p>
         )}
-        <Button onClick={discover}>{t('vault87.again')}</Button>
+        <Button className="r20a-btn" onClick={discover}>
+          {t('vault87.again')}
+        </Button>
       </>
     );
   }
@@ -75,6 +77,7 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
         {VAULT_PRESETS.map((preset) => (
           <Button
             key={preset}
+            className="r20a-btn r20a-btn--sm"
             size="sm"
             disabled={isBusy}
             data-seq87-preset={preset}
@@ -132,6 +135,7 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
       </fieldset>
       <div className="seq87-tools">
         <Button
+          className="r20a-btn r20a-btn--go"
           variant="primary"
           disabled={isBusy || size === 0}
           data-seq87-transfer={size}

@@ -52,7 +52,7 @@ export function VaultReport({ result, onAgain }: VaultReportProps) {
         </ul>
       )}
       <p>{t('vault87.reconnect_note')}</p>
-      <Button size="sm" onClick={onAgain}>
+      <Button className="r20a-btn r20a-btn--sm" size="sm" onClick={onAgain}>
         {t('vault87.again')}
       </Button>
     </div>

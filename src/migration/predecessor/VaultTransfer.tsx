@@ -45,7 +45,7 @@ function VaultTransferPanel({
       data-seq87-vault={step}
     >
       <header>
-        <Button size="sm" variant="ghost" onClick={onBack}>
+        <Button className="r20a-btn r20a-btn--sm" size="sm" variant="ghost" onClick={onBack}>
           <ArrowLeft aria-hidden="true" />
           {t('vault87.back')}
         </Button>
@@ -72,8 +72,12 @@ function VaultTransferPanel({
             value={folder}
             onChange={({ target }) => setFolder(target.value)}
           />
-          {state.step === 'error' && <FormError>{state.message}</FormError>}
-          <Button onClick={discover}>{t(again ?? 'vault87.discover')}</Button>
+          {state.step === 'error' && (
+            <FormError className="form-error seq82-error">{state.message}</FormError>
+          )}
+          <Button className="r20a-btn" onClick={discover}>
+            {t(again ?? 'vault87.discover')}
+          </Button>
         </>
       )}
       {step === 'discovering' && (
@@ -113,7 +117,12 @@ export function VaultTransferEntryCard(props: VaultTransferProps) {
           <div>
             <h3>{t('vault87.entry_title')}</h3>
             <p>{t('vault87.entry_lead')}</p>
-            <Button ref={opener} size="sm" onClick={() => setOpen(true)}>
+            <Button
+              ref={opener}
+              className="r20a-btn r20a-btn--sm"
+              size="sm"
+              onClick={() => setOpen(true)}
+            >
               {t('vault87.entry_button')}
             </Button>
           </div>

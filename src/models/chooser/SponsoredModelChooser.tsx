@@ -29,7 +29,7 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
 
   return (
     <div
-      className="model-chooser iux-shared-chooser"
+      className="model-chooser model-chooser-825 iux-shared-chooser"
       data-model-chooser=""
       data-iux-shared-chooser=""
     >
@@ -51,7 +51,11 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
               name="model"
               labelledBy={labelledBy}
               isList
-              options={models.map(({ id, label }) => ({ id, label: label ?? id }))}
+              options={models.map(({ id, label }) => ({
+                id,
+                label: label ?? id,
+                marks: { 'data-iux-allowed-model': id },
+              }))}
               value={shown?.id}
               saving={saving}
               disabled={share.models?.length === 0}
@@ -59,7 +63,11 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
             />
           ) : (
             <>
-              <p className="iux-shared-chooser__locked" data-iux-allowed-model={shown?.id ?? ''}>
+              <p
+                className="iux-shared-chooser__locked"
+                data-model={shown?.id}
+                data-iux-allowed-model={shown?.id ?? ''}
+              >
                 {shown?.label ?? shown?.id ?? t('seq73.sponsor_model')}
               </p>
               <p className="model-step__note">{t('iux.model_only_one')}</p>

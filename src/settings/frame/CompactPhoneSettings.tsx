@@ -27,6 +27,7 @@ const firstTabOf = ({ parts }: MobileSettingsScreen) =>
 function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) {
   const { t } = useI18n();
   if (part.kind === 'tab') return <SettingsBody tab={part.tab} />;
+  if (part.kind === 'slot') return <div hidden data-mobile-push-slot="" />;
   if (part.kind === 'event') {
     return (
       <SettingsGroup>
@@ -80,8 +81,14 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
   if (open) {
     const firstTab = firstTabOf(open);
     return (
-      <div data-mobile-settings-screen={open.id}>
-        <PhoneScreen key={open.id} id={open.id} title={t(open.title)} onBack={onBack}>
+      <>
+        <PhoneScreen
+          key={open.id}
+          id={open.id}
+          title={t(open.title)}
+          onBack={onBack}
+          marks={{ 'data-mobile-settings-screen': open.id }}
+        >
           {(hasDetail) =>
             open.parts
               .filter((part) => !hasDetail || (part.kind === 'tab' && part.tab === firstTab))
@@ -98,16 +105,20 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
             props={{ onClose: closeLegal }}
           />
         )}
-      </div>
+      </>
     );
   }
   if (deepTab) {
     return (
-      <div data-mobile-settings-deep={deepTab}>
-        <PhoneScreen key={deepTab} id={deepTab} title={t(deepScreenTitle(deepTab))} onBack={onBack}>
-          {() => <SettingsBody tab={deepTab} />}
-        </PhoneScreen>
-      </div>
+      <PhoneScreen
+        key={deepTab}
+        id={deepTab}
+        title={t(deepScreenTitle(deepTab))}
+        onBack={onBack}
+        marks={{ 'data-mobile-settings-deep': deepTab }}
+      >
+        {() => <SettingsBody tab={deepTab} />}
+      </PhoneScreen>
     );
   }
   const show = (screen: MobileSettingsScreen) => {

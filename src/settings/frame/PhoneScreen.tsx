@@ -9,18 +9,20 @@ interface PhoneScreenProps {
   id: string;
   title: string;
   onBack: () => void;
+  /** Data attributes. */
+  marks?: Record<`data-${string}`, string>;
   /** Told whether one of its pages shows a detail, which wants to be alone. */
   children: (hasDetail: boolean) => ReactNode;
 }
 
 /** One screen of the phone's settings with its title and the way back. */
-export function PhoneScreen({ id, title, onBack, children }: PhoneScreenProps) {
+export function PhoneScreen({ id, title, onBack, marks, children }: PhoneScreenProps) {
   const { t } = useI18n();
   const [override, setOverride] = useState<BackOverride | null>(null);
   useBack(onBack);
   useBack(override?.onBack ?? null);
   return (
-    <div className="phone-settings__screen" data-settings-r13-screen={id}>
+    <div className="phone-settings__screen" data-settings-r13-screen={id} {...marks}>
       <header className="phone-settings__head" data-settings-r13-head="">
         <button type="button" data-settings-r13-back="" onClick={override?.onBack ?? onBack}>
           <ArrowLeft aria-hidden="true" />

@@ -49,10 +49,10 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
   return (
     <AtOnce key={tab} className="settings-panel">
       {tab === 'computers' && (
-        <>
+        <div className="settings-panel my-computers-phone-seq55">
           <Screen name="MyComputersSection" />
           <Screen name="BrowserDesktopsSettings" />
-        </>
+        </div>
       )}
       {tab === 'import' && <Screen name="PhoneImportEntryCard" />}
       <DesktopOnlyNotice tab={tab} />

@@ -6,7 +6,9 @@ export type SettingsPanelId = 'telegram' | 'permissions' | 'passkeys' | 'legal';
 export type SettingsTarget =
   | { kind: 'tab'; tab: string }
   | { kind: 'panel'; panel: SettingsPanelId }
-  | { kind: 'event'; event: typeof OPEN_APPS_EVENT | typeof OPEN_AUTOMATIONS_EVENT };
+  | { kind: 'event'; event: typeof OPEN_APPS_EVENT | typeof OPEN_AUTOMATIONS_EVENT }
+  /** An empty place, known by its name to whoever fills it. */
+  | { kind: 'slot'; slot: 'push' };
 
 export interface SettingsMenuRow {
   id: string;
@@ -150,7 +152,7 @@ export const MOBILE_SETTINGS_SCREENS: readonly MobileSettingsScreen[] = [
     id: 'appearance_prefs',
     title: 'Язык, тема и уведомления',
     subtitle: 'Язык, тема, подсказки и документы',
-    parts: [tab('general'), tab('appearance'), panel('legal')],
+    parts: [tab('general'), tab('appearance'), { kind: 'slot', slot: 'push' }, panel('legal')],
     standsFor: 'features',
   },
 ];

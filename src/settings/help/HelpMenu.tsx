@@ -6,6 +6,7 @@ import { keysHere } from '../../shell/device/keysHere';
 import { MenuEntry, MenuPanel } from '../../shell/kit/MenuPanel';
 import { helpEntries } from './helpEntries';
 import { useHelpDialog } from './useHelpDialog';
+import './help.css';
 
 interface HelpMenuProps {
   /** It was asked for elsewhere, maybe before it had loaded. */
@@ -33,7 +34,7 @@ export function HelpMenu({ isWanted = false, onClose }: HelpMenuProps) {
     [open],
   );
   return (
-    <>
+    <div className="help-menu">
       <button
         ref={trigger}
         type="button"
@@ -66,6 +67,6 @@ export function HelpMenu({ isWanted = false, onClose }: HelpMenuProps) {
         </MenuPanel>
       )}
       {dialog}
-    </>
+    </div>
   );
 }

@@ -1,10 +1,11 @@
 import { Check, Copy } from 'lucide-react';
 import { useState } from 'react';
-import { useCopy } from '../../content/useCopy';
+import { copyWithMethod } from '../../content/clipboard';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isDesktopShell } from '../../shell/device/probe';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
+import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { readVersionInfo, versionDetailsLine, versionLine } from './version';
 import './VersionCard.css';
@@ -17,10 +18,16 @@ export function VersionCard({ variant = 'footer' }: { variant?: 'card' | 'footer
   const { reports } = useWorkspace();
   const fields = useStore(reports, (state) => state.updates?.status) ?? {};
   const [isDesktop] = useState(() => isDesktopShell());
-  const { isCopied, copy } = useCopy(COPIED_MS);
-  const [isManual, setIsManual] = useState(false);
+  const [isCopied, showCopied] = useTransientValue<true>(COPIED_MS);
+  const [method, setMethod] = useState<Awaited<ReturnType<typeof copyWithMethod>>>();
+  const isManual = method === 'manual';
   const info = readVersionInfo(fields);
   const details = versionDetailsLine(fields, isDesktop);
+  const copy = async () => {
+    const used = await copyWithMethod(details);
+    setMethod(used);
+    if (used !== 'manual') showCopied(true);
+  };
   return (
     <div
       className={`version83 version83--${variant}`}
@@ -33,8 +40,9 @@ export function VersionCard({ variant = 'footer' }: { variant?: 'card' | 'footer
         size="sm"
         variant="ghost"
         data-version-copy={isManual ? 'manual' : isCopied ? 'copied' : 'idle'}
+        data-version-copy-method={method}
         aria-label={isCopied ? t('Скопировано') : `${t('Скопировать версию')}: ${details}`}
-        onClick={async () => setIsManual(!(await copy(details)))}
+        onClick={copy}
       >
         {isCopied ? <Check size={14} aria-hidden="true" /> : <Copy size={14} aria-hidden="true" />}
         {isCopied ? t('Скопировано') : t('Скопировать версию')}

@@ -57,12 +57,16 @@ it('keeps what is lent fresh, and asks nothing more of whoever has nothing', asy
 });
 
 it('does not keep others waiting for an engine that gives no answer', async () => {
+  const told: string[] = [];
+  const tellState = () => told.push(leasesCheck.get().state);
+  window.addEventListener('tolva:iux-leases-checked', tellState);
   answer = () => new Promise(() => {});
   const stop = followLeases(fakeEngine({ allBots: [], busy: false }).state);
   await pass(10_000);
-  expect(leasesCheck.get().state).toBe('failed');
+  expect(told).toEqual(['pending', 'failed']);
   answer = leases();
   await pass(50_000);
-  expect(leasesCheck.get().state).toBe('ok');
+  expect(told).toEqual(['pending', 'failed', 'pending', 'ok']);
+  window.removeEventListener('tolva:iux-leases-checked', tellState);
   stop();
 });

@@ -21,12 +21,19 @@ const historyNotes: Record<HistoryScope, string> = {
   full_history: 'seq73.history_with_note',
 };
 
+const logsMark = { 'data-seq81-logs-row': '' };
+const knowledgeMark = { 'data-seq81-knowledge-row': '' };
+
 /** What of the bot goes with it, and who pays for its answers. */
 export function ContentsStep({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
   const obstacle = findObstacle(plan);
   return (
-    <SettingsGroup title={t('seq81.what_title')} testId="seq81-what">
+    <SettingsGroup
+      title={t('seq81.what_title')}
+      testId="seq81-what"
+      marks={{ 'data-seq81-what': '' }}
+    >
       {plan.hasPool && (
         <ChoiceRow
           label={t('seq81.route_label')}
@@ -43,7 +50,12 @@ export function ContentsStep({ form, plan, change }: SheetPartProps) {
         />
       )}
       {obstacle && !plan.choice?.modelId ? (
-        <p className="share-alert" data-seq73-no-model="">
+        <p
+          className="share-alert"
+          data-seq73-no-model=""
+          data-seq81-sub-summary={plan.route}
+          data-seq81-lost-pick={plan.lost === 'choice' ? '' : undefined}
+        >
           {t(obstacle)}
         </p>
       ) : (
@@ -51,9 +63,21 @@ export function ContentsStep({ form, plan, change }: SheetPartProps) {
       )}
       {isSealed(form) ? (
         <>
-          <LockedRow label={t('seq81.history_row')} note={t('seq73.history_sealed')} />
-          <LockedRow label={t('seq81.logs_row')} note={t('seq81.logs_needs_history')} />
-          <LockedRow label={t('seq81.knowledge_row')} note={t('seq81.knowledge_sealed')} />
+          <LockedRow
+            label={t('seq81.history_row')}
+            note={t('seq73.history_sealed')}
+            marks={{ 'data-seq73-history': '' }}
+          />
+          <LockedRow
+            label={t('seq81.logs_row')}
+            note={t('seq81.logs_needs_history')}
+            marks={logsMark}
+          />
+          <LockedRow
+            label={t('seq81.knowledge_row')}
+            note={t('seq81.knowledge_sealed')}
+            marks={{ ...knowledgeMark, 'data-seq81-knowledge-sealed': '' }}
+          />
         </>
       ) : (
         <OpenContents form={form} change={change} />
@@ -68,19 +92,26 @@ function PayerRow({ plan }: Pick<SheetPartProps, 'plan'>) {
   const { t } = useI18n();
   const { route, choice, source, botModel, isSubscription } = plan;
   if (route === 'pool' || !choice) {
-    return <SettingsRow label={t('seq81.sub_pool_summary')} sub={t('seq81.pool_note')} />;
+    return (
+      <SettingsRow
+        label={t('seq81.sub_pool_summary')}
+        sub={<span data-seq81-pool-note="">{t('seq81.pool_note')}</span>}
+        marks={{ 'data-seq81-sub-summary': 'pool' }}
+      />
+    );
   }
-  const origin = () => {
-    if (source === 'bot') return t('seq81.sub_from_bot');
+  const findOrigin = () => {
+    if (source === 'bot') return { from: source, text: t('seq81.sub_from_bot') };
     if (source === 'bot_unverified') {
-      return `${t('seq81.sub_from_bot')} ${t('seq81.sub_unverified')}`;
+      return { from: source, text: `${t('seq81.sub_from_bot')} ${t('seq81.sub_unverified')}` };
     }
-    if (source === 'fallback') return t('seq81.sub_fallback');
+    if (source === 'fallback') return { from: source, text: t('seq81.sub_fallback') };
     const isSame = botModel?.instanceId === choice.instanceId && botModel.model === choice.modelId;
     if (!botModel || isSame) return null;
     const value0 = `${providerBrandName(botModel.instanceId)} · ${prettyModelId(botModel.model)}`;
-    return t('seq81.sub_changed', { value0 });
+    return { from: 'picked-differs', text: t('seq81.sub_changed', { value0 }) };
   };
+  const origin = findOrigin();
   return (
     <SettingsRow
       label={
@@ -88,7 +119,7 @@ function PayerRow({ plan }: Pick<SheetPartProps, 'plan'>) {
           ? t('seq81.sub_summary', { value0: choice.providerLabel, value1: choice.modelLabel })
           : `${choice.providerLabel} · ${choice.modelLabel}`
       }
-      sub={origin()}
+      sub={origin && <span data-seq81-source={origin.from}>{origin.text}</span>}
       marks={{ 'data-seq81-sub-summary': route }}
     />
   );
@@ -101,12 +132,16 @@ function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>)
   const scopes = isOffice
     ? (['profile_only', 'fresh_only'] as const)
     : (['fresh_only', 'recent_50', 'full_history'] as const);
-  const notes = [historyNotes[history], isOffice && 'seq73.history_office_limit'];
   return (
     <>
       <ChoiceRow
         label={t('seq81.history_row')}
-        note={notes.flatMap((key) => (key ? t(key) : [])).join(' ')}
+        note={
+          <span data-seq73-history="">
+            <span data-seq73-history-note="">{t(historyNotes[history])}</span>
+            {isOffice && <span data-seq73-office-note=""> {t('seq73.history_office_limit')}</span>}
+          </span>
+        }
         options={scopes.map((scope) => ({
           value: scope as typeof history,
           label: t(historyTexts[scope]),
@@ -114,6 +149,7 @@ function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>)
         }))}
         value={history}
         onChange={(next) => change({ history: next })}
+        marks={{ 'data-seq81-history': '' }}
       />
       {isHistoryShared(history) ? (
         <ToggleRow
@@ -122,9 +158,14 @@ function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>)
           isOn={hasLogs}
           onChange={(next) => change({ hasLogs: next })}
           testId="seq81-logs"
+          marks={logsMark}
         />
       ) : (
-        <LockedRow label={t('seq81.logs_row')} note={t('seq81.logs_needs_history')} />
+        <LockedRow
+          label={t('seq81.logs_row')}
+          note={t('seq81.logs_needs_history')}
+          marks={logsMark}
+        />
       )}
       <ToggleRow
         label={t('seq81.knowledge_row')}
@@ -132,6 +173,7 @@ function OpenContents({ form, change }: Pick<SheetPartProps, 'form' | 'change'>)
         isOn={hasKnowledge}
         onChange={(next) => change({ hasKnowledge: next })}
         testId="seq81-knowledge"
+        marks={knowledgeMark}
       />
     </>
   );

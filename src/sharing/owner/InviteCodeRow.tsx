@@ -2,7 +2,7 @@ import { Pause, Play } from 'lucide-react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { MoreMenu } from '../../shell/kit/MoreMenu';
+import { MoreMenu, type MoreMenuItem } from '../../shell/kit/MoreMenu';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { copyLink } from '../copyLink';
@@ -23,7 +23,7 @@ interface InviteCodeRowProps {
 export function InviteCodeRow(props: InviteCodeRowProps) {
   const { t } = useI18n();
   const { invite, panel, onPanel, act, isBusy } = props;
-  const { id, name, preset, status, link, code, botName, grants } = invite;
+  const { id, name, preset, status, link, code, botName, grants, spent } = invite;
   const isRevoked = status === 'revoked';
   return (
     <Row
@@ -39,7 +39,11 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
           {isRevoked && <Pill tone="danger">{t('Отозван')}</Pill>}
         </>
       }
-      note={describeUse(invite)}
+      note={
+        <span data-seq85-console-tokens={spent === null ? '' : undefined}>
+          {describeUse(invite)}
+        </span>
+      }
       actions={!isRevoked && <InviteMenu invite={invite} onPanel={onPanel} />}
     >
       {grants.length > 0 && (
@@ -108,7 +112,13 @@ function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowPro
           {t('Сменить модель')}
         </Button>
       )}
-      <Button size="sm" disabled={isBusy} data-r19-pause-code="" onClick={togglePause}>
+      <Button
+        size="sm"
+        disabled={isBusy}
+        aria-pressed={isPaused}
+        data-r19-pause-code=""
+        onClick={togglePause}
+      >
         {isPaused ? <Play size={16} aria-hidden="true" /> : <Pause size={16} aria-hidden="true" />}
         {t(isPaused ? 'Продолжить' : 'r20a.pause')}
       </Button>
@@ -119,13 +129,13 @@ function InviteActions({ invite, isBusy, panel, onPanel, act }: InviteCodeRowPro
 function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'onPanel'>) {
   const { t } = useI18n();
   const { id, link, preset } = invite;
-  const items = [
+  const items: MoreMenuItem[] = [
     ...(link ? [{ label: t('Копировать ссылку'), onClick: () => void copyLink(link) }] : []),
     ...(preset?.id === 'public_sealed'
       ? [
           {
             label: t('Обновить версию бота'),
-            testId: 'update-version',
+            marks: { 'data-r19-update-version': '' },
             onClick: () =>
               showSharingToast(
                 t(
@@ -135,13 +145,25 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
           },
         ]
       : []),
-    { label: t('Код для сайта (embed)'), testId: 'embed', onClick: () => onPanel('embed') },
+    {
+      label: t('Код для сайта (embed)'),
+      marks: { 'data-r19-embed-open': '' },
+      onClick: () => onPanel('embed'),
+    },
     {
       label: t('Отозвать доступ'),
-      testId: 'revoke',
+      marks: { 'data-r19-revoke': '' },
       danger: true,
       onClick: () => onPanel('revoke'),
     },
   ];
-  return <MoreMenu label={t('r20a.more')} items={items} testId={id} />;
+  return (
+    <MoreMenu
+      label={t('r20a.more')}
+      items={items}
+      testId={id}
+      triggerMarks={{ 'data-r19-more': '' }}
+      menuMarks={{ 'data-r19-menu': '' }}
+    />
+  );
 }

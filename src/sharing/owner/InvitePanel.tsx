@@ -88,7 +88,9 @@ function ModelChoice({ invite, isBusy, act }: PanelProps) {
   const instances = useStore(engine, (state) => state.instances);
   const accounts = withoutFreePool(shareableInstances(instances));
   if (accounts.length === 0) {
-    return <p>{t('Подключите модель в настройках, чтобы выбрать её здесь.')}</p>;
+    return (
+      <p data-r19-model-panel="">{t('Подключите модель в настройках, чтобы выбрать её здесь.')}</p>
+    );
   }
   return (
     <>
@@ -113,7 +115,7 @@ function Embed({ invite: { slug, creatorId } }: PanelProps) {
   const { t } = useI18n();
   if (!slug) {
     return (
-      <p>
+      <p data-r19-embed="">
         {t(
           'Код для сайта появится, когда бот будет опубликован на Витрине (Публичная аренда → Дополнительно).',
         )}

@@ -16,7 +16,7 @@ export function LimitsStep({ form, plan, change }: SheetPartProps) {
   );
   const hasLimit = plan.route === 'sponsor' || form.dollars.trim() !== '';
   return (
-    <SettingsGroup title={t('2 · Лимиты')} testId="r19-limits">
+    <SettingsGroup title={t('2 · Лимиты')} testId="r19-limits" marks={{ 'data-r19-limits': '' }}>
       {plan.route === 'sponsor' ? (
         <TokenLimit
           limit={form.tokens}

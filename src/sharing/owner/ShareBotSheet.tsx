@@ -50,7 +50,12 @@ export function ShareBotSheet({ request, onClose }: ShareBotSheetProps) {
     return <OwnBotSheet key={bot.id} bot={bot} chatUrl={request.chatUrl} onClose={onClose} />;
   }
   return (
-    <SheetLayer label={t('Поделиться ботом')} testId="r19-share" onClose={onClose}>
+    <SheetLayer
+      label={t('Поделиться ботом')}
+      className="r19-layer"
+      testId="r19-share"
+      onClose={onClose}
+    >
       <SheetTopBar title={t('Поделиться ботом')} onClose={onClose} />
       {request.chatUrl && <ChatLink url={request.chatUrl} />}
       <SharingNotice>
@@ -104,6 +109,7 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   return (
     <SheetLayer
       label={title}
+      className="r19-layer"
       testId="r19-share"
       onClose={onClose}
       footer={

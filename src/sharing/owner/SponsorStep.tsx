@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
@@ -26,7 +27,11 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
   const pickModel = (modelId: string) => ({ instanceId: choice.instanceId, modelId });
 
   return (
-    <SettingsGroup title={t('seq81.sub_row')} testId="seq73-sponsor">
+    <SettingsGroup
+      title={t('seq81.sub_row')}
+      testId="seq73-sponsor"
+      marks={{ 'data-seq73-sponsor': '' }}
+    >
       <p className="share-note">
         {t(
           isSubscription
@@ -39,11 +44,14 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
         hasSubscription={accounts.length > 0}
         hasPool={hasPool}
       />
-      {isAccountLost && <Alert>{t('seq73.instance_lost')}</Alert>}
-      {lost === 'model' && <Alert>{t('seq73.model_lost')}</Alert>}
+      {isAccountLost && <Alert data-seq73-instance-lost="">{t('seq73.instance_lost')}</Alert>}
+      {lost === 'model' && <Alert data-seq73-model-lost="">{t('seq73.model_lost')}</Alert>}
       <SelectRow
         label={t('seq73.subscription')}
-        options={[...(unlisted ? [unlisted] : []), ...accounts]}
+        options={[
+          ...(unlisted ? [{ ...unlisted, marks: { 'data-seq81-unlisted': '' } }] : []),
+          ...accounts,
+        ]}
         value={isAccountLost ? null : choice.instanceId}
         onChange={(instanceId) => change({ instanceId, modelId: '' })}
         mark="data-seq73-instance"
@@ -111,8 +119,4 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
   );
 }
 
-const Alert = ({ children }: { children: string }) => (
-  <p className="share-alert" role="alert">
-    {children}
-  </p>
-);
+const Alert = (props: ComponentProps<'p'>) => <p {...props} className="share-alert" role="alert" />;

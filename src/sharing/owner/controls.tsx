@@ -6,34 +6,45 @@ import { Switch } from '../../shell/kit/Switch';
 
 /** The rows of the share sheet. */
 
+/** Data attributes by which others find a row. */
+type Marks = Record<`data-${string}`, string>;
+
 interface ToggleRowProps {
   label: string;
   note?: ReactNode;
   isOn: boolean;
   onChange: (isOn: boolean) => void;
   testId: string;
+  marks?: Marks;
 }
 
-export function ToggleRow({ label, note, isOn, onChange, testId }: ToggleRowProps) {
+export function ToggleRow({ label, note, isOn, onChange, testId, marks }: ToggleRowProps) {
   return (
     <SettingsRow
       className="r19-adv-row"
       label={label}
       sub={note}
+      marks={marks}
       trailing={<Switch label={label} checked={isOn} onChange={onChange} testId={testId} />}
     />
   );
 }
 
+interface LockedRowProps {
+  label: string;
+  note: string;
+  marks?: Marks;
+}
+
 /** What stays as it is, and why. */
-export function LockedRow({ label, note }: { label: string; note: string }) {
+export function LockedRow({ label, note, marks }: LockedRowProps) {
   return (
     <SettingsRow
       className="r19-adv-row is-locked"
       label={label}
       sub={note}
       trailing={<Lock aria-hidden="true" />}
-      marks={{ 'data-r19-locked': '' }}
+      marks={{ 'data-r19-locked': '', ...marks }}
     />
   );
 }
@@ -48,7 +59,7 @@ export function ChoiceRow<T extends string>({ note, ...choice }: ChoiceRowProps<
 
 interface SelectRowProps {
   label: string;
-  options: readonly { id: string; label: string }[];
+  options: readonly { id: string; label: string; marks?: Marks }[];
   /** Null while what was chosen is no longer there. */
   value: string | null;
   onChange: (id: string) => void;
@@ -76,7 +87,7 @@ export function SelectRow({ label, options, value, onChange, disabled, mark }: S
             </option>
           )}
           {options.map((option) => (
-            <option key={option.id} value={option.id}>
+            <option key={option.id} value={option.id} {...option.marks}>
               {option.label}
             </option>
           ))}

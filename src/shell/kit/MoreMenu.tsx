@@ -3,12 +3,16 @@ import { type ReactNode, useRef, useState } from 'react';
 import { MenuEntry, MenuPanel } from './MenuPanel';
 import './MoreMenu.css';
 
+type Marks = Record<`data-${string}`, string>;
+
 export interface MoreMenuItem {
   /** The labels of one menu are distinct. */
   label: string;
   onClick: () => void;
   danger?: boolean;
   testId?: string;
+  /** Data attributes. */
+  marks?: Marks;
   icon?: ReactNode;
   /** A key that does the same, shown at the end of the line. */
   shortcut?: string;
@@ -18,9 +22,12 @@ interface MoreMenuProps {
   label: string;
   items: MoreMenuItem[];
   testId?: string;
+  /** Data attributes of the button and of the menu that it opens. */
+  triggerMarks?: Marks;
+  menuMarks?: Marks;
 }
 
-export function MoreMenu({ label, items, testId }: MoreMenuProps) {
+export function MoreMenu({ label, items, testId, triggerMarks, menuMarks }: MoreMenuProps) {
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   return (
@@ -34,6 +41,7 @@ export function MoreMenu({ label, items, testId }: MoreMenuProps) {
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
+        {...triggerMarks}
       >
         <Ellipsis />
       </button>
@@ -42,6 +50,7 @@ export function MoreMenu({ label, items, testId }: MoreMenuProps) {
           className="r20a-more__menu"
           label={label}
           trigger={trigger}
+          marks={menuMarks}
           onClose={() => setIsOpen(false)}
         >
           {items.map((item) => (
@@ -51,7 +60,10 @@ export function MoreMenu({ label, items, testId }: MoreMenuProps) {
               icon={item.icon}
               end={item.shortcut && <kbd>{item.shortcut}</kbd>}
               className={item.danger ? 'is-danger' : ''}
-              marks={item.testId === undefined ? {} : { 'data-r20a-menuitem': item.testId }}
+              marks={{
+                ...(item.testId !== undefined && { 'data-r20a-menuitem': item.testId }),
+                ...item.marks,
+              }}
               onClick={item.onClick}
             />
           ))}

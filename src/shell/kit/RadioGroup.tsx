@@ -4,11 +4,14 @@ import { Spinner } from './Spinner';
 import { useSteadyFocus } from './useSteadyFocus';
 import './RadioGroup.css';
 
+type Marks = Record<`data-${string}`, string>;
+
 interface RadioOption {
   id: string;
   label: string;
   note?: string;
   title?: string;
+  marks?: Marks;
 }
 
 interface RadioGroupProps {
@@ -24,7 +27,7 @@ interface RadioGroupProps {
   /** One below the other, for long names. */
   isList?: boolean;
   disabled?: boolean;
-  marks?: Record<`data-${string}`, string>;
+  marks?: Marks;
 }
 
 /** One of several choices, each of which holds at once. */
@@ -51,7 +54,7 @@ export function RadioGroup({
       onKeyDown={radioGroupArrowKeys}
       {...marks}
     >
-      {options.map(({ id, label, note, title }) => {
+      {options.map(({ id, label, note, title, marks: own }) => {
         const isChosen = id === value;
         return (
           // biome-ignore lint/a11y/useSemanticElements: an arrow key on a real radio would choose, and so save
@@ -66,6 +69,7 @@ export function RadioGroup({
             disabled={disabled || saving !== null}
             onClick={() => onChoose(id, `${name}:${id}`)}
             {...{ [`data-${name}`]: id }}
+            {...own}
           >
             <span className="choice__words">
               {label}

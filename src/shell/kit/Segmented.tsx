@@ -10,6 +10,7 @@ interface SegmentedProps<T extends string> {
   value: T;
   onChange: (value: T) => void;
   disabled?: boolean;
+  className?: string;
   marks?: Marks;
 }
 
@@ -20,11 +21,17 @@ export function Segmented<T extends string>({
   value,
   onChange,
   disabled,
+  className = '',
   marks,
 }: SegmentedProps<T>) {
   const name = useId();
   return (
-    <div className="segmented" role="radiogroup" aria-label={label} {...marks}>
+    <div
+      className={`segmented ${className}`.trim()}
+      role="radiogroup"
+      aria-label={label}
+      {...marks}
+    >
       {options.map((option) => (
         <label
           key={option.value}

@@ -4,14 +4,21 @@ import './SettingsGroup.css';
 interface SettingsGroupProps {
   title?: string;
   testId?: string;
+  /** Data attributes. */
+  marks?: Record<`data-${string}`, string>;
   children: ReactNode;
 }
 
 /** A card of `SettingsRow`s under an optional heading. */
-export function SettingsGroup({ title, testId, children }: SettingsGroupProps) {
+export function SettingsGroup({ title, testId, marks, children }: SettingsGroupProps) {
   const id = useId();
   return (
-    <section className="r18-group" data-r18-group={testId} aria-labelledby={title ? id : undefined}>
+    <section
+      className="r18-group"
+      data-r18-group={testId}
+      aria-labelledby={title ? id : undefined}
+      {...marks}
+    >
       {title && (
         <h3 id={id} className="r18-group__title">
           {title}

@@ -44,7 +44,10 @@ export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPi
   if (pills.length === 0) return null;
   return (
     <div className="agent-work-live-v8" data-agent-work-live>
-      <div className="agent-exchange-pills-v8" role="status">
+      <div
+        className={`agent-exchange-pills-v8${current.length > 0 ? '' : ' teammates-working'}`}
+        role="status"
+      >
         {pills.map((exchange, at) => {
           const { id, state, asker, helper } = exchange;
           const label = exchangeStateLabel(state);
