@@ -246,6 +246,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   const marks = page.getByRole('img', { name: /access ended$/ });
   await expect(marks.filter({ hasText: 'Ended' }).first()).toBeVisible();
   await expect(page.locator('#tolva-composer')).toBeHidden();
+  await expect(page.locator('.unsent-text')).toContainText('Two');
   await expect(page.locator('.provider-onboarding')).toBeHidden();
   await expect(said(page, 'A short answer.')).toBeVisible();
 

@@ -134,9 +134,13 @@ test('people talk among themselves, ask the bot when they want it, and hand each
 }) => {
   const bea = await meet(page, browser, engine);
   await say(page, 'Shall we meet at nine?');
-  await expect(said(bea, 'Shall we meet at nine?')).toBeVisible();
+  const question = said(bea, 'Shall we meet at nine?');
+  await expect(question).toBeVisible();
+  const before = await placesOf(question);
   await say(bea, 'Nine is fine');
   await expect(said(page, 'Nine is fine')).toBeVisible();
+  // Somebody may be about to press something there.
+  expect(await placesOf(question)).toEqual(before);
   await bea.getByRole('button', { name: 'Ask @mira' }).click();
   await expect(bea.getByText("You're asking @mira.")).toBeVisible();
   await bea.keyboard.type('hello');
@@ -451,7 +455,20 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await expect(field(bea)).toBeVisible();
   await page.keyboard.press('Escape');
 
+  await field(bea).fill('Half a thought');
   await page.getByRole('button', { name: '2 people' }).click();
+  await putOut();
+  await expect(bea.getByText('Half a thought')).toBeVisible();
+  await leave();
+
+  // What stands open follows, also where it was the link that told her.
+  const address = `http://${link.replace('127.0.0.1', GUEST_HOST)}`;
+  const closed = bea.getByRole('dialog', { name: 'Enter access code' });
+  await bea.goto(address);
+  await expect(closed.getByText('Ask its owner for a new invite.')).toBeVisible();
+  await page.getByRole('button', { name: /^Bea/ }).click();
+  await expect(field(bea)).toHaveValue('Half a thought');
+  await expect(closed).toHaveCount(0);
   await putOut();
   await leave();
   await expect(bea.getByText('Summer fair')).toHaveCount(0);
@@ -463,8 +480,7 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
 
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
   await expect(page.getByText('No longer lets in Bea. They need a new link.')).toBeVisible();
-  await bea.goto(`http://${link.replace('127.0.0.1', GUEST_HOST)}`);
-  const closed = bea.getByRole('dialog', { name: 'Enter access code' });
+  await bea.goto(address);
   await expect(closed.getByText('Ask its owner for a new invite.')).toBeVisible();
   await bea.context().close();
 });

@@ -1,3 +1,4 @@
+import { phrase } from '../base/words/language';
 import { hasUncounted, isUsedUp, usedBy, usedByBots } from './budget';
 import { listInvites } from './invites';
 import { latestMessages } from './latestMessages';
@@ -86,7 +87,11 @@ export function describeRoom(place: Place) {
     missedCount: countMissed(place),
     activeTurn: describeActiveTurn(place),
     isAdmin: isAdmin(home, room),
-    rights: ['r20a.right_read', 'r20a.right_reply', 'r20a.right_money'],
+    rights: [
+      'r20a.right_read',
+      'r20a.right_reply',
+      phrase(home, 'buy or send things only after a yes'),
+    ],
     // Nobody can be called in from outside.
     concierge: null,
   };

@@ -3,6 +3,7 @@ import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { findRoom, type Room, tellRoom } from '../homes/rooms';
+import { isShut } from '../people/invitations';
 import { knownNameOf } from '../people/names';
 import { SharingRefusal } from '../sharing/refusals';
 import { addMember, isIn, nameOfPerson, type Place } from './people';
@@ -75,9 +76,11 @@ function findInvite({ db }: Pick<Engine, 'db'>, token: string): RoomInvite {
 /** The link, as long as it lets people in. */
 export function openInvite(engine: Pick<Engine, 'db' | 'clock'>, token: string): RoomInvite {
   const invite = findInvite(engine, token);
-  const { endsAt } = findRoom(engine, invite.roomId);
+  const { endsAt, ownerId } = findRoom(engine, invite.roomId);
   const now = engine.clock.now();
-  if (invite.revokedAt !== null) throw new SharingRefusal('ERR_INVITE_REVOKED');
+  if (invite.revokedAt !== null || isShut(engine, ownerId)) {
+    throw new SharingRefusal('ERR_INVITE_REVOKED');
+  }
   if (Math.min(invite.expiresAt, endsAt ?? Number.POSITIVE_INFINITY) <= now) {
     throw new SharingRefusal('ERR_INVITE_EXPIRED');
   }

@@ -15,6 +15,7 @@ import {
   listRoutines,
   listRuns,
   type RoutineFields,
+  sayRun,
 } from '../homes/routines/routines';
 import { nextRunAfter, type Schedule } from '../homes/routines/schedule';
 import { readSent } from '../homes/settings/settingsInput';
@@ -57,7 +58,7 @@ const readFields = (w: Workspace, input: Input): Partial<RoutineFields> =>
 export const routines = new Hono<ApiEnv>()
   .get('/routines', (c) => {
     const w = c.var.workspace;
-    const runs = listRuns(w, Number(c.req.query('since')) || 0);
+    const runs = listRuns(w, Number(c.req.query('since')) || 0).map((run) => sayRun(w, run));
     return c.json({ routines: listRoutines(w).map(describeRoutine), runs });
   })
   .post('/routines', async (c) => {

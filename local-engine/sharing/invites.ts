@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { newCode, newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
+import { isShut } from '../people/invitations';
 import { keepOwnName, ownNameOf } from '../people/names';
 import { readAllowance } from '../reach/starter/allowance';
 import { needPrices, withLabels } from './lentModel';
@@ -137,8 +138,9 @@ const countSeats = ({ db }: Pick<Engine, 'db'>, { id }: Invite): number =>
 
 /** Refuses whoever comes with an invitation that lets nobody in any more. */
 export function needOpen(engine: Pick<Engine, 'db' | 'clock'>, invite: Invite): void {
-  const { status, expiresAt, terms } = invite;
-  if (status === 'revoked') throw new SharingRefusal('ERR_INVITE_REVOKED');
+  const { status, expiresAt, terms, ownerId } = invite;
+  if (status === 'revoked' || isShut(engine, ownerId))
+    throw new SharingRefusal('ERR_INVITE_REVOKED');
   if (expiresAt !== null && expiresAt <= engine.clock.now()) {
     throw new SharingRefusal('ERR_INVITE_EXPIRED');
   }

@@ -266,6 +266,17 @@ test('a change is asked of the owner, whatever both have allowed, and shows the 
   expect((await lending.said()).at(-1)?.text).toBe('It is written.');
   expect(readFileSync(path, 'utf8')).toBe('Dear Ann');
   expect(lastResult()).toContain('is written');
+
+  const { threadId } = (await lending.guest.bots()).at(-1) ?? {};
+  const readAnswer = async (language: string) => {
+    const headers = { ...lending.guest.headers, 'accept-language': language };
+    const address = `/api/threads/${threadId}/messages`;
+    type Page = { messages: MessageRecord[] };
+    const { body } = await lending.tolva.call<Page>('GET', address, undefined, headers);
+    return body.messages.find(({ card }) => card?.answered)?.card?.answeredText;
+  };
+  expect(await readAnswer('ru')).toBe('Владелец разрешил');
+  expect(await readAnswer('en')).toBe('The owner said yes');
 });
 
 test('where no folder is named, the owner opens each one', async () => {

@@ -5,6 +5,7 @@ import { phrase } from '../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { changeBot, createBot, findBot, lookUpBot } from '../homes/bots/bots';
 import { reportIncident } from '../homes/threads/incidents';
+import { isShut } from '../people/invitations';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { countFitting } from '../rooms/pickBot';
 import { findGrantOf } from '../sharing/grants';
@@ -82,7 +83,8 @@ function openShowcase(engine: Engine): void {
 /** Whether its bot is still there to be tried. */
 function isOpen(engine: Engine, { ownerId, botId, texts }: Listing): boolean {
   const bot = lookUpBot(workspaceOf(engine, ownerId), botId);
-  return bot !== undefined && !bot.settings.hidden && !texts?.isWithdrawn;
+  const isThere = bot !== undefined && !bot.settings.hidden && !texts?.isWithdrawn;
+  return isThere && !isShut(engine, ownerId);
 }
 
 function lookUpOpen(engine: Engine, column: 'id' | 'slug', value: string): Listing | undefined {

@@ -1,4 +1,3 @@
-import type { SponsorLimit } from './limitSettings';
 import type { HistoryScope } from './shareSettings';
 
 /** For whom a bot is shared. The choice fills all other controls of the share sheet. */
@@ -12,8 +11,8 @@ export interface SharePreset {
   history: HistoryScope;
   /** What it has learnt in the owner's chats stays with the owner. */
   keepsKnowledge?: true;
-  /** Absent: the usual one. */
-  tokens?: SponsorLimit['preset'];
+  /** The limit in millions of tokens, as it would be typed; absent: the usual one. */
+  millions?: string;
   /** In whole dollars; absent: no limit. */
   capAmount?: number;
   capPeriod: 'monthly' | 'total';
@@ -34,7 +33,7 @@ export const friendPreset: SharePreset = {
   body: 'Только сам бот: ваши чаты и его память остаются у вас.',
   history: 'fresh_only',
   keepsKnowledge: true,
-  tokens: 'sub_1m',
+  millions: '0.2',
   capAmount: 5,
   capPeriod: 'total',
   days: 30,

@@ -1,4 +1,3 @@
-import { phrase } from '../../base/words/language';
 import { type Workspace, workspaceOf } from '../../context';
 import { readBranch } from '../../homes/threads/history';
 import { changeMessage } from '../../homes/threads/messages';
@@ -21,10 +20,8 @@ export function answerGuest(owner: Workspace, { answered, denyReason, ...card }:
   const isWaiting =
     request && readBranch(guest, threadId).some(({ id }) => id === request.messageId);
   if (!isWaiting) return;
-  const answeredText = phrase(
-    guest,
-    answered === 'Allow' ? 'The owner said yes' : 'The owner said no',
-  );
+  // The page is told it in its own language.
+  const answeredText = answered === 'Allow' ? 'The owner said yes' : 'The owner said no';
   changeMessage(guest, threadId, request.messageId, ({ ownerAsked }) => ({
     card: ownerAsked && {
       ...ownerAsked.card,

@@ -56,6 +56,9 @@ test('a run that waits for its model gives way to the next one', async () => {
   await expect
     .poll(runs)
     .toMatchObject([{ status: 'completed' }, { status: 'failed', error: 'The model is busy.' }]);
+  const inRussian = { 'accept-language': 'ru' };
+  const { body } = await tolva.call('GET', '/api/routines', undefined, inRussian);
+  expect(body.runs).toMatchObject([{}, { error: 'Модель занята.' }]);
 });
 
 test('whoever writes to a run that waits for its model is answered at once', async () => {

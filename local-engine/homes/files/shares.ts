@@ -2,6 +2,8 @@ import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { notFound } from '../../base/http/refusal';
 import type { Engine, Workspace } from '../../context';
+import { isShut } from '../../people/invitations';
+import { lookUpRoom } from '../rooms';
 
 export type ShareBrand = 'tolva' | 'vantrel';
 
@@ -101,13 +103,17 @@ export function revokeShare(w: Workspace, id: string): void {
   if (w.db.run(sql, w.clock.now(), id, w.accountId) === 0) throw notFound('link');
 }
 
-/** A page that its link still opens. */
-export const findOpenShare = ({ db, clock }: Engine, id: string): ShareRow | undefined =>
-  db.first(
+/** A page that its link still opens. Links of whoever was put out of this Tolva open nothing. */
+export function findOpenShare(engine: Engine, id: string): ShareRow | undefined {
+  const share = engine.db.first<ShareRow & { accountId: string }>(
     'SELECT * FROM shares WHERE id = ? AND revokedAt IS NULL AND expiresAt > ?',
     id,
-    clock.now(),
+    engine.clock.now(),
   );
+  if (!share) return undefined;
+  const publisher = lookUpRoom(engine, share.accountId)?.ownerId ?? share.accountId;
+  return isShut(engine, publisher) ? undefined : share;
+}
 
 /** Checks a PIN. While a link is tired of wrong ones, the right one is not even looked at. */
 export async function tryPin(

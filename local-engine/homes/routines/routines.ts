@@ -1,5 +1,6 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
+import { phrase } from '../../base/words/language';
 import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
 import { isArchived } from '../bots/bots';
@@ -183,6 +184,13 @@ export function findLastRun(w: Workspace, routineId: string): Run | undefined {
 }
 
 /** Stores how a run stands and tells every open page. */
+/** What the engine says of a run is kept as it stands in the catalogue, and read in the reader's language. */
+export const sayRun = (w: Workspace, run: Run): Run => ({
+  ...run,
+  ...(run.error && { error: phrase(w, run.error) }),
+  ...(run.attention && { attention: phrase(w, run.attention) }),
+});
+
 export function saveRun(w: Workspace, run: Run): Run {
   w.db.run(
     `INSERT INTO runs (id, accountId, routineId, scheduledFor, threadId, record)
@@ -195,7 +203,7 @@ export function saveRun(w: Workspace, run: Run): Run {
     run.threadId ?? null,
     JSON.stringify(run),
   );
-  w.events.publish(w.accountId, { kind: 'routine.run', run: { ...run } });
+  w.events.publish(w.accountId, { kind: 'routine.run', run: { ...sayRun(w, run) } });
   reportRun(w, run);
   return run;
 }

@@ -1,4 +1,3 @@
-import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { findRunOfThread, listRoutines, type Run, saveRun } from './routines';
 
@@ -13,7 +12,7 @@ export const waitsForModel = ({ status, startedAt }: Run): boolean =>
 export function noteWaiting(w: Workspace, threadId: string, isWaiting: boolean): void {
   const run = findRunOfThread(w, threadId);
   if (isWaiting && run?.status === 'running') {
-    saveRun(w, { ...run, status: 'queued', attention: phrase(w, 'The model is busy.') });
+    saveRun(w, { ...run, status: 'queued', attention: 'The model is busy.' });
   } else if (!isWaiting && run?.status === 'queued') {
     saveRun(w, { ...run, status: 'running', attention: undefined });
   }

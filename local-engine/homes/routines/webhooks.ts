@@ -2,6 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { notFound } from '../../base/http/refusal';
 import { hashOf, newId } from '../../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
+import { isShut } from '../../people/invitations';
 
 /** An address under which another program wakes a bot. */
 export interface Webhook {
@@ -111,7 +112,7 @@ function isProven(secretHash: string, { secret, signature, body }: Proof): boole
 /** The webhook that a caller from outside may wake, with the workspace that it belongs to. */
 export function openWebhook(engine: Engine, id: string, proof: Proof) {
   const row = engine.db.first<WebhookRow>(`SELECT * FROM webhooks WHERE id = ? AND ${isThere}`, id);
-  if (!row || !isProven(row.secretHash, proof)) return undefined;
+  if (!row || !isProven(row.secretHash, proof) || isShut(engine, row.accountId)) return undefined;
   return { w: workspaceOf(engine, row.accountId), webhook: readWebhook(row) };
 }
 

@@ -31,16 +31,20 @@ export const isByOther = ({ accountId }: Workspace, { role, authorId }: MessageR
 export const authorOf = (w: Workspace, { from, authorId }: MessageRecord): string =>
   from?.name ?? (authorId && knownNameOf(w, authorId)) ?? phrase(w, 'Owner');
 
-/** What a longer yes would allow is said in the language of whoever reads it now. */
-function withScope(w: Workspace, message: MessageRecord): MessageRecord {
+/** What a longer yes would allow, and what the owner of a lent bot has answered, is said in the language of
+ * whoever reads it now. */
+function withCardWords(w: Workspace, message: MessageRecord): MessageRecord {
   const { card } = message;
-  if (!card?.allowKey) return message;
-  return { ...message, card: { ...card, allowScope: w.upstairs.sayScope(w, card.allowKey) } };
+  if (!card) return message;
+  const { allowKey, lentCall, answeredText } = card;
+  const scope = allowKey && { allowScope: w.upstairs.sayScope(w, allowKey) };
+  const answer = lentCall && answeredText ? { answeredText: phrase(w, answeredText) } : undefined;
+  return scope || answer ? { ...message, card: { ...card, ...scope, ...answer } } : message;
 }
 
 /** A message without what only its model reads, and with the name of whoever else wrote it. */
 export function forPage(w: Workspace, stored: MessageRecord): MessageRecord {
-  const message = withScope(w, stored);
+  const message = withCardWords(w, stored);
   const from = isByOther(w, message) && { from: { name: authorOf(w, message) } };
   if (!message.call?.thought) return from ? { ...message, ...from } : message;
   const { thought: _, ...call } = message.call;

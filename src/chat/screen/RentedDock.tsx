@@ -7,12 +7,16 @@ import { useChat } from '../ChatParts';
 
 /** The terms of a rented bot, above the text field. */
 export function RentedDock({ botId }: { botId: string }) {
-  const { engine, readiness, view } = useChat();
+  const { engine, readiness, view, composer } = useChat();
   const { ways } = useWorkspace();
   const sendErrorRaw = useStore(engine, (state) => state.sendErrorRaw);
   const isBusy = useStore(engine, (state) => state.busy);
   const hasOwnModel = useStore(readiness, (state) => state.switchTarget !== null);
   const { onConnectAI, onOpenBot } = ways;
+  const threadId = useStore(engine, ({ selection }) => selection?.threadId ?? '');
+  const isReadOnly = useStore(view, (state) => state.isReadOnly);
+  // Whoever writes draws nothing of this anew.
+  const draft = useStore(composer, ({ drafts }) => (isReadOnly && drafts[threadId]) || '');
   return (
     <Screen
       name="RentedBotDock"
@@ -21,6 +25,7 @@ export function RentedDock({ botId }: { botId: string }) {
         botId,
         errorRaw: sendErrorRaw,
         busySeq85: isBusy,
+        draft,
         hasOwnModel,
         onUseOwnModel: () => {
           readiness.requestOwnModel(true);

@@ -2,6 +2,7 @@ import { tell } from '../../engine/pageEvents';
 import type { Lease } from '../../engine/records/lease';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { UnsentText } from '../UnsentText';
 import type { Wish } from '../wishes';
 import type { DockState } from './dockState';
 import type { RentedBotDockProps } from './RentedBotDock';
@@ -9,7 +10,7 @@ import type { RentedBotDockProps } from './RentedBotDock';
 type State<Kind extends DockState['kind']> = Extract<DockState, { kind: Kind }>;
 
 interface StripProps<Kind extends DockState['kind']>
-  extends Pick<RentedBotDockProps, 'hasOwnModel' | 'onUseOwnModel' | 'onConnectModel'> {
+  extends Pick<RentedBotDockProps, 'draft' | 'hasOwnModel' | 'onUseOwnModel' | 'onConnectModel'> {
   state: State<Kind>;
   lease: Lease;
   hasAsked: boolean;
@@ -22,7 +23,7 @@ const ends = {
   guest: 'Вы отключили этого бота · история сохранена',
 };
 
-export function Expired({ state, lease, hasAsked, ask }: StripProps<'readonly'>) {
+export function Expired({ state, lease, draft, hasAsked, ask }: StripProps<'readonly'>) {
   const { t } = useI18n();
   const by = lease.endedBy ?? 'time';
   return (
@@ -31,6 +32,7 @@ export function Expired({ state, lease, hasAsked, ask }: StripProps<'readonly'>)
       {by === 'owner' && (
         <p>{t('Вернуть доступ может только владелец: попросите новую ссылку.')}</p>
       )}
+      <UnsentText>{draft}</UnsentText>
       <div className="r19-dock__actions">
         <Button
           size="sm"

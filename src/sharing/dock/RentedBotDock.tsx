@@ -18,6 +18,8 @@ export interface RentedBotDockProps {
   /** Why the last message was refused. */
   errorRaw: string | null;
   busySeq85: boolean;
+  /** What stands in the text field that is gone while the bot can only be read. */
+  draft: string;
   hasOwnModel: boolean;
   onUseOwnModel: () => void;
   onConnectModel: () => void;

@@ -117,7 +117,7 @@ it('gives a friend the bot alone, and says at each choice what it gives away', a
     /all your chats with this bot · .* · up to 5 people · no end date$/,
   );
   await press(/^Friend/);
-  const given = 'none of your chats · 1M tokens per month · one person · 30 days';
+  const given = 'none of your chats · 200K tokens per month · one person · 30 days';
   expect(screen.getByRole('button', { name: /^Friend/ }).textContent).toContain(given);
   expect(screen.getByText(`By this link: ${given}.`)).toBeTruthy();
   // What stands at the choice follows what is set below it.
@@ -130,7 +130,7 @@ it('gives a friend the bot alone, and says at each choice what it gives away', a
     for_friend: true,
     history_scope: 'fresh_only',
     include_knowledge: false,
-    cap_amount: 1_000_000,
+    cap_amount: 200_000,
   });
 });
 

@@ -77,10 +77,11 @@ export const isSealed = ({ preset }: Pick<ShareForm, 'preset'>): boolean =>
 
 export function applyPreset(form: ShareForm, preset: SharePreset): ShareForm {
   const isOpen = !isSealed({ preset });
+  const { millions } = preset;
   return {
     ...form,
     preset,
-    tokens: { ...usualTokens, preset: preset.tokens ?? usualTokens.preset },
+    tokens: { ...usualTokens, ...(millions && { preset: 'custom', customMillions: millions }) },
     dollars: String(preset.capAmount ?? ''),
     dollarPeriod: preset.capPeriod,
     days: preset.days ?? 0,

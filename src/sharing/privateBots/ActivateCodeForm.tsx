@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { TextField } from '../../shell/kit/TextField';
 import { SharingNotice } from '../SharingNotice';
+import { useReturn } from '../useReturn';
 import { type Claim, isCodeTooLong, parseAccessCode, reuseClaim } from './accessCode';
 import {
   type ActivationFailure,
@@ -29,6 +30,8 @@ interface Failure {
   kind: ActivationFailure | 'empty';
   /** After too many attempts: when the next one may come. */
   until?: number;
+  /** The link of a room that the person was put out of. */
+  closed?: string;
 }
 
 /** Seconds until then, counted down. */
@@ -56,8 +59,9 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
   /** The link was opened before the sign-in: there is nothing left to type. */
   const isRoom = parseAccessCode(initialCode).kind === 'room' && !failure;
 
+  const closed = failure?.closed ?? null;
   /** The way in is another link alone. */
-  const isRemoved = failure?.kind === 'removed';
+  const isRemoved = closed !== null;
 
   const submit = async () => {
     if (isBlocked) return;
@@ -82,7 +86,7 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
       if (kind === 'removed') setInput('');
       if (kind === 'removed' || kind === 'invalid') onRefused();
       const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
-      setFailure({ kind, ...until });
+      setFailure({ kind, ...until, ...(kind === 'removed' && { closed: code }) });
     } finally {
       setIsBusy(false);
     }
@@ -93,6 +97,9 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
   useEffect(() => {
     if (isRoom) void submit();
   }, []);
+
+  // The owner may open the door again while the person still reads that it is closed.
+  useReturn(closed, (code) => activateAccessCode(reuseClaim(null, code)), onTaken);
 
   const failureText = ({ kind }: Failure) => {
     if (kind !== 'rate') return t(`r20c.err_${kind}`);

@@ -4,6 +4,7 @@ import { hear } from '../../engine/pageEvents';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { forgetRooms, roomsStore } from '../rooms/roomsStore';
 import { botCatalog } from './catalog';
 import { HaveCodeButton } from './HaveCodeButton';
 import { loadBotCatalog, resetBotCatalog } from './loadCatalog';
@@ -32,6 +33,7 @@ beforeEach(() => {
 afterEach(() => {
   cleanup();
   resetBotCatalog();
+  forgetRooms();
   vi.useRealTimers();
 });
 
@@ -93,6 +95,19 @@ it('opens a private bot by its code, and an attempt of unknown outcome counts on
   expect(keys[2]).not.toBe(keys[0]);
   expect(screen.getByText('Tax assistant is ready')).toBeTruthy();
   expect(selectThread).toHaveBeenCalledWith('b', 'b-main');
+});
+
+it('opens the room by itself once its owner lets the person in again', async () => {
+  const { field } = await openDialog();
+  fireEvent.change(field, { target: { value: 'https://tolva.example/g/token' } });
+  activation = [410, { code: 'ERR_ACCESS_REMOVED' }];
+  await press('Activate');
+  await pass(5000);
+  expect(screen.getByRole('alert').textContent).toContain('was removed');
+  activation = [200, { status: 'active', room_id: 'r1' }];
+  await pass(5000);
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(roomsStore.get().openRoomId).toBe('r1');
 });
 
 it('counts down the wait after too many attempts', async () => {

@@ -21,12 +21,20 @@ import { sharingErrorInfo } from '../sharingErrors';
 import { GuestScopeSummary } from './GuestScopeSummary';
 import { guestScopeLines } from './guestScopes';
 import { InviteLimitCard } from './InviteLimitCard';
+import { type Access, useAccess } from './useAccess';
 
 interface ConnectedInviteCardProps {
   redemption: Redemption;
   invitation: Invitation;
   onOpen: () => Promise<void>;
 }
+
+const words: Record<Access, string> = {
+  open: 'Бот подключён',
+  'own pause': 'Бот подключён',
+  paused: 'Доступ временно поставлен на паузу владельцем.',
+  ended: 'Отключено. История сохранена.',
+};
 
 const explain = (failure: unknown) => sharingErrorInfo(failure).text;
 
@@ -38,9 +46,10 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
   // Nobody has to wait for a pause before the bot opens.
   const opening = useAction(explain);
   const isOnComputer = useDeviceProfile().capabilities.showComputerSetup;
-  const [isPaused, setIsPaused] = useState(false);
+  const [access, expectAccess] = useAccess(redemption.botId);
   const [isAsking, setIsAsking] = useState(false);
-  const [isEnded, setIsEnded] = useState(false);
+  const isEnded = access === 'ended';
+  const isPaused = access === 'own pause';
   const { grantId, canUseComputer, share } = redemption;
   const { computer } = invitation;
   const hasScopes = guestScopeLines(computer).length > 0;
@@ -58,21 +67,20 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
     if (grantId) await SharingApi.grantAction(grantId, action);
   };
   const togglePause = async () => {
-    const next = !isPaused;
-    setIsPaused(next);
-    if (!(await run('pause', () => act(next ? 'pause' : 'resume')))) setIsPaused(!next);
+    expectAccess(isPaused ? 'open' : 'own pause');
+    if (!(await run('pause', () => act(isPaused ? 'resume' : 'pause')))) expectAccess(access);
   };
   const disconnect = async () => {
     if (!(await run('revoke', () => act('revoke')))) return;
-    setIsEnded(true);
+    expectAccess('ended');
     setIsAsking(false);
   };
 
   return (
     <div className="redeem__done" data-r19-connected="">
-      <p className="redeem__success" role="status">
-        <Check aria-hidden="true" />
-        {isEnded ? t('Отключено. История сохранена.') : t('Бот подключён')}
+      <p className={access === 'paused' ? undefined : 'redeem__success'} role="status">
+        {access !== 'paused' && <Check aria-hidden="true" />}
+        {t(words[access])}
       </p>
       <article className="redeem__card" data-r19-rights="">
         <ul className="r19-rights">
@@ -105,7 +113,7 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
             <Button
               data-r19-pause=""
               aria-pressed={isPaused}
-              disabled={running !== null}
+              disabled={running !== null || access === 'paused'}
               onClick={togglePause}
             >
               {t(isPaused ? 'Продолжить' : 'r20a.pause')}

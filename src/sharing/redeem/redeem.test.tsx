@@ -1,8 +1,11 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { normalizeInvitation } from '../../engine/records/invitation';
-import { I18nProvider } from '../../i18n/I18nProvider';
+import { normalizeLease } from '../../engine/records/lease';
 import { setSurfaceOverride } from '../../shell/device/currentDevice';
+import { makeBot } from '../../shell/engineState/testEngine';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { guestScopeLines, guestScopeText } from './guestScopes';
 import { RedeemCodeSheet } from './RedeemCodeSheet';
 
@@ -14,6 +17,7 @@ interface Sent {
 
 let sent: Sent[];
 let answers: Record<string, Answer>;
+let engine: ReturnType<typeof fakeEngine>;
 const onRedeemed = vi.fn();
 
 const invitation = { bot_name: 'Scout', invited_by: 'Anna', cta_label: 'Add bot' };
@@ -23,6 +27,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   onRedeemed.mockReset();
   sent = [];
+  engine = fakeEngine({ allBots: [], inboxChanges: 0 });
   answers = { preview: [200, { preview: invitation }], leases: [200, { items: [] }] };
   vi.stubGlobal('fetch', async (path: string, init: RequestInit) => {
     sent.push({ path, body: typeof init.body === 'string' ? JSON.parse(init.body) : null });
@@ -46,14 +51,15 @@ async function press(name: string) {
 async function open(code = '', onOpenBot = async () => {}) {
   const onClose = vi.fn();
   render(
-    <I18nProvider>
+    inWorkspace(
       <RedeemCodeSheet
         initialCode={code}
         onClose={onClose}
         onOpenBot={onOpenBot}
         onRedeemed={onRedeemed}
-      />
-    </I18nProvider>,
+      />,
+      { engine: engine.state },
+    ),
   );
   await pass();
   return onClose;
@@ -119,6 +125,44 @@ it('opens the bot at once, also while a pause is still on its way', async () => 
   await press('Pause');
   await press('Open bot');
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('goes on by itself once the owner does', async () => {
+  answers.preview = [409, { code: 'ERR_INVITE_PAUSED' }];
+  await open('token');
+  await pass(5000);
+  expect(screen.getByRole('alert').textContent).toContain('paused by the owner');
+  answers.preview = [200, { preview: invitation }];
+  await pass(5000);
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.getByText('Scout')).toBeTruthy();
+});
+
+it('says of a bot that was just added how it stands now', async () => {
+  const stands = (shared: object | null) =>
+    act(() => {
+      const bot = { ...makeBot('b'), shared: shared && normalizeLease(shared) };
+      engine.set({ allBots: [bot] });
+    });
+  const said = () => screen.getByRole('status').textContent;
+  // It was ended before, and given anew.
+  stands(null);
+  answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
+  await open('token');
+  await press('Add bot');
+  expect(said()).toBe('Bot connected');
+  stands({ status: 'active' });
+  expect(said()).toBe('Bot connected');
+  stands({ status: 'paused', paused_by: 'owner' });
+  expect(said()).toContain('paused by the owner');
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Pause' }).disabled).toBe(true);
+  stands({ status: 'paused', paused_by: 'guest' });
+  expect(screen.getByRole('button', { name: 'Continue' })).toBeTruthy();
+  stands(null);
+  expect(said()).toContain('Disconnected');
+  stands({ status: 'active' });
+  expect(said()).toBe('Bot connected');
+  expect(screen.getByRole('button', { name: 'Open bot' })).toBeTruthy();
 });
 
 it('waits out too many attempts, and drops an answer that comes too late', async () => {

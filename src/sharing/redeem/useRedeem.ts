@@ -9,6 +9,7 @@ import { addRentedBot } from '../rentedBots';
 import type { HistoryScope } from '../shareSettings';
 import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
 import { useCooldown } from '../useCooldown';
+import { useReturn } from '../useReturn';
 import { waitForRedeemedBotId } from './findRedeemedBot';
 import { invitedScope, newClaimId, redeemBody, withHistoryScope } from './redeemRules';
 
@@ -75,6 +76,13 @@ export function useRedeem(initialCode: string, onRedeemed: (botId: string | null
       };
     });
   };
+
+  // The owner goes on with it while the guest still reads that it is paused.
+  useReturn(
+    error?.action === 'paused' ? error.code : null,
+    () => SharingApi.preview(code.current),
+    () => look(code.current),
+  );
 
   const chosenScope = invitation.needsTelegram ? scope : null;
   const chosen = withHistoryScope(invitation, chosenScope);

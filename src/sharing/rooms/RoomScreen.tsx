@@ -13,15 +13,25 @@ import { useBack } from '../../shell/kit/useBack';
 import { useFirstMoment } from '../../shell/kit/useFirstMoment';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { awaitReturn } from '../awaitReturn';
+import { UnsentText } from '../UnsentText';
 import { RoomAccessTab } from './access/RoomAccessTab';
-import { awaitReturn } from './awaitReturn';
 import { RoomBudgetRibbon } from './budget/RoomBudgetRibbon';
 import { RoomChatTab } from './chat/RoomChatTab';
+import { readDraft } from './chat/roomDrafts';
 import { followRoom } from './followRoom';
 import { RoomHeader } from './RoomHeader';
 import { RoomPeoplePicker } from './RoomPeoplePicker';
 import { RoomSoonTab } from './RoomSoonTab';
-import { openRoom, type RoomTab, roomsStore, roomTabs, useRoom, useRooms } from './roomsStore';
+import {
+  loadRoom,
+  openRoom,
+  type RoomTab,
+  roomsStore,
+  roomTabs,
+  useRoom,
+  useRooms,
+} from './roomsStore';
 import { useRoomDrop } from './useRoomDrop';
 import './RoomScreen.css';
 
@@ -47,7 +57,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   // Others close it and open it again.
   const isNew = useFirstMoment(isClosed);
   useEffect(
-    () => (isClosed ? awaitReturn(roomId, engine) : followRoom(roomId)),
+    () => (isClosed ? awaitReturn(() => loadRoom(roomId), engine) : followRoom(roomId)),
     [roomId, isClosed, engine],
   );
 
@@ -75,6 +85,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
           description={t('r20a.access_gone_body', { room: room.title })}
           action={<Button onClick={leave}>{t('r20a.back')}</Button>}
         />
+        <UnsentText>{readDraft(roomId)}</UnsentText>
       </div>
     );
   }

@@ -26,18 +26,11 @@ export function formatRoomUsd(usd: number | null): string {
   return `$${usd.toFixed(2).replace(/\.00$/, '')}`;
 }
 
-/** An own server answers, and there is nothing that a limit could count. */
-export const countsNothing = ({ hasUncounted = false, usedUsd }: RoomBudget): boolean =>
-  hasUncounted && usedUsd === 0;
-
-export function roomBudgetText(budget: RoomBudget): string {
-  const { capUsd, usedUsd } = budget;
-  if (countsNothing(budget)) return translate('Не считается');
-  return translate(capUsd === null ? 'r20a.budget_nocap' : 'r20a.budget', {
+export const roomBudgetText = ({ capUsd, usedUsd }: RoomBudget): string =>
+  translate(capUsd === null ? 'r20a.budget_nocap' : 'r20a.budget', {
     used: formatRoomUsd(usedUsd),
     cap: formatRoomUsd(capUsd),
   });
-}
 
 const roomDaysLeft = (expiresAt: number | null, now: number): number | null =>
   expiresAt === null ? null : Math.max(0, Math.ceil((expiresAt - now) / DAY_MS));

@@ -1,6 +1,7 @@
 /** What rooms and demos say. */
 export const russianRooms: Record<string, string> = {
   Owner: 'Владелец',
+  'buy or send things only after a yes': 'покупать и отправлять что-либо только с разрешения',
   'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.':
     'Здесь я могу показать только слова. Напишите мне **{word}** в своём чате — и увидите, о чём речь.',
   'I only practise here, because no model is connected for me yet. Write **help** to see what I can show.':

@@ -1,10 +1,11 @@
-import { ChevronRight, Dices } from 'lucide-react';
+import { ChevronRight, Dices, UsersRound } from 'lucide-react';
 import { type CSSProperties, useEffect, useState } from 'react';
 import {
   autofillOffField,
   autofillOffForm,
   breakNameWords,
 } from '../../../content/forms/autofillFields';
+import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
@@ -12,6 +13,7 @@ import { IconButton } from '../../../shell/kit/IconButton';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { Spinner } from '../../../shell/kit/Spinner';
+import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { faceIndex, mascotColor } from '../../avatar/looks/catalogue';
@@ -43,7 +45,8 @@ interface NewBotSheetProps {
 /** A name and a face make a bot; everything else may wait. */
 export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, reports } = useWorkspace();
+  const hasRooms = useStore(reports, (state) => state.hasRooms);
   const pack = useMascotPack();
   useState(takeWish);
   const bot = useNewBot(onClose);
@@ -59,6 +62,10 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const throwDice = () => {
     setLook({ face: anyFace(), color: anyColor() });
     setThrows(throws + 1);
+  };
+  const makeRoom = () => {
+    onClose();
+    tell('tolva:r20a', { view: 'new-group' });
   };
   const keepLook = (id: string) => {
     keepStyle();
@@ -164,6 +171,12 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
           <PresetChoice value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
         </details>
         {bot.error && <FormError>{bot.error}</FormError>}
+        {hasRooms && (
+          <Button variant="ghost" size="sm" className="r18-create__room" onClick={makeRoom}>
+            <UsersRound aria-hidden="true" />
+            {t('Создать комнату для друзей')}
+          </Button>
+        )}
         <Screen
           name="HaveCodeButton"
           as="background"

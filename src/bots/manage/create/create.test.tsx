@@ -1,9 +1,11 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
+import { hear } from '../../../engine/pageEvents';
 import { createStore } from '../../../engine/store';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
+import type { Reports } from '../../../shell/screens/useWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
 import { getMascotLook } from '../../avatar/looks/lookStore';
@@ -21,6 +23,12 @@ const preset = { id: 'planner', name: 'Planner', title: 'Week', description: 'Pl
 const onClose = vi.fn();
 const createBot = vi.fn();
 const selectThread = vi.fn();
+const reports = createStore<Reports>({
+  updates: null,
+  hasRooms: false,
+  hasRoomNews: false,
+  openRoomId: null,
+});
 const engine = fakeEngine({ bots: [makeBot('new', { mainThreadId: 'home' })] });
 
 function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
@@ -35,6 +43,7 @@ function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
       engine: { ...engine.state, selectThread },
       settingsStore: { createBot } as unknown as SettingsStore,
       workspaceStore,
+      reports,
     }),
   );
   return state;
@@ -50,12 +59,25 @@ const submit = () => fireEvent.submit(document.querySelector('form') as HTMLForm
 beforeEach(() => {
   localStorage.clear();
   dropNewBotDraft();
+  reports.set({ hasRooms: false });
   for (const mock of [onClose, selectThread, createBot]) mock.mockReset();
   createBot.mockResolvedValue({ id: 'new' });
 });
 afterEach(() => {
   cleanup();
   setPendingCreateIntent(null);
+});
+
+it('leads whoever looks for a place with friends to a new room, where there are rooms', () => {
+  const asked: unknown[] = [];
+  const stop = hear('tolva:r20a', (detail) => asked.push(detail));
+  open(NewBotSheet);
+  expect(screen.queryByRole('button', { name: 'Make a room for friends' })).toBeNull();
+  act(() => reports.set({ hasRooms: true }));
+  press('button', 'Make a room for friends');
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(asked).toEqual([{ view: 'new-group' }]);
+  stop();
 });
 
 it('makes a bot with the chosen face and opens its main thread', async () => {

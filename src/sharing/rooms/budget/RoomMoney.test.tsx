@@ -15,13 +15,21 @@ const asGuest = [
 const payer = (id: string) => ({ bots: [{ id: 'owl', handle: 'owl', payer: id }] });
 
 it.each([
-  ['the host', {}, ['you pay.', 'have spent $20', 'until you raise']],
-  ['a guest', { people: asGuest }, ['Ann pays', 'you pay nothing', 'until Ann raises']],
-  ['the host without a limit', { budget: {} }, ['you pay.', 'no limit', 'Access & Caps']],
+  ['the host', {}, ['you pay.', '$3 spent so far. At $20', 'until you raise']],
+  ['a guest', { people: asGuest }, ['Ann pays', 'you pay nothing', '$3 spent', 'until Ann raises']],
+  [
+    'the host without a limit',
+    { budget: { usedUsd: 3 } },
+    ['you pay.', '$3 spent', 'no limit', 'Access & Caps'],
+  ],
   ['a guest without a limit', { people: asGuest, budget: {} }, ['Ann pays']],
   ['a guest whose bot is paid by its owner', { people: asGuest, ...payer('bot_owner') }, []],
 ])('tells %s who pays, and what happens at the end', (_, record, said) => {
-  const room = makeRoom({ budget: { capUsd: 20 }, ...payer('room'), ...record });
+  const room = makeRoom({
+    budget: { capUsd: 20, usedUsd: 3 },
+    ...payer('room'),
+    ...record,
+  });
   const { container } = render(
     <I18nProvider>
       <RoomMoney room={room} />
@@ -30,20 +38,16 @@ it.each([
   const text = container.textContent ?? '';
   for (const words of said) expect(text).toContain(words);
   expect(text === '').toBe(said.length === 0);
-  expect(text.includes('have spent')).toBe(said.length > 0 && room.budget.capUsd !== null);
+  expect(text.includes('the bots stop')).toBe(said.length > 0 && room.budget.capUsd !== null);
 });
 
-it.each([
-  ['nothing else', 0, 'Not counted', false],
-  ['also what costs money', 2, 'Budget $2 / $20', true],
-])('promises to count only what it counts: an own server and %s', (_, usedUsd, line, isCounted) => {
-  const room = makeRoom({ budget: { capUsd: 20, usedUsd, hasUncounted: true }, ...payer('room') });
+it('says why an own server leaves the sum as it is', () => {
+  const room = makeRoom({ budget: { capUsd: 20, hasUncounted: true }, ...payer('room') });
   render(
     <I18nProvider>
       <RoomMoney room={room} />
     </I18nProvider>,
   );
-  expect(roomBudgetText(room.budget)).toBe(line);
-  expect(screen.queryByText(/have spent \$20/) !== null).toBe(isCounted);
-  expect(screen.getByText(/own server are not counted/)).toBeTruthy();
+  expect(roomBudgetText(room.budget)).toBe('Budget $0 / $20');
+  expect(screen.getByText('Answers from an own server cost nothing here.')).toBeTruthy();
 });

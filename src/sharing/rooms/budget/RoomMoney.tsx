@@ -1,16 +1,21 @@
 import type { Room } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { countsNothing, formatRoomUsd, hostOf } from '../roomRules';
+import { formatRoomUsd, hostOf } from '../roomRules';
 
-/** Behind the room stands a person: who pays, how much at most, and what happens then. */
+/** Behind the room stands a person: who pays, how much at most, what is used of it, and what happens then. */
 export function RoomMoney({ room }: { room: Room }) {
   const { t } = useI18n();
   const host = hostOf(room);
-  const { capUsd, hasUncounted } = room.budget;
-  const isCounting = !countsNothing(room.budget);
   if (!host || room.bots.every(({ payer }) => payer !== 'room')) return null;
   const { name, isMe } = host;
-  const cap = formatRoomUsd(capUsd);
+  const { capUsd, usedUsd, hasUncounted } = room.budget;
+  const sums = { value0: formatRoomUsd(usedUsd), value1: formatRoomUsd(capUsd) };
+  const atEnd = isMe
+    ? t('Пока потрачено {value0}. На {value1} боты остановятся, пока вы не поднимете лимит.', sums)
+    : t('Пока потрачено {value0}. На {value1} боты остановятся, пока {value2} не поднимет лимит.', {
+        ...sums,
+        value2: name,
+      });
   return (
     <>
       <p>
@@ -20,28 +25,16 @@ export function RoomMoney({ room }: { room: Room }) {
               value0: name,
             })}
       </p>
-      {capUsd !== null && isCounting && (
+      {capUsd !== null && <p>{atEnd}</p>}
+      {capUsd === null && isMe && (
         <p>
-          {isMe
-            ? t(
-                'Когда боты, за которых платит комната, потратят {value0}, они остановятся, пока вы не поднимете лимит.',
-                {
-                  value0: cap,
-                },
-              )
-            : t(
-                'Когда боты, за которых платит комната, потратят {value0}, они остановятся, пока {value1} не поднимет лимит.',
-                {
-                  value0: cap,
-                  value1: name,
-                },
-              )}
+          {t(
+            'Пока потрачено {value0}. Лимита нет; поставить его можно на вкладке «Доступ и лимиты».',
+            sums,
+          )}
         </p>
       )}
-      {hasUncounted && <p>{t('Ответы со своего сервера не считаются: их цену никто не знает.')}</p>}
-      {capUsd === null && isMe && (
-        <p>{t('Лимита нет. Поставить его можно на вкладке «Доступ и лимиты».')}</p>
-      )}
+      {hasUncounted && <p>{t('Ответы со своего сервера здесь ничего не стоят.')}</p>}
     </>
   );
 }

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { RoomsApi } from '../../engine/endpoints/rooms';
-import { EngineError } from '../../engine/errors';
-import { normalizeRoom } from '../../engine/records/room';
-import { createStore } from '../../engine/store';
+import { RoomsApi } from '../engine/endpoints/rooms';
+import { EngineError } from '../engine/errors';
+import { normalizeRoom } from '../engine/records/room';
+import { createStore } from '../engine/store';
 import { awaitReturn } from './awaitReturn';
-import { enterRoom } from './enterRoom';
-import { findRoom, forgetRooms, roomsStore, upsertRoom } from './roomsStore';
+import { enterRoom } from './rooms/enterRoom';
+import { findRoom, forgetRooms, loadRoom, roomsStore, upsertRoom } from './rooms/roomsStore';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -24,7 +24,7 @@ it('opens the room again for whoever is let in again', async () => {
   upsertRoom({ ...room, accessRevoked: true });
   const get = vi.spyOn(RoomsApi, 'get').mockRejectedValueOnce(new EngineError('', 404));
   get.mockResolvedValue(room);
-  const stop = awaitReturn('r1', engine);
+  const stop = awaitReturn(() => loadRoom('r1'), engine);
   await vi.advanceTimersByTimeAsync(5000);
   expect(findRoom('r1')?.accessRevoked).toBe(true);
   // The engine tells it before the next look.
@@ -37,6 +37,18 @@ it('opens the room again for whoever is let in again', async () => {
   expect(get).toHaveBeenCalledTimes(2);
 });
 
+it('looks at once when the page comes back into view', async () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const look = vi.fn(async () => {});
+  const stop = awaitReturn(look, engine);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(look).not.toHaveBeenCalled();
+  hidden.mockReturnValue(false);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(look).toHaveBeenCalledOnce();
+  stop();
+});
+
 it('brings nothing to the next person of what the last one has asked for', async () => {
   const room = normalizeRoom({ id: 'r1', kind: 'project_group' });
   let answer = (_: typeof room) => {};
@@ -45,7 +57,7 @@ it('brings nothing to the next person of what the last one has asked for', async
       answer = resolve;
     }),
   );
-  const stop = awaitReturn('r1', engine);
+  const stop = awaitReturn(() => loadRoom('r1'), engine);
   await vi.advanceTimersByTimeAsync(5000);
   const entering = enterRoom('r1', undefined, null);
   stop();

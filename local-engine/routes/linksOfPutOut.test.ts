@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { invite, revokeInvitation } from '../people/invitations';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { Guest } from '../sharing/testSharing';
+import { TestEngine } from '../testEngine';
+
+type Json = Record<string, unknown>;
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const email = 'ada@example.test';
+
+/** Everything by which Ada lets others in, or has herself heard from outside. */
+async function makeLinks(ada: Guest) {
+  const make = async <Body = Json>(path: string, body: Json) => {
+    const answer = await ada.call<Body>('POST', path, body);
+    expect(answer.status, path).toBeLessThan(300);
+    return answer.body;
+  };
+  const [bot] = await ada.bots();
+  const page = { title: 'Trip', html: '<h1>Trip</h1>', ttl: '30d', brandMode: 'tolva' };
+  const { room } = await make<{ room: Json }>('/api/rooms', { trustTier: 'family_full' });
+  const own = await make<{ share: Json }>('/api/canvas/share', page);
+  const ofRoom = await make<{ share: Json }>('/api/canvas/share', { ...page, roomId: room.id });
+  const lent = await make('/api/bot-invites', {
+    sponsor_bot_id: bot?.id,
+    trust_tier: 'client_scoped',
+    sponsor_instance_id: 'practice',
+    allowed_model_id: 'practice-1',
+    cap_amount: 1000,
+  });
+  const intoRoom = await make(`/api/rooms/${room.id}/invites`, { ttl: '30d' });
+  const listing = {
+    source_bot_id: bot?.id,
+    title: 'Garden',
+    tagline: 'Plants',
+    demo_enabled: true,
+  };
+  await make('/api/marketplace/listings', listing);
+  const hook = await make<{ credential: Json }>('/api/webhooks', {
+    name: 'Orders',
+    prompt: 'table',
+    botId: bot?.id,
+    enabled: true,
+  });
+  const pathOf = (url: unknown) => new URL(String(url)).pathname;
+  const bob = new Guest(tolva, 'bob@example.test');
+  const enter = (code: string) =>
+    bob.call('POST', '/api/bots/activate-code', {
+      code,
+      claim_id: tolva.engine.clock.now() + code,
+    });
+  const visit = async (id: unknown) => (await fetch(`${tolva.url}/s/${id}`)).status;
+  return async () => ({
+    page: await visit(own.share.id),
+    'page of a room': await visit(ofRoom.share.id),
+    bot: (await bob.call('GET', `/api/bot-invites/preview?code=${lent.code}`)).status,
+    room: (await enter(pathOf(intoRoom.url))).status,
+    'bot for everybody': (
+      await bob.call<{ items: Json[] }>('GET', '/api/marketplace/listings')
+    ).body.items.some(({ title }) => title === 'Garden'),
+    webhook: (
+      await tolva.call(
+        'POST',
+        pathOf(hook.credential.url),
+        {},
+        {
+          authorization: `Bearer ${hook.credential.secret}`,
+        },
+      )
+    ).status,
+  });
+}
+
+test('whoever is put out takes all links along, and brings them back when invited again', async () => {
+  const ada = new Guest(tolva, email);
+  const open = await makeLinks(ada);
+  const owner = { ...tolva.engine, accountId: LOOPBACK_ACCOUNT };
+  revokeInvitation(owner, email);
+  const closed = {
+    page: 404,
+    'page of a room': 404,
+    bot: 410,
+    room: 410,
+    'bot for everybody': false,
+    webhook: 401,
+  };
+  expect(await open()).toEqual(closed);
+  invite(owner, email);
+  expect(await open()).toEqual({
+    page: 200,
+    'page of a room': 200,
+    bot: 200,
+    room: 200,
+    'bot for everybody': true,
+    webhook: 202,
+  });
+});

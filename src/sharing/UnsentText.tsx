@@ -1,0 +1,24 @@
+import { Copy } from 'lucide-react';
+import { useCopy } from '../content/useCopy';
+import { useI18n } from '../i18n/I18nProvider';
+import { Button } from '../shell/kit/Button';
+import { CopyWord } from '../shell/kit/CopyWord';
+import './UnsentText.css';
+
+/** What somebody was writing when the place for it was closed to them. */
+export function UnsentText({ children }: { children: string }) {
+  const { t } = useI18n();
+  const { isCopied, copy } = useCopy();
+  if (!children.trim()) return null;
+  return (
+    <div className="unsent-text">
+      <p>{t('Вы не успели это отправить. Текст остаётся здесь, его можно скопировать:')}</p>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long text scrolls by keyboard, too */}
+      <blockquote tabIndex={0}>{children}</blockquote>
+      <Button size="sm" onClick={() => copy(children)}>
+        <Copy aria-hidden="true" />
+        <CopyWord isCopied={isCopied}>{t('Копировать')}</CopyWord>
+      </Button>
+    </div>
+  );
+}
