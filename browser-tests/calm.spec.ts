@@ -125,6 +125,94 @@ for (const [device, use] of [
   });
 }
 
+for (const [place, look, use] of [
+  ['the current look', 'grok', { viewport: { width: 1280, height: 800 } }],
+  ['the classic look', 'classic', { viewport: { width: 1100, height: 700 } }],
+  [
+    'the classic look on a tablet',
+    'classic',
+    { viewport: { width: 820, height: 1180 }, hasTouch: true },
+  ],
+] as const) {
+  test.describe(`with all columns in ${place}`, () => {
+    test.use(use);
+
+    test('what comes later finds its room', async ({ page, engine }) => {
+      await engine.control({ do: 'populate', bots: 12, threads: 24 });
+      await page.addInitScript((chosen) => {
+        localStorage.setItem('tolva-2b-navigation-mode', 'advanced');
+        localStorage.setItem('tolva-r18-ui', chosen);
+      }, look);
+      await page.addInitScript(watchPressable);
+      await page.goto(engine.url);
+      await expect(page.locator('.advanced-threads')).toBeVisible();
+      await expect(page.locator('.conversation-menu-463')).toBeVisible();
+      await expect(page.locator('.composer-voice')).toBeVisible();
+      if (look === 'classic') {
+        await expect(page.locator('.chat-tab')).toBeVisible();
+        await expect(page.locator('.help-trigger')).toBeVisible();
+        await expect(page.locator('[data-sidebar-profile-r17d]')).toBeVisible();
+        const [row, next] = await placesOf(
+          page.locator('.bot-list__row').nth(0),
+          page.locator('.bot-list__row').nth(1),
+        );
+        expect(next.top - row.top).toBeLessThan(70);
+        const mode = page.locator('.shell-mode-switch');
+        expect(await mode.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0);
+      }
+      await expectStill(page, place);
+      expect((await placesOf(page.locator('.chat-screen')))[0].width).toBeGreaterThanOrEqual(380);
+    });
+  });
+}
+
+test('lists that load late move nothing that wakes a bot', async ({ page, engine }) => {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  for (const name of ['Orders', 'Visitors', 'Invoices', 'Parcels']) {
+    await engine.change('POST', '/api/webhooks', { botId: bots[0]?.id, name, prompt: 'Look' });
+  }
+  await page.goto(engine.url);
+  await expect(page.locator('.chat-find590-open')).toBeAttached();
+  await engine.control({ do: 'delay', path: '/api/webhooks', ms: 700, times: 1 });
+  await page.evaluate(watchPressable);
+  await tell(page, 'tolva:open-automations-590');
+  await expect(page.getByText('Parcels')).toBeVisible();
+  await expectStill(page, 'the automations');
+});
+
+test('the search for apps stays where it is typed into, however little it finds', async ({
+  page,
+  engine,
+}) => {
+  await page.goto(engine.url);
+  await expect(page.locator('.chat-find590-open')).toBeAttached();
+  await tell(page, 'tolva:open-apps-589');
+  const field = page.getByRole('searchbox', { name: 'Search across apps and skills' });
+  const before = await placesOf(field);
+  await field.fill('nothing is called so');
+  await expect(page.getByText('Nothing found. Try another search.')).toBeVisible();
+  expect(await placesOf(field)).toEqual(before);
+});
+
+test('a page of the classic settings begins at its top, and the list stays where it was pressed', async ({
+  page,
+  engine,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('tolva-r18-ui', 'classic'));
+  await page.goto(engine.url);
+  await expect(page.locator('.chat-find590-open')).toBeAttached();
+  await tell(page, 'tolva:open-settings', { tab: 'storage' });
+  await expect(page.locator('.settings-layout__page .is-coming')).toHaveCount(0);
+  await page.locator('.settings-layout__page section').last().scrollIntoViewIfNeeded();
+  const updates = page.locator('[data-entry="tab updates"]');
+  await updates.scrollIntoViewIfNeeded();
+  await page.evaluate(watchPressable);
+  await page.evaluate(drawFor, 2);
+  await updates.click();
+  await expect(page.getByRole('heading', { name: 'Version & updates' })).toBeInViewport();
+  await expectStill(page, 'the list of pages');
+});
+
 test('news that begin to come late move nothing', async ({ page, engine }) => {
   await engine.control({ do: 'delay', path: '/api/events', ms: 4000, times: 9 });
   await page.addInitScript(watchPressable);
@@ -155,6 +243,32 @@ test.describe('on a small phone in Russian', () => {
     for (const name of ['Экран', 'Предпросмотр', 'Активность', 'Компьютер', 'Файлы', 'Данные']) {
       await expect(page.getByRole('tab', { name })).toBeInViewport({ ratio: 1 });
     }
+  });
+
+  test('who works is told whole, and not over what can be pressed', async ({ page, engine }) => {
+    const { bots } = await engine.read<{ bots: { id: string; threadId: string }[] }>('/api/bots');
+    const [reader, worker] = bots;
+    const say = (message: object) =>
+      engine.control({ do: 'say', botId: reader?.id, threadId: reader?.threadId, message });
+    await say({ role: 'user', text: 'таблица' });
+    await say({ text: 'Вот', from: { name: 'Ассистент по планированию путешествий' } });
+    await engine.control({ do: 'halt', at: 'Ищу' });
+    const message = { text: 'Ищу билеты' };
+    await engine.control({ do: 'say', botId: worker?.id, message, stream: true });
+    await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+    await page.goto(engine.url);
+    const pill = page.locator('.agent-exchange-pill-v8');
+    await expect(page.getByRole('group', { name: 'Варианты ответа' })).toBeVisible();
+    await expect(pill).toBeInViewport({ ratio: 1 });
+    await expect(page.locator('.message-time').last()).toBeInViewport({ ratio: 1 });
+
+    const connect = page.getByRole('button', { name: 'Подключить ИИ' });
+    await page.locator('#tolva-composer').fill('Раз\nДва\nТри\nЧетыре');
+    await page.setViewportSize({ width: 360, height: 330 });
+    await expect(page.locator('html[data-room-is-scarce]')).toBeAttached();
+    await expect(pill).toBeHidden();
+    await connect.click({ trial: true });
+    await engine.control({ do: 'halt' });
   });
 });
 

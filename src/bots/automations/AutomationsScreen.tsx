@@ -2,6 +2,7 @@ import { ArrowLeft, CalendarClock, Plus, RefreshCw, SearchX } from 'lucide-react
 import { useEffect, useId, useMemo, useState } from 'react';
 import type { Routine } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -131,36 +132,38 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
           <span className="auto578-hide-sm">{t('Обновить')}</span>
         </Button>
       </header>
-      <LimitsBanner />
-      <RoutineSearch value={query} onChange={setQuery} />
-      <div className="auto578-scroll">
-        <Panel
-          error={error}
-          onRetry={() => engine.loadSection('routines')}
-          empty={
-            all === 0 && (
-              <EmptyState
-                icon={<CalendarClock />}
-                title={t('Автоматизаций пока нет')}
-                description={
-                  <>
-                    <span>
-                      {t(
-                        'Рутина — это работа, которую бот делает сам: каждое утро, по понедельникам или один раз.',
-                      )}
-                    </span>{' '}
-                    <span>{t('Здесь появятся автоматизации, созданные в Tolva.')}</span>
-                  </>
-                }
-                action={create()}
-              />
-            )
-          }
-        >
-          <Groups query={query} onEdit={setEdited} />
-        </Panel>
-        <BotAutomationsSections />
-      </div>
+      <AtOnce className="auto578-body">
+        <LimitsBanner />
+        <RoutineSearch value={query} onChange={setQuery} />
+        <div className="auto578-scroll">
+          <Panel
+            error={error}
+            onRetry={() => engine.loadSection('routines')}
+            empty={
+              all === 0 && (
+                <EmptyState
+                  icon={<CalendarClock />}
+                  title={t('Автоматизаций пока нет')}
+                  description={
+                    <>
+                      <span>
+                        {t(
+                          'Рутина — это работа, которую бот делает сам: каждое утро, по понедельникам или один раз.',
+                        )}
+                      </span>{' '}
+                      <span>{t('Здесь появятся автоматизации, созданные в Tolva.')}</span>
+                    </>
+                  }
+                  action={create()}
+                />
+              )
+            }
+          >
+            <Groups query={query} onEdit={setEdited} />
+          </Panel>
+          <BotAutomationsSections />
+        </div>
+      </AtOnce>
       {edited && botId && (
         <Screen
           name="RoutineEditorModal"

@@ -32,6 +32,8 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
     !isImported && !message.fromName && isRealUserText(message) && message.text.trim() !== '';
   const { question, isNewest } = facts;
   const reply = { message, threadId, author };
+  // They take the place of the line that tells of the work.
+  if (isNewest && isBusy && message.role === 'bot') return null;
 
   return (
     <div
@@ -59,7 +61,7 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
       {isAnswer && (
         <BookmarkButton message={message} botId={botId} threadId={threadId} botName={author} />
       )}
-      {isAnswer && !(isNewest && isBusy) && (
+      {isAnswer && (
         <SecondOpinionButton
           question={questionOfMessage(engine.get().selectedMessages, message.id)}
           botId={botId}

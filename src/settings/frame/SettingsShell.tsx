@@ -1,4 +1,4 @@
-import { useRef, useState, useSyncExternalStore } from 'react';
+import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
 import { PageTitle } from '../../shell/kit/PageTitle';
@@ -44,6 +44,15 @@ function DesktopSettings() {
     ways.onModeChange(isOn ? 'advanced' : 'simple');
   };
   const tab = effectiveTab(asked, isAdvanced);
+  const layout = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
+  useLayoutEffect(() => {
+    const scroller = layout.current?.closest('.settings-wave')?.parentElement;
+    if (!layout.current || !scroller) return;
+    const hidden =
+      scroller.getBoundingClientRect().top - layout.current.getBoundingClientRect().top;
+    if (hidden > 0) scroller.scrollTop -= hidden;
+  }, [tab]);
   return (
     <div className="settings-wave">
       <PageTitle
@@ -51,7 +60,7 @@ function DesktopSettings() {
         title={t('Настройки')}
         description={t('Язык, модели, устройства и данные — всё в одном месте.')}
       />
-      <div className="settings-layout">
+      <div ref={layout} className="settings-layout">
         <SectionList
           tab={tab}
           isAdvanced={isAdvanced}

@@ -50,7 +50,7 @@ export const Stage = memo(function Stage() {
         data-mobile-hidden={isHidden ? 'true' : undefined}
         aria-hidden={isHidden || undefined}
       >
-        <div className="main-stage">
+        <div className="main-stage" data-has-tabs={isChat && hasTabs ? 'true' : undefined}>
           {isChat && hasTabs && <Screen name="ChatTabs" props={{ threads }} as="background" />}
           <main className="screen-content" tabIndex={-1}>
             <MainStage {...{ roomId, isChat, usesPanes }} />

@@ -14,6 +14,7 @@ import { Notice } from './Notice';
 import { Stage } from './Stage';
 import '../phone/keyboard/keyboard.css';
 import './Workspace.css';
+import './columns.css';
 
 const DesktopOverrideBar = lazyNamed(
   () => import('../device/DesktopOverrideBar'),

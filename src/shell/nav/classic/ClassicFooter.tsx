@@ -35,9 +35,13 @@ export function ClassicFooter() {
   const { onOpenSettings, onOpenApps, onOpenMemory } = useWorkspace().ways;
   return (
     <div className="bot-sidebar__footer">
-      <Screen name="ProfileMenu" as="background" />
+      <div className="sidebar-later">
+        <Screen name="ProfileMenu" as="background" />
+      </div>
       <ProfileViewsButton className="sidebar-circle" />
-      <Screen name="HelpMenu" as="background" />
+      <div className="sidebar-later">
+        <Screen name="HelpMenu" as="background" />
+      </div>
       <AppsButton onClick={onOpenApps} />
       <ToolButton
         className="sidebar-circle sidebar-memory-r13b"

@@ -8,7 +8,7 @@ export interface FoldedTools {
 export function findFoldedTools(messageId: string): FoldedTools {
   const row = `[data-message-tools-r17c="${CSS.escape(messageId)}"]`;
   const bookmark = `${row} [data-bookmark-seq69]`;
-  const fork = `${row} [data-fork-seq65]`;
+  const fork = `${row} [data-fork-seq65]:enabled`;
   // The newest answer shows its own.
   const opinion = `.message:not(.is-newest) ${row} [data-second-opinion-seq70]`;
   const saved = document.querySelector(bookmark)?.getAttribute('aria-pressed');
