@@ -5,6 +5,7 @@ import type { Page } from '@playwright/test';
 import { writeZip } from '../src/migration/testing/writeZip';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
+import { holdBack } from './holdBack';
 import { middleOf } from './places';
 
 const archive = (buffer: Uint8Array) => ({
@@ -203,6 +204,18 @@ test('an assistant describes itself, and its answer becomes a bot', async ({
   await press(page, 'Bring over Iris');
   await press(page, 'Done');
   await expect(page.getByRole('button', { name: /Iris/ }).first()).toBeVisible();
+});
+
+test('on a phone a long export shows how far it is', async ({ page, engine }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.goto(engine.url);
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  const letGo = await holdBack(page, '**/api/tolva-migration/preview');
+  await openHub(page, /^ChatGPT/);
+  await give(page, chatGptExport);
+  await expect(hub(page).getByRole('progressbar')).toBeInViewport();
+  letGo();
+  await expect(memoryCard(page, 'I prefer trams')).toBeVisible();
 });
 
 test('another archive than expected is recognised, also by an engine without the service', async ({

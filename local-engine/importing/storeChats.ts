@@ -1,5 +1,9 @@
 import { messageDedupKey } from '../../src/engine/migration/buildDocument';
-import type { ArchiveMessage, ArchiveThread } from '../../src/engine/migration/document';
+import {
+  type ArchiveMessage,
+  type ArchiveThread,
+  MAX_FILE_TEXT,
+} from '../../src/engine/migration/document';
 import type { ArchiveCounts } from '../../src/engine/migration/ledger';
 import { cutText } from '../../src/engine/migration/text';
 import { quoteAsCode } from '../../src/engine/quoteAsCode';
@@ -17,9 +21,6 @@ export interface ChatOwner {
 const idOf = (owner: ChatOwner, ...parts: string[]): string =>
   hashOf([owner.botId, ...parts].join('\0')).slice(0, 32);
 
-/** Characters; a book would hold up the chat in which it lies. */
-const LONGEST_FILE = 100_000;
-
 /** A page that a tool has read is no speech of the assistant, with headings and all. */
 const isOutput = ({ role, text }: ArchiveMessage) =>
   role === 'system_event' && /\n|^#/.test(text.trim());
@@ -34,7 +35,7 @@ function textOf(message: ArchiveMessage): string {
   );
   const parts = files.flatMap(({ name, text: content }) => [
     `📎 ${name}`,
-    typeof content === 'string' && quoteAsCode(cutText(content, LONGEST_FILE)),
+    typeof content === 'string' && quoteAsCode(cutText(content, MAX_FILE_TEXT)),
   ]);
   return [text, ...parts].filter(Boolean).join('\n\n');
 }

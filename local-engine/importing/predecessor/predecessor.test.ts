@@ -93,6 +93,12 @@ it('finds the bots, and moves one with its memory and chats but no running sched
   expect(results).toMatchObject([{ botId: target, threadTitle: 'First' }]);
 });
 
+it('brings a memory of any length whole', async () => {
+  const notes = Array.from({ length: 260 }, (_, at) => `- Customer ${at} likes tea`);
+  await start({ nova: { ...nova, memory: notes.join('\n') } });
+  expect((await move('nova')).body).toMatchObject({ passport_saved: 260 });
+});
+
 it('tells of a chat that it could not read, and brings the others', async () => {
   await start({ nova });
   kova.write('bots/nova/chats/broken.json', '{"title": "Cut');

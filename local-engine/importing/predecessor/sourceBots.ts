@@ -78,8 +78,11 @@ export async function readSourceAgent(
     routines,
     connections: recordsIn(fields.connections) as unknown as ImportedConnection[],
   });
-  addMemoryCards(agent, await source.readText('bots', id, 'memory.md'), 'memory.md');
-  if (hasTeamMemory) addMemoryCards(agent, await source.readText('memory.md'), 'memory.md');
+  // A bot that moves keeps all that it knows.
+  const remember = (text: string) =>
+    addMemoryCards(agent, text, 'memory.md', Number.POSITIVE_INFINITY);
+  remember(await source.readText('bots', id, 'memory.md'));
+  if (hasTeamMemory) remember(await source.readText('memory.md'));
   return agent;
 }
 

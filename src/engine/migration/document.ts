@@ -6,6 +6,9 @@ export const MIGRATION_FORMAT = 'tolva.migration/v1';
 /** Over all threads and agents of one export; later ones are left out. */
 export const MAX_ARCHIVE_MESSAGES = 200_000;
 
+/** Characters of a file that stands in a chat; a book would hold up all that lies around it. */
+export const MAX_FILE_TEXT = 100_000;
+
 export const PLATFORM_LABELS = {
   grok_bot: 'Grok Bot',
   claude_duet: 'Claude',

@@ -84,9 +84,14 @@ export function splitMemoryItems(text: string): string[] {
 
 /** Makes a card of each thing that a memory file of the source says, as far as there is room. Gives how
  * many were left. */
-export function addMemoryCards(agent: MigrationAgent, text: string, file: string): number {
+export function addMemoryCards(
+  agent: MigrationAgent,
+  text: string,
+  file: string,
+  most = MAX_ITEMS,
+): number {
   const items = splitMemoryItems(text);
-  for (const item of items.slice(0, MAX_ITEMS)) {
+  for (const item of items.slice(0, most)) {
     const card = makePassportCard({
       category: classifyMemoryCard(item),
       title: cardTitleFromText(item),
@@ -96,7 +101,7 @@ export function addMemoryCards(agent: MigrationAgent, text: string, file: string
     });
     addPassportCard(agent, card);
   }
-  return Math.max(0, items.length - MAX_ITEMS);
+  return Math.max(0, items.length - most);
 }
 
 export const REMEMBER_TRIGGER =

@@ -45,12 +45,31 @@ test.each([
   [`bot token 123456789:${run(35)}`, 'bot token [REDACTED_SECRET:api_key]'],
   ['redis://:s3cret@cache:6379', 'redis://[REDACTED_SECRET:password]cache:6379'],
   ['Authorization: Basic YWRhOnNlY3JldA==', 'Authorization: Basic [REDACTED_SECRET:password]'],
+  ['PGPASSWORD=hunter2x psql', 'PGPASSWORD=[REDACTED_SECRET:password] psql'],
+  ['SMTP_PASS=hunter22', 'SMTP_PASS=[REDACTED_SECRET:password]'],
+  ['dbPassword: "hunt;er 22"', 'dbPassword: [REDACTED_SECRET:password]"'],
+  ["'password' => 'hunter22'", "'password' => [REDACTED_SECRET:password]'"],
+  ['**Password:** hunter22', '**Password:** [REDACTED_SECRET:password]'],
+  ['`DB_PASSWORD`: `hunter22`', '`DB_PASSWORD`: [REDACTED_SECRET:password]`'],
+  ['<password>hunter22</password>', '<password>[REDACTED_SECRET:password]</password>'],
+  ['my password is hunter22.', 'my password is [REDACTED_SECRET:password]'],
+  ['curl -u ada:hunter22 x.example', 'curl -u ada:[REDACTED_SECRET:password] x.example'],
+  ['JWT_SECRET=my$ecret!7', 'JWT_SECRET=[REDACTED_SECRET:api_key]'],
+  ['ENCRYPTION_KEY=0a1b2c3d4e5f', 'ENCRYPTION_KEY=[REDACTED_SECRET:api_key]'],
+  [`{"accessToken": "${run(16)}"}`, '{"accessToken": [REDACTED_SECRET:api_key]"}'],
+  [`Authorization: token ${run(20)}`, 'Authorization: token [REDACTED_SECRET:password]'],
+  [`Cookie: sid=${run(20)}; a=b`, 'Cookie: [REDACTED_SECRET:cookie]'],
+  ['const accessToken = await getToken(user); auth: authOptions.forUsers', null],
+  ['AUTH_TOKEN=$(cat file) PRIMARY_KEY=customer_identifier maxTokens: 100000000000', null],
+  ['A password is important. Passwordless: everybody. <title>Tokens</title>', null],
   ['max_tokens=100000000000000, token_count: 123456789012345', null],
   ['password_required: always, secret_names = one-two-three-four', null],
   ['The token is short and the password is not here', null],
   ['Meet me at 10:30, see https://a.example/x?y=1', null],
 ])('keeps what stands around a secret: %s', (text, expected) => {
   expect(redact(text)).toBe(expected ?? text);
+  // The engine clears again what the client has cleared.
+  expect(redact(redact(text))).toBe(expected ?? text);
 });
 
 test('a long text without secrets is read in one pass', () => {
@@ -63,6 +82,10 @@ test('a long text without secrets is read in one pass', () => {
     'password-',
     '\n',
     'token ',
+    'keyTokenAuth',
+    'A_TOKEN=$',
+    '<token>',
+    'curl -u ',
     'eyJ',
     '-----BEGIN PRIVATE KEY-----',
   ]) {

@@ -1,5 +1,5 @@
 import type { MigrationDocument } from './document';
-import { isSecretKeyName, secretKindOfKey, snakeKeyName } from './secretNames';
+import { isSecretKeyName, isSecretSettingName, secretKindOfKey, snakeKeyName } from './secretNames';
 import { SECRET_TEXT_PATTERNS } from './secretPatterns';
 
 export const SECRET_KINDS = [
@@ -69,10 +69,10 @@ export function redactSecretText(
   counter: RedactionCounter,
 ): string {
   let redacted = text;
-  for (const { kind, shape, needs = '', isNamed } of SECRET_TEXT_PATTERNS) {
-    if (!redacted.includes(needs)) continue;
+  for (const { kind, shape, needs, isNamed } of SECRET_TEXT_PATTERNS) {
+    if (needs && !needs.test(redacted)) continue;
     redacted = redacted.replace(shape, (match, ...groups) => {
-      if (isNamed && !isSecretKeyName(groups[1]) && !/^пароль$/i.test(groups[1])) return match;
+      if (isNamed && !isSecretSettingName(groups[1])) return match;
       counter.add(scope, kind);
       const kept = typeof groups[0] === 'string' ? groups[0] : '';
       return `${kept}${kind === 'oauth_token' ? ' ' : ''}${redactionMarker(kind)}`;

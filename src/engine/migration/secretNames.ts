@@ -34,6 +34,13 @@ export function isSecretKeyName(key: string): boolean {
   return isSecret;
 }
 
+const shortNames =
+  /^пароль$|_(?:pass|pwd)$|(?:^|_)(?:account|app|encryption|master|signing|storage)_?key$/;
+
+/** The same for a name that stands in a text, where people write shorter. */
+export const isSecretSettingName = (name: string): boolean =>
+  isSecretKeyName(name) || shortNames.test(snakeKeyName(name));
+
 const kinds: [RegExp, SecretKind][] = [
   [/pass(?:word|wd|phrase)/, 'password'],
   [/cookie/, 'cookie'],

@@ -11,6 +11,7 @@ import {
   type CategoryCoverage,
   type ImportPlatform,
   MAX_ARCHIVE_MESSAGES,
+  MAX_FILE_TEXT,
   MIGRATION_FORMAT,
   type MigrationAgent,
   type MigrationCategory,
@@ -106,7 +107,7 @@ export class Conversion {
     this.files.seen += 1;
     if (this.messages >= MAX_ARCHIVE_MESSAGES) return { ...file, status: 'metadata_only' };
     if (isRefused) this.files.refused += 1;
-    else if (text) this.files.imported += 1;
+    else if (text && text.length <= MAX_FILE_TEXT) this.files.imported += 1;
     const name = cutText(file.name, 200);
     if (isRefused) return { ...file, name, status: 'redacted_refused' };
     return text

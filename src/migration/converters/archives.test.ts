@@ -104,6 +104,29 @@ test('Claude: long documents come over whole, and what finds no room is told', a
   });
 });
 
+test('Claude: what the assistant wrote beside its words comes along', async () => {
+  const notice = '```\nThis block is not supported on your current device yet.\n```';
+  const use = (name: string, input: object) => ({ type: 'tool_use', name, input });
+  const content = [
+    { type: 'text', text: 'Here it is.' },
+    use('artifacts', { command: 'create', title: 'Tides', content: '<h1>High at six</h1>' }),
+    use('bash_tool', { command: 'ls' }),
+    use('web_search', { query: 'tides' }),
+  ];
+  const chat_messages = [said('m', 'assistant', `Here it is.\n\n${notice}`, { content })];
+  const document = await convertClaudeExport(
+    zipOf({ 'conversations.json': [{ uuid: 'c', chat_messages }] }),
+    NOW,
+  );
+  const [message] = document.agents[0]?.archive_threads[0]?.messages ?? [];
+  expect(message?.text.trim()).toBe('Here it is.');
+  expect(message?.attachments).toMatchObject([
+    { name: 'Tides', text: '<h1>High at six</h1>', status: 'imported' },
+    { name: 'bash_tool', text: 'ls' },
+  ]);
+  expect(document.coverage.categories.attachments.status).toBe('complete');
+});
+
 test('Claude: a project becomes an agent with its notes, its chats and none of its keys', async () => {
   const document = await convertClaudeExport(zipOf(claude), NOW);
   const research = agentOf(document, 'p1');

@@ -26,6 +26,7 @@ import { findEntryByName, findParts } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { Conversion, type Listener } from './Conversion';
+import { dropClaudeMarks } from './sourceMarks';
 
 const MAIN = 'claude-main';
 
@@ -39,6 +40,18 @@ export function claudeMessageText({ text, content }: Json): string {
     .map((part) => part.text)
     .filter((part) => typeof part === 'string' && part)
     .join('\n\n');
+}
+
+/** The pages and documents that the assistant has written beside its words, and the code that it ran. */
+function writtenFiles({ content }: Json): { name: string; text: string }[] {
+  return recordsOf(content).flatMap(({ type, name: tool, input }) => {
+    if (type !== 'tool_use') return [];
+    const made = recordOf(input);
+    const ran = /bash/.test(String(tool)) ? textOf(made, 'command') : '';
+    const text = textOf(made, 'content', 'file_text', 'new_str', 'code') || ran;
+    const name = textOf(made, 'title', 'path', 'id') || String(tool);
+    return text ? [{ name, text }] : [];
+  });
 }
 
 const LONGEST_SKILL = 20_000;
@@ -109,7 +122,7 @@ async function addChats(
     for (const message of recordsOf(chat.chat_messages)) {
       const id = textOf(message, 'uuid');
       const files = [...recordsOf(message.attachments), ...recordsOf(message.files)];
-      const attachments = files.map((file, index) =>
+      const given = files.map((file, index) =>
         conversion.attach({
           source_id: textOf(file, 'uuid', 'file_uuid') || `${id}:${index}`,
           name: textOf(file, 'file_name', 'name') || 'file',
@@ -120,14 +133,17 @@ async function addChats(
           ...(typeof file.file_size === 'number' && { size_bytes: file.file_size }),
         }),
       );
+      const written = writtenFiles(message).map((file, index) =>
+        conversion.attach({ source_id: `${id}:written:${index}`, ...file }),
+      );
       const roles = { human: 'user', assistant: 'assistant' } as const;
       conversion.add(agent, thread, {
         source_message_id: id,
         role: roles[message.sender as keyof typeof roles] ?? 'system_event',
         at: timeOf(message.created_at),
-        text: claudeMessageText(message),
+        text: dropClaudeMarks(claudeMessageText(message)),
         parent: textOf(message, 'parent_message_uuid'),
-        attachments,
+        attachments: [...given, ...written],
       });
     }
     conversion.close(agent, thread);

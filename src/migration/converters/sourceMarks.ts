@@ -17,3 +17,7 @@ export function readChatGptMarks(text: string, { content_references }: Json): st
 /** Grok does so with elements of its page. */
 export const dropGrokMarks = (text: string): string =>
   text.replace(/<grok:render\b[\s\S]*?<\/grok:render>/g, '');
+
+/** Claude's text has a notice in the place of everything that it wrote beside its words. */
+export const dropClaudeMarks = (text: string): string =>
+  text.replace(/```\s*This block is not supported on your current device yet\.\s*```\s*/g, '');

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { covered, withoutRest } from '../../engine/migration/coverage';
 import { ImportError } from '../../engine/migration/openZip';
 import { tell } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
@@ -131,6 +132,7 @@ it('says what did not come over when the engine has no place for it', async () =
     redaction_report: noSecrets,
     via: 'browser',
   });
+  session.document.coverage.categories.memory = withoutRest(covered('complete', 200), 60);
   open(session);
   await choose('Choose file');
   await press('Bring over 3');
@@ -142,6 +144,7 @@ it('says what did not come over when the engine has no place for it', async () =
   ).toEqual([
     expect.stringContaining('The chat history was not brought over (9 messages)'),
     expect.stringContaining('Not created: Ada, Ben.'),
+    'Memory: Another 60 found no room and stay in the export.',
   ]);
   expect(screen.queryByText(/Messages in the archive/)).toBeNull();
 });

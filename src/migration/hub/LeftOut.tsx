@@ -1,3 +1,4 @@
+import { type CategoryCoverage, MIGRATION_CATEGORIES } from '../../engine/migration/document';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import type { ReviewAgent, ReviewDocument } from '../service/types';
@@ -17,6 +18,11 @@ export function LeftOut({ coverage, agents, lostMessages }: LeftOutProps) {
   const reasons = coverage.missing_reasons.map(
     ({ category, message }) => `${t(CATEGORY_LABELS[category])}: ${message}`,
   );
+  for (const category of MIGRATION_CATEGORIES) {
+    const entry: CategoryCoverage | undefined = coverage.categories[category];
+    const isCut = (entry?.source_reported_count ?? 0) > (entry?.imported_count ?? 0);
+    if (isCut && entry?.note) reasons.push(`${t(CATEGORY_LABELS[category])}: ${entry.note}`);
+  }
   if (agents.length > 0) {
     const value0 = agents.map(({ name }) => name).join(', ');
     reasons.unshift(t('Не созданы: {value0}. Возможно, для них нет места.', { value0 }));

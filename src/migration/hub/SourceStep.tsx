@@ -4,6 +4,7 @@ import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { FilePicker } from '../../shell/kit/FilePicker';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
+import { reveal } from '../../shell/kit/reveal';
 import { TextArea } from '../../shell/kit/TextArea';
 import { PromptToCopy } from './PromptToCopy';
 import { findPlatform } from './platforms';
@@ -66,7 +67,7 @@ export function SourceStep({ hub }: { hub: Hub }) {
         </div>
       )}
       {isBusy && (
-        <div className="seq82-reading">
+        <div ref={reveal} className="seq82-reading">
           <ProgressBar
             label={t('mig.reading')}
             note={t('Прочитано сообщений: {value0}', {

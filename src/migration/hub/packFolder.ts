@@ -1,5 +1,7 @@
+import { ImportError } from '../../engine/migration/openZip';
 import { packFiles } from '../../engine/migration/packFiles';
 import { ZIP_LIMITS } from '../../engine/migration/zip';
+import { translate } from '../../i18n/translate';
 
 const isRead = (path: string) => /\.jsonl?$/i.test(path);
 
@@ -29,9 +31,16 @@ async function* listFiles(
 /** Some browsers unpack an archive as soon as it has arrived, and leave a folder in its place. */
 export async function packFolder(folder: FileSystemDirectoryEntry): Promise<File> {
   const files: { path: string; file: File }[] = [];
-  for await (const file of listFiles(folder)) {
-    // No export has more; somebody may have dropped all that they own.
-    if (files.push(file) > ZIP_LIMITS.entries) break;
+  let size = 0;
+  // Said here, since for an archive the answer is to unpack it.
+  const refuse = (text: string) => {
+    throw new ImportError(translate(text));
+  };
+  for await (const found of listFiles(folder)) {
+    size += found.file.size;
+    if (size > ZIP_LIMITS.archive) refuse('mig.err_too_big');
+    // Somebody may have dropped all that they own.
+    if (files.push(found) > ZIP_LIMITS.entries) refuse('mig.err_too_many_files');
   }
   return packFiles(folder.name, files);
 }

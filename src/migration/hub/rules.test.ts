@@ -7,6 +7,7 @@ import type {
 import { formatTransferSize, maskAccountId } from './cloudRules';
 import { comesWhole, coverageDisplayStatus } from './coverageDisplay';
 import { missingBots } from './missingBots';
+import { packFolder } from './packFolder';
 import { agent, documentOf } from './testing/fakeSession';
 
 const none = { status: 'unavailable', imported_count: 0 } as const;
@@ -71,4 +72,21 @@ it('writes what goes to the cloud short, and hides most of an account', () => {
   ]);
   expect(formatTransferSize(2048, 'ru')).toBe('2 КБ');
   expect(['abcd', 'abcde'].map(maskAccountId)).toEqual(['••••', '•••bcde']);
+});
+
+/** A folder as a browser hands it over, with files of so many MB. */
+function folderOf(sizes: number[]): FileSystemDirectoryEntry {
+  const entries = sizes.map((size, at) => ({
+    fullPath: `/export/${at}.json`,
+    file: (give: (file: File) => void) => give({ size: size * 1024 * 1024 } as File),
+  }));
+  const readEntries = (give: (some: object[]) => void) => give(entries.splice(0, 100));
+  return { name: 'export', createReader: () => ({ readEntries }) } as never;
+}
+
+it.each([
+  [[100, 29], /^The archive is larger than 128 MB\. Export a shorter period and retry\.$/],
+  [Array(2001).fill(0), /^The archive has more than 2000 files\. Export a shorter period/],
+])('does not advise to unpack what is unpacked', async (sizes, sentence) => {
+  await expect(packFolder(folderOf(sizes))).rejects.toThrow(sentence);
 });

@@ -5,5 +5,10 @@ import { packFolder } from './packFolder';
 export const useExportDrop = (onExport: (file: File | Promise<File>) => void) =>
   useFileDrop(
     ([file]) => file && onExport(file),
-    (folder) => onExport(packFolder(folder)),
+    (folder) => {
+      const packed = packFolder(folder);
+      // The window that says why it failed may still be on its way.
+      packed.catch(() => {});
+      onExport(packed);
+    },
   );

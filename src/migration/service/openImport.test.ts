@@ -202,6 +202,18 @@ it('lets none of a hundred secrets out of the file', async () => {
   expect(plantedSecrets.filter(({ secret }) => out.includes(secret))).toEqual([]);
 });
 
+it('tells of the skills for which a written export has no room', async () => {
+  playEngine({});
+  const skills = Array.from({ length: 45 }, (_, at) => ({ name: `${at}`, instructions: 'Do it.' }));
+  const written = JSON.stringify({ format: 'grok-bot-export', bots: [{ name: 'Iris', skills }] });
+  const { coverage } = (await open(new File([written], 'a.json'))).document;
+  expect(coverage.categories.skills).toMatchObject({
+    status: 'partial',
+    imported_count: 30,
+    source_reported_count: 45,
+  });
+});
+
 it('reads a text as Windows saves it, and an export that a Mac has unpacked or packed again', async () => {
   playEngine({});
   const answer = '{"format":"grok-bot-export","bots":[{"name":"Мария"}]}';
@@ -229,7 +241,7 @@ describe('a file that is no export', () => {
   Object.defineProperty(huge, 'size', { value: 200 * 1024 * 1024 });
   it.each([
     ['is damaged', new File([new Uint8Array([0x50, 0x4b, 3, 4, 0, 0])], 'a.zip'), /looks damaged/],
-    ['is too large', huge, /larger than 128 MB/],
+    ['is too large', huge, /larger than 128 MB.*unpacked folder/],
     [
       'unpacks to far more',
       bytes({ name: 'conversations.json', claims: 4_000_000_000 }),

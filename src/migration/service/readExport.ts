@@ -1,3 +1,5 @@
+import { overallCoverage } from '../../engine/migration/buildDocument';
+import { withoutRest } from '../../engine/migration/coverage';
 import { decodeText } from '../../engine/migration/decodeText';
 import {
   type ImportPlatform,
@@ -5,10 +7,10 @@ import {
   type MigrationDocument,
 } from '../../engine/migration/document';
 import { packageToMigration } from '../../engine/migration/fromPackage';
-import { ImportError } from '../../engine/migration/openZip';
+import { ImportError, zipErrorText } from '../../engine/migration/openZip';
 import { readWholeDocument } from '../../engine/migration/readDocument';
 import { attachPackageTeamGraph } from '../../engine/migration/teamGraph';
-import { isZipBytes, ZIP_LIMITS } from '../../engine/migration/zip';
+import { isZipBytes, ZIP_LIMITS, ZipError } from '../../engine/migration/zip';
 import { translate } from '../../i18n/translate';
 import type { Listener } from '../converters/Conversion';
 import {
@@ -17,7 +19,22 @@ import {
   type CatalogueEntry,
 } from '../converters/connectorMatch';
 import { convertExportZip } from '../converters/exportArchive';
+import type { AgentExportSummary } from '../converters/grokBot';
 import { readAgentExportText } from '../converters/textIntake';
+
+/** A package has room for so many skills and routines of each agent: what stayed outside is told. */
+function withoutUnpacked(
+  document: MigrationDocument,
+  told: Pick<AgentExportSummary, 'agents' | 'skills' | 'routines'>,
+): MigrationDocument {
+  const categories = { ...document.coverage.categories };
+  for (const list of ['skills', 'routines'] as const) {
+    const held = told.agents.reduce((sum, agent) => sum + agent[list], 0);
+    categories[list] = withoutRest(categories[list], Math.max(0, held - told[list]));
+  }
+  const coverage = { ...document.coverage, categories, overall: overallCoverage(categories) };
+  return { ...document, coverage };
+}
 
 export function readExportText(text: string, platform: ImportPlatform): MigrationDocument {
   const plain = text.replace(/^\uFEFF/, '').trim();
@@ -29,8 +46,9 @@ export function readExportText(text: string, platform: ImportPlatform): Migratio
       // Other words may stand around the JSON.
     }
   }
-  const { document, redaction } = readAgentExportText(text);
-  return packageToMigration(document, platform, redaction);
+  const { document, redaction, ...told } = readAgentExportText(text);
+  const read = packageToMigration(document, platform, redaction);
+  return told.sourceLabel === 'Grok Bot export' ? withoutUnpacked(read, told) : read;
 }
 
 export interface ExportSource {
@@ -48,7 +66,9 @@ export async function readExport(
   listener?: Listener,
 ): Promise<MigrationDocument> {
   if (!file) return readExportText(text, platform);
-  if (file.size > ZIP_LIMITS.archive) throw new ImportError(translate('mig.err_too_big'));
+  if (file.size > ZIP_LIMITS.archive) {
+    throw new ImportError(zipErrorText(new ZipError('archive-too-large')));
+  }
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (isZipBytes(bytes)) return convertExportZip(bytes, undefined, listener);
   try {

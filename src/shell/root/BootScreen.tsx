@@ -5,16 +5,16 @@ import { Spinner } from '../kit/Spinner';
 import type { Theme } from '../theme/useThemePreference';
 import './BootScreen.css';
 
-export function BootScreen({ theme }: { theme: Theme }) {
+export function BootScreen({ theme, invited }: { theme: Theme; invited?: 'room' }) {
   const { t } = useI18n();
-  const invite = usePendingInvite();
+  const kind = usePendingInvite()?.kind ?? invited;
   return (
-    <main className="boot-screen" data-theme={theme} data-r20e-boot={invite?.kind}>
+    <main className="boot-screen" data-theme={theme} data-r20e-boot={kind}>
       <BrandMark />
       <strong>Tolva</strong>
       <p>
         <Spinner label={t('Проверка подключения')} />
-        {t(invite ? 'r20e.boot_invite' : 'Проверяем подключение к вашему рабочему пространству…')}
+        {t(kind ? 'r20e.boot_invite' : 'Проверяем подключение к вашему рабочему пространству…')}
       </p>
     </main>
   );

@@ -10,11 +10,14 @@ const LONGEST_MS = 15_000;
 
 /** Whoever comes by the link of a room sees nothing of the workspace before that room. */
 export function EnteringRoom() {
-  const { engine, theme } = useWorkspace();
+  const { engine, reports, theme } = useWorkspace();
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const isInvited = usePendingInvite()?.kind === 'room';
   const [isOver, setIsOver] = useState(!isInvited);
-  const isEntering = isConnected && isInvited && !isOver;
+  // The stage hears of the room a moment after the link was taken.
+  const isThere = useStore(reports, (state) => state.openRoomId !== null) && !isInvited;
+  if (isThere && !isOver) setIsOver(true);
+  const isEntering = isConnected && !isOver;
 
   useEffect(() => {
     if (!isEntering) return;
@@ -28,5 +31,5 @@ export function EnteringRoom() {
     };
   }, [isEntering]);
 
-  return isEntering ? <BootScreen theme={theme.resolved} /> : null;
+  return isEntering ? <BootScreen theme={theme.resolved} invited="room" /> : null;
 }

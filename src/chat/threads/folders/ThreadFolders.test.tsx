@@ -122,3 +122,26 @@ it('renames a thread where it stands in the list, and puts it away', async () =>
   // The way back is offered also for a thread that was never opened.
   expect(asked?.[0]).toBe('/api/bots/ada/threads/Loose');
 });
+
+it('leads to every conversation of a bot that has thousands', async () => {
+  const page = (name: string, nextBefore: string | null) => ({
+    threads: [makeThread(name)],
+    nextBefore,
+    hasMore: nextBefore !== null,
+  });
+  const request = vi.fn(async (path: string) =>
+    path.includes('before') ? page('Oldest', null) : page('Loose', 'x'),
+  );
+  const rich = { ...bot, tasks, threadCounts: { open: 2000 } } as typeof bot;
+  const engine = Object.assign(fakeEngine({ selection: null, session: null }).state, {
+    api: { request },
+  }) as unknown as EngineState;
+  const renderThread = ({ threadId }: { threadId: string }) => <span>{threadId}</span>;
+  render(
+    inWorkspace(<ThreadFolders bot={rich} tasks={tasks} renderThread={renderThread} />, { engine }),
+  );
+  fireEvent.click(await screen.findByRole('button', { name: 'Load 40 more' }));
+  expect(await screen.findByText('Oldest')).toBeTruthy();
+  expect(screen.getAllByText('Loose')).toHaveLength(1);
+  expect(screen.queryByRole('button', { name: 'Load 40 more' })).toBeNull();
+});

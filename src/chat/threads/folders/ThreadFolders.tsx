@@ -11,6 +11,10 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { NameForm } from '../../../shell/kit/NameForm';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { MoreThreads } from '../navigator/MoreThreads';
+import { mergeThreads } from '../navigator/threadSections';
+import { useOlderThreads } from '../navigator/useOlderThreads';
+import { listMovableThreads } from '../phone/listPhoneThreads';
 import { Folder } from './Folder';
 import { placeInFolders } from './placeInFolders';
 import { ThreadItem } from './ThreadItem';
@@ -46,7 +50,9 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
   const actions = useFolderActions(engine, bot.id);
   const { isSaving, told } = actions;
   const folders = botFolders(bot);
-  const { inside, loose } = placeInFolders(tasks, folders);
+  const older = useOlderThreads(bot, listsLoose);
+  const more = listMovableThreads({ ...bot, tasks: older.threads });
+  const { inside, loose } = placeInFolders(mergeThreads(tasks, more), folders);
   const isCreating = naming?.id === null;
   return (
     <section className="folders590" data-folders590="" aria-label={t('Папки')}>
@@ -114,6 +120,7 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
               {renderThread(thread)}
             </ThreadItem>
           ))}
+          <MoreThreads older={older} />
         </div>
       )}
     </section>

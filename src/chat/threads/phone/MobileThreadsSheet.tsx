@@ -1,15 +1,21 @@
 import { ChevronRight, Plus } from 'lucide-react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import { botFolders } from '../../../engine/endpoints/folders';
+import type { Bot } from '../../../engine/records/types';
 import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
 import { FormError } from '../../../shell/kit/FormError';
 import { Row, RowTime } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
+import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { placeInFolders } from '../folders/placeInFolders';
 import { ThreadFolders } from '../folders/ThreadFolders';
+import { MoreThreads } from '../navigator/MoreThreads';
+import { mergeThreads } from '../navigator/threadSections';
+import { useOlderThreads } from '../navigator/useOlderThreads';
 import { listMovableThreads, listPhoneThreads, type PhoneThread } from './listPhoneThreads';
 import { PhoneSheet } from './PhoneSheet';
 import './MobileThreadsSheet.css';
@@ -20,14 +26,22 @@ interface MobileThreadsSheetProps {
 
 /** The threads of the selected bot on a phone, and a new one. */
 export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
-  const { t } = useI18n();
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
+  return bot && <ThreadsOfBot key={bot.id} record={bot} onClose={onClose} />;
+}
+
+function ThreadsOfBot({ record, onClose }: MobileThreadsSheetProps & { record: Bot }) {
+  const { t } = useI18n();
+  const { engine } = useWorkspace();
+  const older = useOlderThreads(record);
+  const bot = { ...record, tasks: mergeThreads(record.tasks, older.threads) };
   const selectedId = useStore(engine, (state) => state.selection?.threadId);
   const { create, isBusy: isCreating, error } = useNewThread(engine, onClose);
-  if (!bot) return null;
   const open = (threadId: string) => {
-    engine.selectThread(bot.id, threadId);
+    const isKnown = record.tasks.some((thread) => thread.threadId === threadId);
+    if (isKnown || threadId === mainThreadOf(bot)) engine.selectThread(bot.id, threadId);
+    else void openThread(engine, bot.id, threadId);
     onClose();
   };
   const movable = listMovableThreads(bot);
@@ -58,6 +72,7 @@ export function MobileThreadsSheet({ onClose }: MobileThreadsSheetProps) {
               end={<ChevronRight size={16} />}
             />
           ))}
+        <MoreThreads older={older} />
         {movable.length > 0 && (
           <ThreadFolders
             bot={bot}

@@ -35,13 +35,23 @@ interface ThreadFolderListProps {
 
 /** The selected bot's conversations, in their folders. */
 export function ThreadFolderList({ bot, titleOf, onOpen, place }: ThreadFolderListProps) {
+  const { engine } = useWorkspace();
   const threads = sideThreads(bot).filter((thread) => !thread.automation);
+  // An older thread is known by its name alone, and may be there only to be read.
+  const open = async (thread: Thread) => {
+    const { threadId } = thread;
+    const isKnown = bot.tasks.some((task) => task.threadId === threadId);
+    if (!isKnown) {
+      await engine.openSearchResult({ type: 'thread', botId: bot.id, threadId }).catch(() => {});
+    }
+    onOpen(thread);
+  };
   const renderThread = (thread: Thread) => (
     <FolderThread
       key={thread.threadId}
       thread={thread}
       title={titleOf(thread.title)}
-      onOpen={onOpen}
+      onOpen={open}
     />
   );
   return (
