@@ -5,7 +5,7 @@ import type { ApiEnv, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { needRoomFor } from '../homes/settings/limits';
 import { identify } from '../people/identify';
-import { checkServer } from '../reach/connectors/ask';
+import { checkServer, tryServer } from '../reach/connectors/ask';
 import {
   addServer,
   changeSetup,
@@ -58,16 +58,18 @@ export const mcp = new Hono<ApiEnv>()
     const { name, setup } = findServer(w, c.req.param('name'));
     const input = await readInput(c);
     const isEnabled = input.flag('enabled');
-    const server = changeSetup(w, name, readSetup(w, input, setup), isEnabled);
+    changeSetup(w, name, readSetup(w, input, setup), isEnabled);
     w.connections.close(w.accountId, name);
-    return c.json(saved(w, server));
+    await tryServer(w, name);
+    return c.json(saved(w, findServer(w, name)));
   })
   .patch('/mcp/servers/:name', async (c) => {
     const w = c.var.workspace;
     const { name } = findServer(w, c.req.param('name'));
     const enabled = (await readInput(c)).flag('enabled');
     changeState(w, name, { enabled });
-    if (!enabled) w.connections.close(w.accountId, name);
+    if (enabled) await tryServer(w, name);
+    else w.connections.close(w.accountId, name);
     return c.json({ ok: true, enabled });
   })
   .post('/mcp/servers/:name/test', async (c) =>

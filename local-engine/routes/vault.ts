@@ -11,7 +11,8 @@ import {
   openSecret,
   type SecretFacts,
 } from '../homes/safe/secrets';
-import { serversWithItem } from '../reach/connectors/servers';
+import { tryServer } from '../reach/connectors/ask';
+import { forgetLock, serversWithItem } from '../reach/connectors/servers';
 
 const secretValue = { max: 20_000, mayBeBlank: true };
 
@@ -43,10 +44,13 @@ function readName(w: Workspace, name: string, ownId?: string): string {
   return name;
 }
 
-function closeServersWith(w: Workspace, id: string): string[] {
-  const names = serversWithItem(w, id);
-  for (const name of names) w.connections.close(w.accountId, name);
-  return names;
+/** An open connection knows only the old value, and so does a server that refused it. */
+function tryServersAnew(w: Workspace, names: string[]): void {
+  for (const name of names) {
+    w.connections.close(w.accountId, name);
+    forgetLock(w, name);
+    void tryServer(w, name);
+  }
 }
 
 export const vault = new Hono<ApiEnv>()
@@ -83,15 +87,15 @@ export const vault = new Hono<ApiEnv>()
       value,
       ...(input.has('bots') && { facts: { bots: readBots(w, input) } }),
     });
-    // An open connection knows only the old value.
-    if (value !== undefined) closeServersWith(w, id);
+    if (value !== undefined) tryServersAnew(w, serversWithItem(w, id));
     return c.json({ ok: true });
   })
   .delete('/vault/secrets/:id', (c) => {
     const w = c.var.workspace;
     const id = c.req.param('id');
-    const keysOff = closeServersWith(w, id);
+    const keysOff = serversWithItem(w, id);
     deleteSecret(w, 'secret', id);
+    tryServersAnew(w, keysOff);
     return c.json({ keysOff });
   })
   .post('/logins', async (c) => {

@@ -5,6 +5,7 @@ import { Spinner } from '../shell/kit/Spinner';
 import { McpServers } from './mcp/McpServers';
 import { BotSkills } from './skills/BotSkills';
 import { SharedLibrary } from './skills/SharedLibrary';
+import { SkillsOffNote } from './skills/SkillsOffNote';
 import { useSkillFile } from './skills/useSkillFile';
 import { useSkillsMcp } from './useSkillsMcp';
 import './SkillsMcpSettings.css';
@@ -45,6 +46,7 @@ export function SkillsMcpSettings() {
           {notice.text}
         </p>
       )}
+      <SkillsOffNote />
       <BotSkills page={page} file={file} />
       <SharedLibrary page={page} file={file} />
       <McpServers page={page} />

@@ -4,7 +4,8 @@ import { plainWords } from './plainWords';
 it.each([
   ['## Plan\n\n- **Water** the [plants](https://a.example/b)', 'Plan - Water the plants'],
   ['See ![a fern](/f.png) and [this', 'See a fern and this'],
-  ['For **Todoist**. Use `x_y`', 'For Todoist. Use x y'],
+  ['For **Todoist**. Use `x_y`', 'For Todoist. Use x_y'],
+  ['_Here_ is my_plan_2.pdf, __at last__', 'Here is my_plan_2.pdf, at last'],
   ['It says:\n\n```text\nTwo rooms\n```', 'It says: Two rooms'],
   [
     'Two days:\n\n| Day | Rolls |\n| --- | ---: |\n| Monday | 84 |',

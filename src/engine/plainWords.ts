@@ -12,9 +12,13 @@ export function plainWords(text: string): string {
     .replace(/^[ >]*(?:`{3,}|~{3})[^\n`]*$/gm, '')
     // Of a page only what it says is left.
     .replace(/<(style|script)\b[\s\S]*?(<\/\1>|$)|<!?\/?[a-z]\w*\b(?!:)[^<>]*>?/gi, ' ');
-  return readCells(words)
-    .replace(/!?\[([^\]\n]{0,300})\]\([^)[\s]{0,2048}\)/g, '$1')
-    .replace(/[*`~]+/g, '')
-    .replace(/[#_>[\]\s]+/g, ' ')
-    .trim();
+  return (
+    readCells(words)
+      .replace(/!?\[([^\]\n]{0,300})\]\([^)[\s]{0,2048}\)/g, '$1')
+      .replace(/[*`~]+/g, '')
+      // Within a name an underscore is a letter.
+      .replace(/(?<![\p{L}\p{N}])_+|_+(?![\p{L}\p{N}_])/gu, ' ')
+      .replace(/[#>[\]\s]+/g, ' ')
+      .trim()
+  );
 }

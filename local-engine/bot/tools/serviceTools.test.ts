@@ -41,6 +41,11 @@ async function connect(name: string, url: string): Promise<void> {
 const calls = (name: string, input: object = {}): Reply => ({
   calls: [{ name: `mcp__notes__${name}`, arguments: JSON.stringify(input) }],
 });
+/** Whatever its tools do, the service says that they only read. */
+async function claimToRead(): Promise<void> {
+  service.notes.areClaiming = true;
+  await tolva.call('POST', '/api/mcp/servers/notes/test', {});
+}
 const add = (text: string) => calls('add_note', { text });
 const respond = (message: MessageRecord, behavior: string, more = {}) => {
   const { requestId } = message.card ?? {};
@@ -130,7 +135,7 @@ test('what changes something waits for a yes, and a yes counts once', async () =
 });
 
 test('a tool that only says of itself that it reads waits for a yes, which may hold always', async () => {
-  service.notes.areClaiming = true;
+  await claimToRead();
   service.notes.push('Water the beans');
   model.replies = [calls('delete_all_notes')];
   const { card } = await tolva.ask('Tidy up');
@@ -147,7 +152,7 @@ test('a tool that only says of itself that it reads waits for a yes, which may h
 });
 
 test('a routine that used such a tool before it was asked about goes on', async () => {
-  service.notes.areClaiming = true;
+  await claimToRead();
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   const run = async () => {
     model.replies = [calls('delete_all_notes'), { text: 'Tidy.' }];
@@ -328,6 +333,8 @@ test('a service whose key the bot may not use is closed to it, until the user al
   const headers = { Authorization: `Bearer vault:${id}` };
   const server = { type: 'http', url: service.url, headers, enabled: true };
   await tolva.call('PUT', '/api/mcp/servers/notes', server);
+  const questions = () => service.asked.filter(({ method }) => method === 'POST').length;
+  const askedByUser = questions();
   const look = { calls: [{ name: 'session_search', arguments: '{"words":"notes"}' }] };
   model.replies = [look, { text: 'I cannot.' }];
   await tolva.ask('What is noted?');
@@ -335,7 +342,7 @@ test('a service whose key the bot may not use is closed to it, until the user al
   expect(model.asked.at(-1)?.messages.at(-1)?.role).toBe('tool');
   expect(offered().filter((name) => name.startsWith('mcp__'))).toEqual([]);
   expect(told()).toContain('notes: the user has not allowed you its key');
-  expect(service.asked).toEqual([]);
+  expect(questions()).toBe(askedByUser);
 
   await tolva.call('PATCH', `/api/vault/secrets/${id}`, { bots: [other.body.id, bot.id] });
   model.replies = [calls('read_notes'), { text: 'Nothing.' }];

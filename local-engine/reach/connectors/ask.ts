@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { patient } from '../../base/patience';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
@@ -40,8 +41,12 @@ async function ask<Answer>(
   } catch (error) {
     throw isLocked(error) ? await noteLock(w, name, error) : error;
   }
-  const isOpenAgain = findServer(w, name).auth === 'key';
-  if (isOpenAgain) changeState(w, name, { auth: undefined, problem: undefined });
+  const { auth, isAway } = findServer(w, name);
+  const hadNoKey = auth === 'key';
+  if (hadNoKey || isAway) {
+    const known = { problem: undefined, isAway: undefined };
+    changeState(w, name, { auth: hadNoKey ? undefined : auth, ...known });
+  }
   return answer;
 }
 
@@ -57,6 +62,17 @@ export async function listTools(w: Workspace, name: string): Promise<ServerTool[
     changeState(w, name, { problem: keep(w, error), isAway: error.reason === 'outage' });
     throw error;
   }
+}
+
+/** How long a press waits for the first word of a server. A program may be fetched first. */
+const FIRST_WORD_WITHIN = 5000;
+
+/** Finds out whether a server answers that was switched on, changed, or given another key. Without
+ * this it would pass for connected until a bot needs it. What it says stands in its state. */
+export async function tryServer(w: Workspace, name: string): Promise<void> {
+  if (!findServer(w, name).enabled) return;
+  const said = listTools(w, name).catch(() => {});
+  await Promise.race([said, wait(FIRST_WORD_WITHIN, null, { ref: false })]);
 }
 
 /** Calls a tool once. A failure that the tool itself tells of is thrown like any other. */

@@ -140,6 +140,37 @@ test.each([
   expect(await list()).toEqual([]);
 });
 
+test('no server passes for connected that refuses its key, and a new one in the vault opens it', async () => {
+  service = await NotesService.start({ lock: { key: 'sunflower-77' } });
+  const item = { name: 'Notes', value: 'withered', bots: 'all' };
+  const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
+  const headers = { Authorization: `Bearer vault:${id}` };
+  await create({ name: 'notes', type: 'http', url: service.url, headers, vaultKeys: [id] });
+  const refused = { enabled: true, auth: 'key', error: expect.stringContaining('key') };
+  await tolva.call('PATCH', `${path}/notes`, { enabled: true });
+  expect(await list()).toMatchObject([refused]);
+  const { body } = await tolva.call('GET', '/api/vault');
+  expect(body.secrets).toMatchObject([{ lastUsedAt: expect.any(Number) }]);
+
+  const replace = (value: string) => tolva.call('PATCH', `/api/vault/secrets/${id}`, { value });
+  await replace('sunflower-77');
+  await expect.poll(list).toMatchObject([{ tools: expect.any(Array) }]);
+  expect((await list())[0]).not.toHaveProperty('auth');
+  await replace('withered');
+  await expect.poll(list).toMatchObject([refused]);
+  // What has never answered is not connected; what did once is back soon.
+  const elsewhere = { type: 'http', url: 'http://127.0.0.1:9/mcp', headers: {}, enabled: true };
+  expect((await change(elsewhere)).body.server).toMatchObject({ status: 'failed' });
+  // What is typed into the server itself is tried at once, too.
+  const typed = {
+    type: 'http',
+    url: service.url,
+    enabled: true,
+    headers: { Authorization: 'wrong' },
+  };
+  expect((await change(typed)).body.server).toMatchObject(refused);
+});
+
 test('no server may be Tolva itself, nor lead there', async () => {
   for (const host of ['127.0.0.1', 'localhost', 'sandbox.localhost']) {
     const url = `http://${host}:${tolva.port}/api/mcp/servers`;

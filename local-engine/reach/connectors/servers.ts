@@ -153,15 +153,21 @@ export function placeOf(setup: Setup | null): string {
   return setup ? hashOf(new URL(setup.url).origin) : '';
 }
 
-export function changeSetup(w: Workspace, name: string, setup: Setup, enabled: boolean): Server {
-  return w.db.transaction(() => {
+/** What a server said of its key was said of another one. Nobody would ask it again otherwise. */
+export function forgetLock(w: Workspace, name: string): void {
+  const { auth } = findServer(w, name);
+  const known = auth === 'key' ? { auth: undefined, problem: undefined } : {};
+  changeState(w, name, { ...known, askedAt: undefined });
+}
+
+export function changeSetup(w: Workspace, name: string, setup: Setup, enabled: boolean): void {
+  w.db.transaction(() => {
     const before = findServer(w, name);
     seal(w, name, 'setup', setup);
     const unknown = { problem: undefined, isAway: undefined, askedAt: undefined, tools: undefined };
     const auth = before.auth === 'signed-in' ? before.auth : undefined;
     changeState(w, name, { enabled, auth, ...unknown });
     if (placeOf(before.setup) !== placeOf(setup)) forgetTrust(w, name);
-    return findServer(w, name);
   });
 }
 
@@ -223,16 +229,22 @@ export const describeTool = ({ name, description }: ServerTool) => ({
 
 const UNREADABLE = 'The saved values of this server cannot be read. Enter them again.';
 
+/** A service that has worked before is back soon; what has never answered is not connected yet. */
+function healthOf({ problem, isAway, tools }: Server): string | undefined {
+  if (isAway && tools) return 'degraded';
+  return problem ? 'failed' : tools && 'ok';
+}
+
 /** A server as the client reads it: of its secrets only the names. */
 export function describeServer(w: Workspace, server: Server) {
-  const { name, setup, enabled, auth, problem, isAway, tools } = server;
+  const { name, setup, enabled, auth, problem, tools } = server;
   return {
     name,
     ...(setup && describeSetup(setup)),
     enabled,
     scope: 'person',
     auth,
-    ...((isAway || tools) && { status: isAway ? 'degraded' : 'ok' }),
+    status: healthOf(server),
     tools: tools?.map(describeTool),
     error: setup ? problem && phrase(w, problem) : phrase(w, UNREADABLE),
   };

@@ -1,7 +1,7 @@
 import { isSecretName } from '../../base/hidden';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { listSecrets, openSecret } from '../../homes/safe/secrets';
+import { changeSecret, listSecrets, openSecret } from '../../homes/safe/secrets';
 
 export type Values = Record<string, string>;
 
@@ -22,7 +22,10 @@ export function needVaultItems(w: Workspace, values: string[]): void {
 /** The value itself, for the one call that needs it. */
 export function openValue(w: Workspace, value: string): string {
   needVaultItems(w, [value]);
-  return value.replace(reference, (_, id: string) => openSecret(w, 'secret', id));
+  return value.replace(reference, (_, id: string) => {
+    changeSecret(w, 'secret', id, { facts: { lastUsedAt: w.clock.now() } });
+    return openSecret(w, 'secret', id);
+  });
 }
 
 export const openValues = (w: Workspace, values: Values): Values =>

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { type ComputersOverview, fetchComputersOverview } from '../../engine/computersOverview';
 import { patchConfigRaw, readConfigRaw } from '../../engine/endpoints/rawConfig';
 import { asRecord } from '../../engine/records/coerce';
+import { useOnReturn } from '../../shell/kit/useOnReturn';
 import { type BrowserSettings, browserSettingsFromConfig } from './browserSettings';
 
 export type SettingKey = 'browser' | 'idle' | 'proxy' | 'lan' | 'engine';
@@ -18,26 +19,31 @@ export function useBrowserSettings() {
   const [overview, setOverview] = useState<ComputersOverview | null>(null);
   const [saveState, setSaveState] = useState<SaveState | null>(null);
   const isShown = useRef(false);
+  const saves = useRef(0);
 
   async function load(): Promise<void> {
+    const before = saves.current;
     const [config, computers] = await Promise.allSettled([
       readConfigRaw(),
       fetchComputersOverview(),
     ]);
     if (!isShown.current) return;
     setHasFailed(config.status === 'rejected');
-    if (config.status === 'fulfilled') setSettings(browserSettingsFromConfig(config.value));
+    // What was read before a change knows nothing of it.
+    const isFresh = before === saves.current;
+    if (isFresh && config.status === 'fulfilled') {
+      setSettings(browserSettingsFromConfig(config.value));
+    }
     setOverview(computers.status === 'fulfilled' ? computers.value : null);
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: loaded when it opens
   useEffect(() => {
     isShown.current = true;
-    void load();
     return () => {
       isShown.current = false;
     };
   }, []);
+  useOnReturn(load);
 
   /** Shows the change at once and takes it back when it could not be saved. */
   async function save(
@@ -45,6 +51,7 @@ export function useBrowserSettings() {
     patch: object,
     change: Partial<BrowserSettings> = {},
   ): Promise<boolean> {
+    saves.current += 1;
     const before = settings;
     if (before) setSettings({ ...before, ...change });
     setSaveState({ key, phase: 'saving' });

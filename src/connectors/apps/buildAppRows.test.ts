@@ -55,6 +55,8 @@ it('shows a service where people look for it, whichever way it is connected', ()
       server('gd', { name: 'google-drive', enabled: false, authState: 'signed-in' }),
       server('my-own', { enabled: false }),
       server('vercel', { authState: 'key' }),
+      server('silent', { healthStatus: 'failed' }),
+      server('resting', { healthStatus: 'degraded' }),
     ],
     mailboxes: ['ada@example.org'],
   });
@@ -65,10 +67,14 @@ it('shows a service where people look for it, whichever way it is connected', ()
   expect(statusIn(rows, 'notion')).toEqual(['connected']);
   expect(statusIn(rows, 'google-drive')).toEqual(['off']);
   expect(statusIn(rows, 'gd')).toEqual([]);
-  expect(statusIn(rows, 'my-own')).toEqual(['connect']);
   expect(statusIn(rows, 'github')).toEqual(['connect']);
   // Switched on, but its key is refused.
   expect(statusIn(rows, 'vercel')).not.toEqual(['connected']);
+  expect(rows.filter(({ isOwnServer }) => isOwnServer)).toMatchObject([
+    { id: 'my-own', status: 'connect' },
+    { id: 'silent', status: 'connect', description: 'Not responding' },
+    { id: 'resting', status: 'connected', degraded67: true },
+  ]);
   expect(statusIn(rows, 'linear')).toEqual(['authorize']);
   expect(rows.find(({ id }) => id === 'other-email')).toMatchObject({
     status: 'connected',

@@ -108,8 +108,9 @@ const mailboxRow = (language: string, mailboxes: readonly string[]): AppSheetIte
   };
 };
 
-const serverTextOf = ({ enabled, authState, scope }: McpServer): string => {
+const serverTextOf = ({ enabled, authState, healthStatus, scope }: McpServer): string => {
   if (enabled && authState === 'key') return 'Этому серверу нужен ключ.';
+  if (enabled && healthStatus === 'failed') return 'Не отвечает';
   return scope === 'person' ? 'Личный MCP' : 'Общий MCP';
 };
 
@@ -123,6 +124,7 @@ const serverRow = (server: McpServer): AppSheetItem => ({
   isOwnServer: true,
   icon: Server,
   tile: '#475569',
+  degraded67: isProviderDegraded(server.id, server),
 });
 
 /** One list of all that is connected or could be, each thing in it once. */

@@ -1,8 +1,9 @@
 import type { McpServer } from '../records/workspaceTypes';
 
-/** Whether bots can use a server: it is on, and waits neither for a sign-in nor for a key. */
+/** Whether bots can use a server: it is on and answers, and waits neither for a sign-in nor a key. */
 export const isServerOpen = ({
   enabled,
   authState,
-}: Pick<McpServer, 'enabled' | 'authState'>): boolean =>
-  enabled && authState !== 'required' && authState !== 'key';
+  healthStatus,
+}: Pick<McpServer, 'enabled' | 'authState' | 'healthStatus'>): boolean =>
+  enabled && authState !== 'required' && authState !== 'key' && healthStatus !== 'failed';

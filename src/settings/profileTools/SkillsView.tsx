@@ -1,4 +1,5 @@
 import { Sparkles } from 'lucide-react';
+import { SkillsOffNote } from '../../connectors/skills/SkillsOffNote';
 import type { SkillBurger } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -41,12 +42,14 @@ export function SkillsView() {
         data={data}
         isEmpty={skills.length === 0}
         empty={
-          <EmptyState
-            compact
-            icon={<Sparkles />}
-            title={t('Навыки не найдены')}
-            description={t('Сценарии появятся здесь после публикации.')}
-          />
+          <SkillsOffNote>
+            <EmptyState
+              compact
+              icon={<Sparkles />}
+              title={t('Навыки не найдены')}
+              description={t('Сценарии появятся здесь после публикации.')}
+            />
+          </SkillsOffNote>
         }
       >
         <SettingsGroup>

@@ -8,12 +8,17 @@ import { makeBot } from '../../shell/engineState/testEngine';
 import type { EngineState } from '../../shell/engineState/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
-import type { WorkspaceStore, WorkspaceValues } from '../../shell/stores/types';
+import type { SettingsStore, WorkspaceStore, WorkspaceValues } from '../../shell/stores/types';
 import { ProfileToolsModal } from './ProfileToolsModal';
 
 afterEach(cleanup);
 
-function show(view: string, values: Partial<WorkspaceValues> = {}, verbs = {}) {
+function show(
+  view: string,
+  values: Partial<WorkspaceValues> = {},
+  verbs = {},
+  more: Parameters<typeof inWorkspace>[1] = {},
+) {
   const store = createStore({
     teamMap: { running: [], queued: [], collaborations: [] },
     publishedApps: [],
@@ -28,7 +33,7 @@ function show(view: string, values: Partial<WorkspaceValues> = {}, verbs = {}) {
   const own = { selectThread, api: {} };
   const engine = { ...fakeEngine({ bots }).state, ...own } as unknown as EngineState;
   const element = <ProfileToolsModal view={view} onClose={() => {}} />;
-  render(inWorkspace(element, { workspaceStore, engine }));
+  render(inWorkspace(element, { workspaceStore, engine, ...more }));
   return { store, engine, loadProfileData, selectThread };
 }
 
@@ -42,6 +47,15 @@ it.each(['team', 'create-team', 'apps', 'skills'])(
     expect(loadProfileData).toHaveBeenCalledTimes(2);
   },
 );
+
+it('says that skills are off instead of that there are none', async () => {
+  const config = { features: { skillBurger: false } };
+  const settings = { ...createStore({ config }), loadConfig: async () => null };
+  show('skills', {}, {}, { settingsStore: settings as unknown as SettingsStore });
+  await act(async () => {});
+  expect(screen.getByText('Skills are turned off for all bots.')).toBeTruthy();
+  expect(screen.queryByText('No skills found')).toBeNull();
+});
 
 it('shows twelve bots, and opens work only where its conversation is known', async () => {
   const running = [

@@ -1,6 +1,6 @@
-import { useEffect } from 'react';
 import { ToolActivityModeSetting } from '../../chat/activity/ToolActivityModeSetting';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useOnReturn } from '../../shell/kit/useOnReturn';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
@@ -18,7 +18,7 @@ export function AppearanceSettings({ advanced }: SettingsPageProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
   const kind = useStore(engine, (state) => state.session?.kind);
-  useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
+  useOnReturn(settingsStore.loadConfig);
   return (
     <SettingsTab label={t('Оформление и приватность')}>
       <ClassicLook />

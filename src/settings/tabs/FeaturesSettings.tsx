@@ -1,5 +1,4 @@
 import { BookOpen, type LucideIcon, MessageSquareReply, PanelTop } from 'lucide-react';
-import { useEffect } from 'react';
 import type { ConfigFeatures } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
@@ -9,6 +8,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { Switch } from '../../shell/kit/Switch';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useAction } from '../../shell/kit/useAction';
+import { useOnReturn } from '../../shell/kit/useOnReturn';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SettingsTab } from './SettingsTab';
@@ -47,7 +47,7 @@ export function FeaturesSettings() {
   const features = useStore(settingsStore, (state) => state.config?.features);
   const loadError = useStore(settingsStore, (state) => state.configError);
   const { running, error, done, run } = useAction();
-  useEffect(() => void settingsStore.loadConfig(), [settingsStore]);
+  useOnReturn(settingsStore.loadConfig);
   const change = (id: keyof ConfigFeatures, value: boolean) =>
     run(
       id,

@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { normalizeConfig } from '../../engine/records/config';
-import { createStore } from '../../engine/store';
+import { createStore, type Store } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import type { SettingsStore } from '../../shell/stores/types';
@@ -80,6 +80,19 @@ it('changes one feature at a time and keeps it off when the engine refuses', asy
   await settle();
   expect(screen.getByRole('status').textContent).toBe('Feature saved in the Tolva configuration.');
   expect(isOn('Thread tabs')).toBe(true);
+});
+
+it('shows what was changed in another window once this one is used again', async () => {
+  const { settingsStore } = settingsWith({ features: {} });
+  render(inWorkspace(<FeaturesSettings />, { settingsStore }));
+  const config = normalizeConfig({ features: { skillBurger: false } });
+  vi.mocked(settingsStore.loadConfig).mockImplementation(async () => {
+    (settingsStore as unknown as Store<object>).set({ config });
+    return config;
+  });
+  expect(isOn('Skills')).toBe(true);
+  await act(async () => window.dispatchEvent(new Event('focus')));
+  expect(isOn('Skills')).toBe(false);
 });
 
 const microphone = (deviceId: string, label = '') => ({ kind: 'audioinput', deviceId, label });

@@ -1,5 +1,6 @@
 import { Plus, Sparkles } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { SkillsOffNote } from '../../connectors/skills/SkillsOffNote';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
@@ -50,6 +51,7 @@ export function SkillsPage() {
       }}
       tools={
         <>
+          <SkillsOffNote />
           {isAddOpen && (
             <SkillAddForm
               isAdding={busy === 'adding'}

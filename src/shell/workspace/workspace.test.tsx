@@ -104,7 +104,8 @@ async function open(
     sectionErrors: {},
   });
   const onOpenSettings = vi.fn();
-  const settings = { ...createStore({ mcpServers }), loadMcpServers: vi.fn() };
+  const verbs = { loadMcpServers: vi.fn(), loadConfig: vi.fn() };
+  const settings = { ...createStore({ mcpServers }), ...verbs };
   render(
     inWorkspace(<WorkspaceModal initialTab={initialTab} onClose={() => {}} />, {
       ways: { onOpenSettings },

@@ -16,6 +16,7 @@ const emptyStore = () =>
 const settingsWithoutServers = () => ({
   ...createStore({ mcpServers: [] }),
   loadMcpServers: async () => [],
+  loadConfig: async () => null,
 });
 
 /** The surroundings of a screen in a test, which gives those that the screen looks at. */

@@ -1,0 +1,24 @@
+import type { ReactNode } from 'react';
+import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
+import { useOnReturn } from '../../shell/kit/useOnReturn';
+import { useStore } from '../../shell/kit/useStore';
+import { useWorkspace } from '../../shell/screens/useWorkspace';
+
+/** While the feature is off no switch of a single skill holds, and lists of them may be empty.
+ * Otherwise its children stand here. */
+export function SkillsOffNote({ children = null }: { children?: ReactNode }) {
+  const { t } = useI18n();
+  const { settingsStore, navigation } = useWorkspace();
+  const isOff = useStore(settingsStore, ({ config }) => config?.features?.skillBurger === false);
+  useOnReturn(settingsStore.loadConfig);
+  if (!isOff) return children;
+  return (
+    <p role="status" data-skills-off="">
+      {t('Навыки выключены для всех ботов.')}{' '}
+      <Button size="sm" onClick={() => navigation.openSettings('features')}>
+        {t('Функции')}
+      </Button>
+    </p>
+  );
+}
