@@ -62,6 +62,7 @@ test('a page with a PIN opens for others until it is revoked', async ({
   const html = `<h1>Summer trip</h1><button onclick="this.textContent = [
     tolvaCanvas.sendAction({ label: 'Chosen' }), origin, window.parent === top].join()">Choose</button>`;
   await say(engine, { text: 'Here it is.', html: { html, title: 'Trip' } });
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.goto(engine.url);
   const answer = page.locator('[id^="message-"]').filter({ hasText: 'Here it is.' });
   await answer.getByRole('button', { name: 'Open in Canvas' }).click();
@@ -75,7 +76,11 @@ test('a page with a PIN opens for others until it is revoked', async ({
   await dialog.getByText('PIN and page footer').click();
   await dialog.getByLabel(/^PIN/).fill('Os lo7');
   await dialog.getByRole('button', { name: 'Create link' }).click();
+  await expect(dialog.getByText('Link copied')).toBeVisible();
   const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();
+  const selected = () => page.evaluate(() => document.getSelection()?.toString());
+  expect(await selected()).toBe(address);
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(address);
   await expect(dialog.getByText(/^v1 · until .* · PIN · Tolva$/)).toBeVisible();
   await expectAccessible(page, '[data-share-seq78]');
 

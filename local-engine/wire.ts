@@ -1,5 +1,6 @@
 import type { ToolCallPart } from 'ai';
 import type { Attachment, Handoff, MessageCard } from '../src/engine/records/types';
+import type { CardWords, Wording } from './base/words/wording';
 
 /** The records as they travel to the client. Absent fields are left out of the JSON. */
 
@@ -12,6 +13,8 @@ export type {
 export interface CardRecord {
   title: string;
   subtitle?: string;
+  /** What the engine made both of; absent where they are the same for every reader. */
+  words?: CardWords;
   options?: string[];
   requestId?: string;
   requestType?: 'permission' | 'question';
@@ -113,6 +116,8 @@ export interface MessageParts {
   attachments?: Attachment[];
   card?: CardRecord;
   widget?: WidgetRecord;
+  /** What the engine made the text of; absent where it is the same for every reader. */
+  wording?: Wording;
   html?: { html: string; title?: string; height?: number };
   secret?: SecretRecord;
   signIn?: SignInRecord;

@@ -202,6 +202,9 @@ it('keeps an old chat as it was, and lets a fork of it go on', async () => {
       ...{ text: 'And pears?', threadId: place, sendId: `send ${place}` },
     });
   expect(await write(threadId)).toMatchObject({ status: 409, body: { code: 'read_only' } });
+  const thumb = `/api/threads/${threadId}/messages/${messageId}/reactions`;
+  const liked = await engine.call('POST', thumb, { emoji: '👍', on: true });
+  expect(liked).toMatchObject({ status: 409, body: { code: 'read_only' } });
   expect(await engine.messages(threadId)).toHaveLength(2);
   const fork = await engine.call<{ task: { threadId: string } }>(
     'POST',

@@ -1,5 +1,6 @@
 import { notFound } from '../base/http/refusal';
 import { phrase } from '../base/words/language';
+import { cardWords } from '../base/words/wording';
 import { type Workspace, workspaceOf } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { lookUpRoom, tellRoom } from '../homes/rooms';
@@ -47,7 +48,7 @@ export function borrowBot({ home, room }: Place, botId: string, payer: Payer): v
     // What the room pays for is paid by its owner.
     const question = questions[room.ownerId === owner.accountId ? 'bot_owner' : payer];
     putBeforeOwner(owner, botId, phrase(owner, question, names), {
-      title: phrase(owner, 'Work in the room “{room}”?', { room: title }),
+      ...cardWords(owner, { text: 'Work in the room “{room}”?', values: { room: title } }),
       tool: 'join_room',
       roomWish,
     });

@@ -9,7 +9,7 @@ import { keepSecret, listSecrets, type SecretKind, shareSecret } from '../homes/
 import { allow, disallow, listDecisions } from '../homes/threads/decisions';
 import { changeMessage, findMessage } from '../homes/threads/messages';
 import { findRequest, hasAskedFor, needOpenRequest } from '../homes/threads/requests';
-import { findThread, findThreadOfBot } from '../homes/threads/threads';
+import { findThread, findThreadOfBot, needOwnChat } from '../homes/threads/threads';
 import { needAdmin } from '../people/access';
 import type { SecretRecord } from '../wire';
 
@@ -161,6 +161,7 @@ export const cards = new Hono<ApiEnv>()
     const emoji = input.oneOf('emoji', ['👍', '👎', '❤️', '😂', '🎉', '👀']);
     const isOn = input.flag('on');
     const { threadId, messageId } = c.req.param();
+    needOwnChat(w, threadId);
     const message = changeMessage(w, threadId, messageId, ({ reactions = [] }) => {
       const others = reactions.filter((one) => one.by !== 'user' || (!isOn && one.emoji !== emoji));
       const mine = { emoji, by: 'user', at: w.clock.now() };

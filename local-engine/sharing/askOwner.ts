@@ -1,5 +1,6 @@
 import { newId } from '../base/ids';
 import { phrase, type TextValues } from '../base/words/language';
+import { sayCard } from '../base/words/wording';
 import type { Answer, Turn } from '../bot/turn/turn';
 import type { Workspace } from '../context';
 import { publishBot } from '../homes/bots/bots';
@@ -84,22 +85,27 @@ export function askOwner(
   turn: Turn,
   loan: Loan,
   // An "always" of the owner's own never covers a guest.
-  { title, values, allowKey: _, ...wish }: Wish,
+  { title, values, allowKey: _, words: known, ...wish }: Wish,
   call: ToolCall,
 ): Answer {
   const { w, threadId } = turn;
   const { owner, invite, grant } = loan;
-  const titleIn = (home: Workspace) => phrase(home, title, values);
+  const words = known ?? { head: { text: title, values }, lines: [wish.subtitle ?? ''] };
   const atEnd = () => {
     const wishId = newId();
     const guest = nameOfGuest(owner, grant.guestId);
     const guestWish: GuestWish = { grantId: grant.id, threadId, wishId };
     const text = phrase(owner, '**{guest}** works with me and needs your yes:', { guest });
-    putBeforeOwner(owner, invite.botId, text, { ...wish, title: titleIn(owner), guestWish });
-    return { ownerAsked: { wishId, card: { ...wish, title: titleIn(w), lentCall: true } } };
+    putBeforeOwner(owner, invite.botId, text, {
+      ...wish,
+      ...sayCard(owner, words),
+      words,
+      guestWish,
+    });
+    return { ownerAsked: { wishId, card: { ...wish, ...sayCard(w, words), lentCall: true } } };
   };
   const text = 'I have asked the owner of this bot: **{title}** I go on as soon as they answer.';
-  return { text: phrase(w, text, { title: titleIn(w) }), call, atEnd };
+  return { text: phrase(w, text, { title: sayCard(w, words).title }), call, atEnd };
 }
 
 /** Asks unless the owner trusts the guests, which is recorded like any other yes. */

@@ -2,6 +2,7 @@ import { Copy, Send, Share2 } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
+import { LinkField } from '../shell/kit/LinkField';
 import { copyLink } from './copyLink';
 import {
   canNativeShare,
@@ -45,10 +46,12 @@ function WaysToShare({
 }: ShareActionsProps & { url: string }) {
   const { t } = useI18n();
   const [hasNative] = useState(canNativeShare);
+  const [isRefused, setRefused] = useState(false);
   const url = useLinkForOthers(made);
   const name = roomName ?? botName;
   const text = roomName ? roomShareText(roomName, code) : inviteShareText(botName, code);
 
+  const copy = async () => setRefused(!(await copyLink(url)));
   const share = async () => {
     const title = name ? `${name} · Tolva` : 'Tolva';
     const shareInApp = nativeShare();
@@ -56,7 +59,7 @@ function WaysToShare({
       if (shareInApp) await shareInApp({ title, text, url, dialogTitle: title });
       else await navigator.share({ title, text, url });
     } catch (error) {
-      if (!isCancelled(error)) await copyLink(url);
+      if (!isCancelled(error)) await copy();
     }
   };
   return (
@@ -65,7 +68,7 @@ function WaysToShare({
       data-compact={compact || undefined}
       data-r19j-share-actions={testId}
     >
-      <Button size="sm" data-r19j-copy="" onClick={() => copyLink(url)}>
+      <Button size="sm" data-r19j-copy="" onClick={copy}>
         <Copy size={16} aria-hidden="true" />
         {t('Копировать')}
       </Button>
@@ -85,6 +88,8 @@ function WaysToShare({
         <Send size={16} aria-hidden="true" />
         {t('Telegram')}
       </a>
+      {/* Elsewhere the link itself stands above. */}
+      {compact && isRefused && <LinkField url={url} />}
       {/* Where many links stand together, it is said once above them. */}
       {!compact && <LinkAudience url={made} />}
     </div>

@@ -80,6 +80,17 @@ it.each([
   expect(writeText).toHaveBeenCalledTimes(times);
 });
 
+it('shows a link of a list, ready to be copied by hand, where the browser refuses to copy', async () => {
+  const link = 'https://tolva.example/i/abcd';
+  const writeText = vi.fn().mockRejectedValue(new Error('not allowed'));
+  vi.stubGlobal('navigator', { clipboard: { writeText }, userAgent: '' });
+  show(<ShareActions compact url={link} />);
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Copy' })));
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Link' });
+  expect(document.activeElement).toBe(field);
+  expect([field.value, field.selectionStart, field.selectionEnd]).toEqual([link, 0, link.length]);
+});
+
 it('writes an invite that keeps every letter', () => {
   expect(inviteShareText(' ', 'TLV-AB12-CD')).toBe('Join my bot on Tolva · Code: TLV-AB12-CD');
   const url = new URL(telegramShareUrl('https://a.example/i/x?a=1&b#c', 'Аня & Co'));

@@ -3,6 +3,7 @@ import catalogue from '../../../src/i18n/catalogue.json';
 import { sayMessage } from '../../homes/seed/sayFirst';
 import { Guest } from '../../sharing/testSharing';
 import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
 import { russian } from './samples/russian';
 
 let tolva: TestEngine;
@@ -84,6 +85,51 @@ test('what an account opens with is told to each page in its own language', asyn
   // What somebody has asked for keeps its words.
   await say('таблица', 'ru');
   expect((await readBots('en'))[0]?.messages.at(-1)?.text).toContain('| Понедельник |');
+});
+
+test('a card asks each reader in their own language, also in the inbox and once it is undone', async () => {
+  const { threadId } = await tolva.mainBot();
+  const asked = await say('Every morning at 8 water the roses', 'en');
+  const respond = { requestId: asked?.card?.requestId, behavior: 'allow' };
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, respond);
+  await tolva.idle();
+  const moving = await say('Move it to 10', 'en');
+  const read = async <Body>(path: string, language: string) =>
+    (await tolva.call<Body>('GET', path, undefined, { 'accept-language': language })).body;
+  const cardIn = async (language: string) => {
+    const path = `/api/threads/${threadId}/messages`;
+    const { messages } = await read<{ messages: MessageRecord[] }>(path, language);
+    return messages.find((message) => message.id === moving?.id)?.card;
+  };
+  const stream = await tolva.stream();
+  const [english, russianCard] = [await cardIn('en'), await cardIn('ru')];
+  expect(english).toMatchObject({
+    title: 'Change “Water the roses”',
+    subtitle: expect.stringMatching(/^Runs: \w{3}, \w{3} \d+, 10:00 · .*\nUntil now: .*08:00 …$/),
+  });
+  expect(english).not.toHaveProperty('words');
+  expect(russianCard).toMatchObject({
+    title: 'Изменить «Water the roses»',
+    subtitle: expect.stringMatching(/^Запуски: [а-я]{2}, \d+ [а-я]+\.?, 10:00 · .*\n.*08:00 …$/),
+  });
+  const inbox = await read<{ rows: { title: string }[] }>('/api/inbox', 'ru');
+  expect(inbox.rows.map(({ title }) => title)).toContain(russianCard?.title);
+
+  const always = { requestId: moving?.card?.requestId, behavior: 'allow', always: true };
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, always);
+  // An open page in another language reads it again, instead of taking these words.
+  const patch = await stream.next((frame) => frame.kind === 'message.patch');
+  expect(patch).toMatchObject({ reread: true, message: { id: moving?.id } });
+  stream.close();
+  await tolva.idle();
+  const { card: done } = (await say('Move it to 11', 'ru')) ?? {};
+  await tolva.call('POST', `/api/threads/${threadId}/undo`, { requestId: done?.requestId });
+  const { messages } = await read<{ messages: MessageRecord[] }>(
+    `/api/threads/${threadId}/messages`,
+    'en',
+  );
+  const undone = messages.find(({ card }) => card?.requestId === done?.requestId)?.card;
+  expect(undone).toMatchObject({ undone: true, subtitle: 'It is as it was before.' });
 });
 
 test('a guest is told that the computer is not theirs', async () => {

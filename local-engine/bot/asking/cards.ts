@@ -35,10 +35,11 @@ export const proposeRoutine = (...proposal: Parameters<typeof propose>): Answer 
     : propose(...proposal);
 
 export const offerSummary: Script = async (turn) => {
-  const card = routineCard(turn.w, 'Set up “Morning summary”?', morningSummary(turn.w, true));
+  const isAllowed = whoAllows(turn, 'trigger:create');
+  const text = isAllowed ? 'Set up “Morning summary”' : 'Set up “Morning summary”?';
+  const card = routineCard(turn, { text }, morningSummary(turn.w, true));
   const question = 'I can sum up each working day for you at nine. It only starts with your yes:';
-  const title = whoAllows(turn, card.allowKey) ? 'Set up “Morning summary”' : card.title;
-  return proposeRoutine(turn, { ...card, title }, (allowedBy) =>
+  return proposeRoutine(turn, card, (allowedBy) =>
     allowedBy ? setUpAlready[allowedBy] : question,
   );
 };
@@ -57,7 +58,7 @@ export async function offerRoutine(turn: Turn, { schedule, task }: RoutineWish) 
   const request = task
     ? { name: inOneLine(task, 40), prompt: task, schedule, enabled: true }
     : { ...morningSummary(w, true), schedule };
-  const card = routineCard(w, request.name, request);
+  const card = routineCard(turn, request.name, request);
   const question = 'I can do that on my own, as often as you like. It only starts with your yes:';
   return proposeRoutine(turn, card, (allowedBy) =>
     allowedBy ? setUpAlready[allowedBy] : question,
@@ -88,7 +89,7 @@ export function moveScript(turn: Turn, text: string): Script | null {
     if (others.length > 0) {
       return sayUnclear(turn, new Unclear([moved, ...others].map(({ name }) => name)));
     }
-    const card = routineCard(turn.w, moved.name, moved);
+    const card = routineCard(turn, moved.name, moved);
     return proposeRoutine(turn, card, (allowedBy) =>
       allowedBy
         ? 'You allowed this before, so I changed it at once. **Undo** takes it back.'
@@ -100,8 +101,8 @@ export function moveScript(turn: Turn, text: string): Script | null {
 export const undo: Script = async (turn) => {
   const text =
     'I prepared a routine for you on my own. It is paused and does nothing until you switch it on, so I did not ask first. **Undo** takes it away again.';
-  const title = 'Prepared “Morning summary”, paused';
-  return doAtOnce(turn, text, routineCard(turn.w, title, morningSummary(turn.w, false)), 'rule');
+  const title = { text: 'Prepared “Morning summary”, paused' };
+  return doAtOnce(turn, text, routineCard(turn, title, morningSummary(turn.w, false)), 'rule');
 };
 
 export const question: Script = async () => ({

@@ -1,4 +1,5 @@
 import { Refusal } from '../../base/http/refusal';
+import { cardWords } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import { type DataRequest, restoreData } from '../../homes/data/botData';
 import { applyChange, declineChange, revertChange } from '../../homes/threads/changes';
@@ -88,8 +89,9 @@ async function takeBack(w: Workspace, request: Request, card: CardRecord): Promi
   const { id: requestId, botId, threadId, messageId } = request;
   if (card.dataRequest) await restoreData(w, botId, card.dataRequest as DataRequest);
   w.db.transaction(() => {
-    const subtitle = revertChange(w, card);
-    changeMessage(w, threadId, messageId, () => ({ card: { ...card, subtitle, undone: true } }));
+    const head = card.words?.head ?? card.title;
+    const words = cardWords(w, head, revertChange(w, card));
+    changeMessage(w, threadId, messageId, () => ({ card: { ...card, ...words, undone: true } }));
     const tool = card.tool ?? 'tool';
     logDecision(w, { decision: 'user-undone', requestId, tool, source: 'user', botId, threadId });
   });

@@ -1,7 +1,8 @@
+import { isDeepStrictEqual } from 'node:util';
 import { findCronFault, parseCron } from '../../../src/engine/parseCron';
 import { foldText } from '../../../src/i18n/holdsText';
-import { languageOf, phrase } from '../../base/words/language';
 import { timeZoneOf } from '../../base/words/timeZone';
+import { cardWords, type Line, sayMoment } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import { findRoutine, listRoutines, type Routine } from '../../homes/routines/routines';
 import { nextRunAfter, range, type Schedule } from '../../homes/routines/schedule';
@@ -11,6 +12,8 @@ import type { CardRecord } from '../../wire';
 import { findElsewhere } from '../tools/elsewhere';
 import { findNamed } from '../tools/findNamed';
 import type { Turn } from '../turn/turn';
+
+type Place = Pick<Turn, 'w' | 'botId'>;
 
 /** A cron expression as the schedule that the editor shows in the plainest words. */
 export function scheduleOf(w: Workspace, expression: string): Schedule {
@@ -24,14 +27,6 @@ export function scheduleOf(w: Workspace, expression: string): Schedule {
   const time = [hours[0], minutes[0]].map((part) => String(part).padStart(2, '0')).join(':');
   const weekdays = range(0, 6).filter((day) => week.some((one) => one % 7 === day));
   return weekdays.length === 7 ? { type: 'daily', time } : { type: 'weekly', time, weekdays };
-}
-
-/** A moment as the user's clock shows it. */
-function sayMoment(w: Workspace, at: number): string {
-  const locale = languageOf(w) === 'ru' ? 'ru-RU' : 'en-US';
-  const day = { weekday: 'short', day: 'numeric', month: 'short' } as const;
-  const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
-  return new Date(at).toLocaleString(locale, { ...day, ...time, timeZone: timeZoneOf(w) });
 }
 
 function nextRuns(w: Workspace, schedule: Schedule, timeZone: string): number[] {
@@ -49,39 +44,54 @@ export const sayNextRuns = (w: Workspace, schedule: Schedule): string[] =>
   nextRuns(w, schedule, timeZoneOf(w)).map((at) => sayMoment(w, at));
 
 /** What a change takes the place of, a line each. */
-function sayReplaced(w: Workspace, { prompt, schedule, routineId }: RoutineRequest): string[] {
+function sayReplaced(w: Workspace, { prompt, schedule, routineId }: RoutineRequest): Line[] {
   if (!routineId) return [];
   const known = findRoutine(w, routineId);
   const task = inOneLine(known.prompt, 300);
   const staysAt = (at: number) => nextRunAfter(schedule, at - 1, timeZoneOf(w)) === at;
   const lost = nextRuns(w, known.schedule, known.timeZone).find((at) => !staysAt(at));
   return [
-    ...(known.prompt === prompt ? [] : [phrase(w, 'Instead of: {task}', { task })]),
-    ...(lost ? [phrase(w, 'Until now: {time} …', { time: sayMoment(w, lost) })] : []),
-    ...(known.isEnabled ? [] : [phrase(w, 'It was paused until now.')]),
+    ...(known.prompt === prompt ? [] : [{ text: 'Instead of: {task}', values: { task } }]),
+    ...(lost ? [{ text: 'Until now: {time} …', values: { time: [lost] } }] : []),
+    ...(known.isEnabled ? [] : [{ text: 'It was paused until now.' }]),
   ];
 }
 
+const isCalled = (routine: Routine, name: string): boolean =>
+  foldText(routine.name) === foldText(name);
+
+/** Others of the same name, which a new routine leaves as they are. */
+function sayKept(place: Place, { name, routineId }: RoutineRequest): Line[] {
+  if (routineId) return [];
+  return routinesOf(place)
+    .filter((routine) => isCalled(routine, name))
+    .map(({ name, schedule, timeZone }) => ({
+      text: 'Stays as well: {name}, {time} …',
+      values: { name, time: nextRuns(place.w, schedule, timeZone).slice(0, 1) },
+    }));
+}
+
 /** The card of a routine that a bot would set up or change: what it does, and when. */
-export function routineCard(w: Workspace, title: string, request: RoutineRequest) {
-  const { prompt, schedule, enabled, routineId } = request;
-  const times = sayNextRuns(w, schedule).join(' · ');
-  const runs = enabled ? 'Runs: {times} …' : 'Once you switch it on, it runs: {times} …';
+export function routineCard(place: Place, title: Line, request: RoutineRequest) {
+  const { w } = place;
+  const { name, prompt, schedule, enabled, routineId } = request;
+  const text = enabled ? 'Runs: {times} …' : 'Once you switch it on, it runs: {times} …';
+  const runs = { text, values: { times: nextRuns(w, schedule, timeZoneOf(w)) } };
   const task = prompt === title ? [] : [prompt];
+  const head = routineId ? { text: 'Change “{name}”', values: { name } } : title;
   return {
-    title: routineId ? phrase(w, 'Change “{name}”', { name: request.name }) : title,
-    subtitle: [...task, phrase(w, runs, { times }), ...sayReplaced(w, request)].join('\n'),
+    ...cardWords(w, head, ...task, runs, ...sayReplaced(w, request), ...sayKept(place, request)),
     tool: 'trigger',
     allowKey: routineId ? 'trigger:change' : 'trigger:create',
     routineRequest: request,
   };
 }
 
-export const routinesOf = ({ w, botId }: Pick<Turn, 'w' | 'botId'>): Routine[] =>
+export const routinesOf = ({ w, botId }: Place): Routine[] =>
   listRoutines(w).filter((routine) => routine.botId === botId);
 
 /** The routines of a bot that words can mean. */
-export const findRoutines = (place: Pick<Turn, 'w' | 'botId'>, words: string): Routine[] =>
+export const findRoutines = (place: Place, words: string): Routine[] =>
   findNamed(routinesOf(place), words, ({ name, prompt }) => ({ name, about: prompt }));
 
 /** What is left out of a change, or empty, stays as it is. */
@@ -102,7 +112,11 @@ export const changeOf = (
   routineId: id,
 });
 
-type RoutineWords = RoutineChange & { name: string };
+interface RoutineWords extends RoutineChange {
+  name: string;
+  /** Whether it takes the place of the one with this name. */
+  isInstead?: boolean;
+}
 
 /** What to put before the user for a routine: a change of the one with this name, else a new one. */
 export function requestFor(turn: Turn, words: RoutineWords): RoutineRequest {
@@ -111,10 +125,15 @@ export function requestFor(turn: Turn, words: RoutineWords): RoutineRequest {
   throw new Error(`"${request.name}" would never run: give a schedule with a time ahead.`);
 }
 
-function readRequest(turn: Turn, { name, prompt, schedule }: RoutineWords): RoutineRequest {
+function readRequest(turn: Turn, words: RoutineWords): RoutineRequest {
+  const { name, prompt, schedule, isInstead = false } = words;
   const own = routinesOf(turn);
-  const known = own.findLast((one) => foldText(one.name) === foldText(name));
-  if (known) return changeOf(known, { prompt, schedule });
+  const known = own.findLast((one) => isCalled(one, name));
+  const isThere = prompt === known?.prompt && isDeepStrictEqual(schedule, known?.schedule);
+  // A change names only what shall be different. All that is complete is work of its own, and must not
+  // cost another routine that happens to be called the same.
+  const isNew = Boolean(name && prompt && schedule) && !isInstead && !isThere;
+  if (known && !isNew) return changeOf(known, { prompt, schedule });
   if (name && prompt && schedule) return { name, prompt, schedule, enabled: true };
   const [meant, ...others] = findRoutines(turn, name);
   if (meant && others.length === 0) return changeOf(meant, { prompt, schedule });

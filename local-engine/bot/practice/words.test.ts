@@ -8,6 +8,8 @@ test.each([
   ['Help, a table, ask, a question and then a form, please', 'table ask question form'],
   ['The whole code, please, and tell me how long it is', 'code'],
   ['Table, code and a diagram, as soon as you can', 'table code diagram'],
+  ['Make me a small page that adds up a budget', 'budget'],
+  ['Сделай страницу, которая складывает бюджет', 'budget'],
   ['team: work handed to a colleague', 'team'],
   ['My team moves to a new office next week', ''],
   ['Can you read the file that I sent to my colleague?', 'file'],

@@ -1,6 +1,6 @@
 import { languageOf, phrase } from '../../base/words/language';
 import { longGuide } from '../../base/words/samples/guide';
-import { packingPage } from '../../base/words/samples/page';
+import { budgetPage, packingPage } from '../../base/words/samples/page';
 import { code, diagram, failing, math, slow, table } from '../../base/words/samples/texts';
 import type { Workspace } from '../../context';
 import { findThread } from '../../homes/threads/threads';
@@ -22,6 +22,8 @@ export interface Word {
   isDeed?: true;
   /** It holds more than words, and rooms and demos show nothing else. */
   isForChat?: true;
+  /** The word for all of that sort. Who writes both means this one. */
+  kindOf?: string;
   /** How its Russian forms begin. */
   stem: RegExp;
   play: Script;
@@ -81,6 +83,19 @@ export const words: Word[] = [
     play: say({
       text: 'A packing list that you can tick off right here:',
       html: { html: packingPage, title: 'Packing list', height: 520 },
+    }),
+  },
+  {
+    word: 'budget',
+    kindOf: 'page',
+    isForChat: true,
+    russian: 'бюджет',
+    about: 'a small page that adds up what things cost',
+    pattern: /budget/,
+    stem: /бюджет|смет/,
+    play: say({
+      text: 'A budget that adds itself up. Run it and change the numbers:',
+      html: { html: budgetPage, title: 'Budget', height: 440 },
     }),
   },
   {
@@ -266,7 +281,8 @@ export function wordsIn(message: string): Word[] {
   );
   return found
     .filter(({ word }, i) => isShort || !word.isDeed || spokenOf === -1 || i < spokenOf)
-    .map(({ word }) => word);
+    .map(({ word }) => word)
+    .filter(({ word }, _, all) => !all.some(({ kindOf }) => kindOf === word));
 }
 
 /** The name of a word in the language of the page. */

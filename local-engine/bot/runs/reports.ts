@@ -22,7 +22,7 @@ export function reportModel(
     place,
     model: choice.model,
     bot: nameOf(w, botId) ?? '',
-    reason: phrase(w, failure.message, failure.values),
+    reason: { text: failure.message, values: failure.values },
   };
   const text =
     '**{place}** refuses to answer with {model}: {reason}\n\nUntil then {bot} needs another model. You choose it in the field in which you write.';

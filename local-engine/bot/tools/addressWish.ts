@@ -1,4 +1,4 @@
-import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { findBot } from '../../homes/bots/bots';
 import { readBranch } from '../../homes/threads/history';
 import { findThread } from '../../homes/threads/threads';
@@ -58,8 +58,7 @@ export async function askForAddress(
   if (ranBefore(turn, isThere) || (await isLink(tab, url))) return null;
   if (findThread(turn.w, turn.threadId).settings.automation) throw new Error(ALONE);
   const card = {
-    title: phrase(turn.w, 'Tell {site} this by its address?', { site }),
-    subtitle: text,
+    ...cardWords(turn.w, { text: 'Tell {site} this by its address?', values: { site } }, text),
     tool: call.name,
     opens: addressKeyOf({ url }),
   };

@@ -1,5 +1,6 @@
 import { hashOf } from '../../base/ids';
-import { phrase, type TextValues } from '../../base/words/language';
+import type { TextValues } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { readAddress } from '../../reach/browser/openPage';
 import { type Press, readPress, sendsAway, sequelOf } from '../../reach/browser/sending';
 import { ordersByName, placesOrder } from '../../reach/browser/sentRequest';
@@ -24,7 +25,7 @@ export interface Wish {
 
 function makeWish({ w }: Turn, text: string, values: TextValues, subtitle = ''): Wish {
   const wish = hashOf(JSON.stringify([text, values, subtitle]));
-  return { title: phrase(w, text, values), subtitle, wish };
+  return { ...cardWords(w, { text, values }, subtitle), wish };
 }
 
 /** Gives nothing when the action only reads. */

@@ -1,6 +1,6 @@
 import { textIn } from '../../base/http/input';
 import { newId } from '../../base/ids';
-import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { findBot } from '../../homes/bots/bots';
 import { search } from '../../homes/search/search';
 import { applyChange } from '../../homes/threads/changes';
@@ -89,8 +89,8 @@ export function tidyChat(turn: Turn, chat: Thread, change: Omit<ThreadRequest, '
   const { threadId } = findBot(w, botId);
   const requestId = newId();
   const values = { before: chat.title, title: change.title ?? chat.title };
-  const title = phrase(w, whatWasDone(change), values);
-  const card = { title, tool: 'tidy_chat', threadRequest: { ...change, threadId: chat.id } };
+  const words = cardWords(w, { text: whatWasDone(change), values });
+  const card = { ...words, tool: 'tidy_chat', threadRequest: { ...change, threadId: chat.id } };
   w.db.transaction(() => {
     const done = { ...card, ...applyChange(w, botId, card), requestId, autoApplied: true };
     if (threadId === turn.threadId) turn.post({ text: '', card: done });

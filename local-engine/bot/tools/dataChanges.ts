@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { newId } from '../../base/ids';
-import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { describeLoss } from '../../homes/data/botData';
 import { logDecision } from '../../homes/threads/decisions';
 import { readBranch } from '../../homes/threads/history';
@@ -22,8 +22,8 @@ export function offerUndo(turn: Turn): void {
     return;
   }
   const requestId = newId();
-  const title = phrase(w, 'Data was changed or removed');
-  const card = { title, tool: 'data_sql', dataRequest, requestId, autoApplied: true };
+  const words = cardWords(w, { text: 'Data was changed or removed' });
+  const card = { ...words, tool: 'data_sql', dataRequest, requestId, autoApplied: true };
   w.db.transaction(() => {
     turn.post({ text: '', card });
     const log = { requestId, tool: card.tool, botId, threadId };

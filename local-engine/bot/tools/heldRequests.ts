@@ -1,5 +1,5 @@
 import { newId } from '../../base/ids';
-import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { hideVaultValues } from '../../homes/safe/secrets';
 import type { KnownRequest } from '../../reach/browser/ownRequests';
 import { contentOf } from '../../reach/browser/sentContent';
@@ -37,8 +37,11 @@ export function askForHeld(turn: Turn): Answer | null {
   const [first] = held;
   if (!first) return null;
   const card = {
-    title: phrase(w, 'Send this to {site}?', { site: new URL(first.url).host }),
-    subtitle: held.map((request) => tellRequest(turn, request)).join('\n\n'),
+    ...cardWords(
+      w,
+      { text: 'Send this to {site}?', values: { site: new URL(first.url).host } },
+      held.map((request) => tellRequest(turn, request)).join('\n\n'),
+    ),
     tool: name,
     allowKey: allowKeyOf({ url: first.from || first.url }),
     heldRequests: held.map(({ key }) => key),

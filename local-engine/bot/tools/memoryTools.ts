@@ -1,5 +1,5 @@
 import { type Fields, textIn } from '../../base/http/input';
-import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { findNote, listNotes } from '../../homes/memory/memory';
 import {
   addTeamEntry,
@@ -47,8 +47,11 @@ const isKnown = (turn: Turn, { name, detail }: TeamFact): boolean =>
 export function proposeFact({ w }: Turn, fact: TeamFact) {
   const requestId = addTeamEntry(w, fact, 'proposed');
   return {
-    title: phrase(w, 'Shall all bots know this: {name}?', { name: fact.name }),
-    subtitle: fact.detail,
+    ...cardWords(
+      w,
+      { text: 'Shall all bots know this: {name}?', values: { name: fact.name } },
+      fact.detail,
+    ),
     tool: 'propose_team_memory',
     teamMemoryRequest: fact,
     requestId,

@@ -1,5 +1,5 @@
-import { phrase } from '../../base/words/language';
 import { homeZoneOf } from '../../base/words/timeZone';
+import { cardWords, type Wording } from '../../base/words/wording';
 import { addFile, attachmentOf } from '../../homes/files/files';
 import { startOfDay } from '../../homes/routines/days';
 import { readGroup } from '../../homes/settings/storedConfig';
@@ -17,12 +17,10 @@ const FILMS = 'video';
 const promptIn = (input: Record<string, unknown>): string => String(input.prompt ?? '').trim();
 
 /** Puts what will cost money before the user; nothing when that is allowed already. */
-const askToPay = (turn: Turn, title: string, call: ToolCall): Answer | null =>
-  askForCall(
-    turn,
-    { title, subtitle: promptIn(call.input), tool: call.name, allowKey: call.name },
-    call,
-  );
+const askToPay = (turn: Turn, question: Wording, call: ToolCall): Answer | null => {
+  const words = cardWords(turn.w, question, promptIn(call.input));
+  return askForCall(turn, { ...words, tool: call.name, allowKey: call.name }, call);
+};
 
 /** Keeps an answer within the number of pieces that the user has set for it. */
 function needRoom({ w, threadId }: Turn, tool: string, most: number): void {
@@ -58,8 +56,8 @@ export const paidTools: OwnTool[] = [
       // One that costs money may step in for one that does not.
       const painter = (await choosePainters(turn.w)).find(isPaid);
       if (!painter) return null;
-      const title = phrase(turn.w, 'Draw a picture with {model}?', { model: painter.model });
-      return askToPay(turn, title, call);
+      const values = { model: painter.model };
+      return askToPay(turn, { text: 'Draw a picture with {model}?', values }, call);
     },
     async work(turn, input) {
       const { w, signal } = turn;
@@ -77,12 +75,8 @@ export const paidTools: OwnTool[] = [
       'Films one short clip from a description and shows it to the user. It takes some minutes and costs money: only for a user who asks for a video.',
     async ask(turn, _, call) {
       const { model, seconds, usd } = await findFilmModel(turn.w, null);
-      const title = phrase(turn.w, 'Film {seconds} seconds with {model} for about {price}?', {
-        model,
-        seconds,
-        price: `$${usd}`,
-      });
-      return askToPay(turn, title, call);
+      const text = 'Film {seconds} seconds with {model} for about {price}?';
+      return askToPay(turn, { text, values: { model, seconds, price: `$${usd}` } }, call);
     },
     async work(turn, input) {
       const { w, signal } = turn;

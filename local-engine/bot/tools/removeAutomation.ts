@@ -1,5 +1,5 @@
 import { textIn } from '../../base/http/input';
-import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { listWebhooks } from '../../homes/routines/webhooks';
 import { proposeCall } from '../asking/permission';
 import { changeOf, routinesOf } from '../practice/proposeRoutine';
@@ -30,8 +30,7 @@ export function removalCard(turn: Place, words: string) {
   if (!one) throw findElsewhere(turn, find) ?? new Unclear(listOwn(turn).map(({ name }) => name));
   if (others.length > 0) throw new Unclear([one, ...others].map(({ name }) => name));
   return {
-    title: phrase(turn.w, 'Remove “{name}”', { name: one.name }),
-    subtitle: one.prompt,
+    ...cardWords(turn.w, { text: 'Remove “{name}”', values: { name: one.name } }, one.prompt),
     tool: 'trigger',
     allowKey: 'trigger:remove',
     ...one.change,

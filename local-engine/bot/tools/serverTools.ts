@@ -1,5 +1,6 @@
 import type { JSONSchema7 } from 'ai';
 import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import { runCommand } from '../../reach/computers/runCommand';
 import { readAtServer, writeAtServer } from '../../reach/computers/serverFiles';
 import { SHARED_FOLDER } from '../../reach/computers/sharedFolder';
@@ -111,8 +112,11 @@ export function serverTools(turn: Turn): BotTool[] {
       ask: (_, input, call) => {
         if (!question) return null;
         const card = {
-          title: phrase(turn.w, question, { server: server.label }),
-          subtitle: wholeOf(tool, input),
+          ...cardWords(
+            turn.w,
+            { text: question, values: { server: server.label } },
+            wholeOf(tool, input),
+          ),
           tool: name,
           allowKey,
           serverCall: { id: server.id, address: addressOf(server) },

@@ -1,4 +1,5 @@
 import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import { findBot } from '../../homes/bots/bots';
 import { addFile, attachmentOf } from '../../homes/files/files';
@@ -116,8 +117,14 @@ export const asBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotT
 });
 
 const cardFor = (w: Workspace, { server, tool }: ServiceTool, input: Record<string, unknown>) => ({
-  title: phrase(w, 'Allow “{tool}” in {service}?', { tool: wordsOf(tool.name), service: server }),
-  subtitle: argumentsInWords(input),
+  ...cardWords(
+    w,
+    {
+      text: 'Allow “{tool}” in {service}?',
+      values: { tool: wordsOf(tool.name), service: server },
+    },
+    argumentsInWords(input),
+  ),
   tool: toolNameOf(server, tool.name),
   allowKey: allowKeyOf(server, tool.name),
   serviceCall: { server, tool: tool.name, place: placeOf(findServer(w, server).setup) },

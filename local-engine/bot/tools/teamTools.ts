@@ -1,6 +1,6 @@
 import { foldText } from '../../../src/i18n/holdsText';
 import { textIn } from '../../base/http/input';
-import { phrase } from '../../base/words/language';
+import { cardWords } from '../../base/words/wording';
 import type { Bot } from '../../homes/bots/bots';
 import type { BotRequest } from '../../homes/bots/newBot';
 import { isWorkingForOther } from '../../homes/routines/jobs';
@@ -56,8 +56,11 @@ export const teamTools: OwnTool[] = [
       // What a lent bot is told, whoever lends it may read.
       if (!isAtGuest({ w, botId: id }) || ranBefore(turn, isSame)) return null;
       const card = {
-        title: phrase(w, 'Tell this to {name}, which is lent to you?', { name: settings.name }),
-        subtitle: textIn(input, 'task'),
+        ...cardWords(
+          w,
+          { text: 'Tell this to {name}, which is lent to you?', values: { name: settings.name } },
+          textIn(input, 'task'),
+        ),
         tool: call.name,
         allowKey: `task:${id}`,
       };
@@ -87,14 +90,13 @@ export const teamTools: OwnTool[] = [
         name: textIn(input, 'name').slice(0, 80),
         description: textIn(input, 'description').slice(0, 4000),
       };
-      const { name, description: subtitle } = teamSetupRequest;
+      const { name, description } = teamSetupRequest;
       if (!name) throw new Error('A bot needs a name.');
       const allowKey = 'bot:create';
       const isDone = whoAllows(turn, allowKey) !== null;
-      const title = isDone ? 'Created the bot “{name}”' : 'Create the bot “{name}”?';
+      const text = isDone ? 'Created the bot “{name}”' : 'Create the bot “{name}”?';
       const card = {
-        title: phrase(turn.w, title, { name }),
-        subtitle,
+        ...cardWords(turn.w, { text, values: { name } }, description),
         tool: 'propose_team_setup',
         allowKey,
         teamSetupRequest,

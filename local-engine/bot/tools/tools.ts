@@ -100,15 +100,16 @@ const tools: OwnTool[] = [
   {
     name: 'trigger',
     description:
-      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different.',
-    fields: { name: text, prompt: text, schedule: text },
+      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
+    fields: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
     needed: ['name'],
     detail: (input) => textIn(input, 'name'),
     ask: (turn, input, call) => {
       const [name, cron] = [textIn(input, 'name'), textIn(input, 'schedule')];
       const schedule = cron ? scheduleOf(turn.w, cron) : null;
-      const request = requestFor(turn, { name, prompt: textIn(input, 'prompt'), schedule });
-      const card = routineCard(turn.w, name, request);
+      const words = { name, prompt: textIn(input, 'prompt'), schedule };
+      const request = requestFor(turn, { ...words, isInstead: input.instead === true });
+      const card = routineCard(turn, name, request);
       return proposeCall(turn, card, call);
     },
     work: ({ w }, _, agreed) => tellRoutine(w, agreed),

@@ -116,6 +116,41 @@ test('what changes something waits for a yes, over a restart, and happens once',
   expect(told()).toContain('would never run');
 });
 
+test('a reminder that is only called like another one leaves it as it is', async () => {
+  const plan = async (input: object) => {
+    model.replies = [{ calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] }];
+    model.replies.push({ text: 'Good.' });
+    const asked = await tolva.ask('Remind me');
+    await respond(asked, 'allow');
+    await tolva.idle();
+    return asked.card?.subtitle;
+  };
+  const routines = async () => {
+    const path = '/api/routines';
+    type Told = { name: string; schedule: { time: string } };
+    const { body } = await tolva.call<{ routines: Told[] }>('GET', path);
+    return body.routines.map(({ name, schedule }) => [name, schedule.time]);
+  };
+  const pills = { name: 'Pills', prompt: 'Remind me of my pills.', schedule: '0 8 * * *' };
+  expect(await plan(pills)).not.toContain('Stays');
+  const evening = { ...pills, name: 'pills', schedule: '0 20 * * *' };
+  expect(await plan(evening)).toMatch(/\nStays as well: Pills, .* 08:00 …$/);
+  expect(await routines()).toEqual([
+    ['Pills', '08:00'],
+    ['pills 2', '20:00'],
+  ]);
+  expect(told()).toContain('The routine \\"pills 2\\" exists now.');
+
+  // Said twice, it is the same one.
+  await plan(pills);
+  const other = { ...pills, prompt: 'Remind me of my drops.', schedule: '0 9 * * *' };
+  expect(await plan({ ...other, instead: true })).toContain('Instead of: Remind me of my pills.');
+  expect(await routines()).toEqual([
+    ['Pills', '09:00'],
+    ['pills 2', '20:00'],
+  ]);
+});
+
 test.each([
   [
     'trigger',

@@ -1,4 +1,3 @@
-import { phrase, sayTime } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { listBots } from '../bots/bots';
 import { reportIncident } from '../threads/incidents';
@@ -20,7 +19,7 @@ export function reportRun(w: Workspace, run: Run): void {
   const { routineId, routineName: name, botId, threadId, scheduledFor, status, error = '' } = run;
   const [text, bot] = [endings[status], nameOf(w, botId)];
   if (!text || !bot) return;
-  const values = { name, bot, time: sayTime(w, scheduledFor), reason: phrase(w, error) };
+  const values = { name, bot, time: [scheduledFor], reason: { text: error } };
   const isInInbox = threadId !== undefined;
   reportIncident(w, { cause: `${status}:${routineId}`, text, values, isInInbox });
 }

@@ -183,7 +183,6 @@ export function findLastRun(w: Workspace, routineId: string): Run | undefined {
   return readRuns(w.db.all(sql, routineId, w.accountId))[0];
 }
 
-/** Stores how a run stands and tells every open page. */
 /** What the engine says of a run is kept as it stands in the catalogue, and read in the reader's language. */
 export const sayRun = (w: Workspace, run: Run): Run => ({
   ...run,
@@ -191,6 +190,7 @@ export const sayRun = (w: Workspace, run: Run): Run => ({
   ...(run.attention && { attention: phrase(w, run.attention) }),
 });
 
+/** Stores how a run stands and tells every open page. */
 export function saveRun(w: Workspace, run: Run): Run {
   w.db.run(
     `INSERT INTO runs (id, accountId, routineId, scheduledFor, threadId, record)

@@ -1,4 +1,5 @@
-import { phrase } from '../../base/words/language';
+import { foldText } from '../../../src/i18n/holdsText';
+import type { Wording } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import type { CardRecord } from '../../wire';
 import { changeBot } from '../bots/bots';
@@ -9,6 +10,7 @@ import {
   createRoutine,
   deleteRoutine,
   findRoutine,
+  listRoutines,
   type Routine,
   type RoutineFields,
 } from '../routines/routines';
@@ -64,8 +66,21 @@ export function applyChange(w: Workspace, botId: string, card: CardRecord): Part
     };
     return { routineRequest: { ...request, earlier } };
   }
-  const routine = createRoutine(w, { botId, name, prompt, schedule, isEnabled });
-  return { routineRequest: { ...request, routineId: routine.id } };
+  const fields = { botId, name: freeName(w, botId, name), prompt, schedule, isEnabled };
+  const routine = createRoutine(w, fields);
+  return { routineRequest: { ...request, name: routine.name, routineId: routine.id } };
+}
+
+/** Bots and people speak of their routines by name, so that of a new one has to tell it apart. */
+function freeName(w: Workspace, botId: string, name: string): string {
+  const taken = new Set(
+    listRoutines(w)
+      .filter((routine) => routine.botId === botId)
+      .map((routine) => foldText(routine.name)),
+  );
+  let free = name;
+  for (let number = 2; taken.has(foldText(free)); number += 1) free = `${name} ${number}`;
+  return free;
 }
 
 /** Drops what a card proposes, because the user does not want it. */
@@ -87,19 +102,19 @@ function revertRoutine(w: Workspace, { routineId, earlier, removed }: RoutineReq
 }
 
 /** Takes back what a card has done. Gives the words for what holds now. */
-export function revertChange(w: Workspace, card: CardRecord): string {
+export function revertChange(w: Workspace, card: CardRecord): Wording {
   const [routine, webhook, thread] = [routineOf(card), webhookOf(card), threadOf(card)];
   const newBotId = newBotOf(card)?.botId;
   if (thread) return untidyThread(w, thread);
-  if (routine) return phrase(w, revertRoutine(w, routine));
+  if (routine) return { text: revertRoutine(w, routine) };
   if (webhook) {
     restoreWebhook(w, webhook.id);
-    return phrase(w, 'It is there again.');
+    return { text: 'It is there again.' };
   }
   if (newBotId) {
     // Somebody may have talked with it already, so it can be brought back.
     changeBot(w, newBotId, { hidden: true });
-    return phrase(w, 'The bot is in the archive.');
+    return { text: 'The bot is in the archive.' };
   }
-  return phrase(w, 'It is as it was before.');
+  return { text: 'It is as it was before.' };
 }

@@ -4,6 +4,7 @@ import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
 import { IS_ANSWER, SHOWN_WITHIN, tellOfInbox } from './inboxRows';
+import { forPage } from './messages';
 import type { RequestKind } from './requests';
 
 interface InboxRow {
@@ -37,7 +38,7 @@ const rows = `SELECT id, seq, botId, threadId, messageId, isUnread, isAnswer,
 const valuesOf = (w: Workspace) => [w.person, w.accountId, w.clock.now() - SHOWN_WITHIN];
 
 function describeAnswer(w: Workspace, { botId, threadId }: InboxRow, message: MessageRecord) {
-  const { id, text, at } = message;
+  const { id, text, at } = forPage(w, message);
   const bot = findBot(w, botId);
   const sql = 'SELECT title FROM threads WHERE id = ?';
   const title =
@@ -48,12 +49,14 @@ function describeAnswer(w: Workspace, { botId, threadId }: InboxRow, message: Me
 }
 
 /** A row is called by what it asks; one that asks in its text, by who asks. */
-const describeRequest = (w: Workspace, { botId }: InboxRow, message: MessageRecord) => ({
-  ...message,
-  ...(message.card
-    ? { title: message.card.title }
-    : { from: { name: findBot(w, botId).settings.name } }),
-});
+function describeRequest(w: Workspace, { botId }: InboxRow, stored: MessageRecord) {
+  const message = forPage(w, stored);
+  const { card } = message;
+  return {
+    ...message,
+    ...(card ? { title: card.title } : { from: { name: findBot(w, botId).settings.name } }),
+  };
+}
 
 /** Rows of those who go on waiting for a yes or a no, for as long as somebody can get to the question. */
 const waiting = `SELECT inbox.id, kind FROM inbox

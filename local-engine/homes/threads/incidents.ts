@@ -1,4 +1,5 @@
-import { phrase, type TextValues } from '../../base/words/language';
+import { phrase } from '../../base/words/language';
+import { sayLine, type Wording } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import { findMainBot, publishBot } from '../bots/bots';
 import { noteAnswer } from './inboxRows';
@@ -14,7 +15,7 @@ export interface Incident {
   cause: string;
   /** What has happened and what the user can do, as it stands in the catalogue. */
   text: string;
-  values?: TextValues;
+  values?: Wording['values'];
   /** The same never comes back under this cause. */
   isOnce?: true;
   /** The thread in which it went wrong waits in the inbox itself. */
@@ -51,8 +52,9 @@ export function reportIncident(w: Workspace, incident: Incident): void {
   if (!main || wasTold(w, main.id, cause, isOnce ? 0 : w.clock.now() - DAY)) return;
   w.db.transaction(() => {
     const threadId = openThread(w, main.id);
-    const words = phrase(w, text, values);
-    const { id } = addMessage(w, threadId, { role: 'bot', text: words, incident: cause });
+    const wording = { text, values };
+    const said = { role: 'bot', text: sayLine(w, wording), wording } as const;
+    const { id } = addMessage(w, threadId, { ...said, incident: cause });
     if (!isInInbox) noteAnswer(w, main.id, threadId, id);
     publishBot(w, main.id, threadId);
   });

@@ -1,6 +1,7 @@
 import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import { languageOf, phrase } from '../../base/words/language';
+import { sayCard, sayLine } from '../../base/words/wording';
 import { guestIn, type Workspace } from '../../context';
 import { knownNameOf } from '../../people/names';
 import type { MessageParts, MessageRecord } from '../../wire';
@@ -31,20 +32,21 @@ export const isByOther = ({ accountId }: Workspace, { role, authorId }: MessageR
 export const authorOf = (w: Workspace, { from, authorId }: MessageRecord): string =>
   from?.name ?? (authorId && knownNameOf(w, authorId)) ?? phrase(w, 'Owner');
 
-/** What a longer yes would allow, and what the owner of a lent bot has answered, is said in the language of
- * whoever reads it now. */
-function withCardWords(w: Workspace, message: MessageRecord): MessageRecord {
-  const { card } = message;
-  if (!card) return message;
-  const { allowKey, lentCall, answeredText } = card;
-  const scope = allowKey && { allowScope: w.upstairs.sayScope(w, allowKey) };
-  const answer = lentCall && answeredText ? { answeredText: phrase(w, answeredText) } : undefined;
-  return scope || answer ? { ...message, card: { ...card, ...scope, ...answer } } : message;
+/** What the engine itself says, above all in a card, is in the language of its reader. */
+function inReadersWords(w: Workspace, { wording, ...stored }: MessageRecord): MessageRecord {
+  const message = wording ? { ...stored, text: sayLine(w, wording) } : stored;
+  if (!message.card) return message;
+  const { words, ...card } = message.card;
+  if (words) Object.assign(card, sayCard(w, words));
+  if (card.allowKey) card.allowScope = w.upstairs.sayScope(w, card.allowKey);
+  // What the owner of a lent bot has answered.
+  if (card.lentCall && card.answeredText) card.answeredText = phrase(w, card.answeredText);
+  return { ...message, card };
 }
 
 /** A message without what only its model reads, and with the name of whoever else wrote it. */
 export function forPage(w: Workspace, stored: MessageRecord): MessageRecord {
-  const message = withCardWords(w, stored);
+  const message = inReadersWords(w, stored);
   const from = isByOther(w, message) && { from: { name: authorOf(w, message) } };
   if (!message.call?.thought) return from ? { ...message, ...from } : message;
   const { thought: _, ...call } = message.call;
@@ -118,6 +120,8 @@ export function changeMessage(
   // Another page may read these words in another language.
   const practises = () => true;
   const reread =
+    message.card?.words !== undefined ||
+    message.wording !== undefined ||
     sayMessage('en', message, practises).text !== sayMessage('ru', message, practises).text;
   const frame = { kind: 'message.patch', threadId, message: shown } as const;
   w.events.publish(w.accountId, reread ? { ...frame, reread } : frame);

@@ -1,4 +1,4 @@
-import { phrase } from '../../base/words/language';
+import type { Wording } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import { publishBot } from '../bots/bots';
 import { findThread, type Thread } from './threads';
@@ -34,14 +34,14 @@ export function tidyThread(w: Workspace, request: ThreadRequest): ThreadRequest 
 
 /** Leaves alone what has been done to the chat since for another reason. Gives the words for what
  * holds now. */
-export function untidyThread(w: Workspace, request: ThreadRequest): string {
+export function untidyThread(w: Workspace, request: ThreadRequest): Wording {
   const { threadId, title, isArchived, earlier } = request;
   const now = findThread(w, threadId);
   const before = earlier && now.title === title ? earlier.title : now.title;
   const archivedAt = earlier && isArchived !== undefined ? earlier.archivedAt : now.archivedAt;
   place(w, threadId, { title: before, archivedAt });
   if (isArchived !== undefined) {
-    return phrase(w, archivedAt ? 'The chat is in the archive.' : 'The chat is in the list again.');
+    return { text: archivedAt ? 'The chat is in the archive.' : 'The chat is in the list again.' };
   }
-  return phrase(w, 'The chat is called “{title}”.', { title: before });
+  return { text: 'The chat is called “{title}”.', values: { title: before } };
 }

@@ -8,6 +8,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { CopyWord } from '../../shell/kit/CopyWord';
 import { IconButton } from '../../shell/kit/IconButton';
+import { LinkField } from '../../shell/kit/LinkField';
 import { reveal } from '../../shell/kit/reveal';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
@@ -57,10 +58,13 @@ function useOutcome({ knownIds }: Offer): 'waiting' | 'arrived' | 'expired' {
 export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps) {
   const { t } = useI18n();
   const { isCopied, copy } = useCopy();
+  const [isRefused, setRefused] = useState(false);
   const { code, link, isAdmin } = offer;
   const outcome = useOutcome(offer);
   const copyLink = async (text: string) => {
-    if (!(await copy(text))) onProblem(t('Не удалось скопировать — выделите ссылку вручную'));
+    const isDone = await copy(text);
+    setRefused(!isDone);
+    if (!isDone) onProblem(t('Не удалось скопировать — выделите ссылку вручную'));
   };
   return (
     <div
@@ -110,6 +114,7 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
           </p>
         </div>
       </div>
+      {link && isRefused && <LinkField url={link} />}
       <div className="settings-card__actions">
         {link && (
           <Button size="sm" onClick={() => copyLink(link)}>

@@ -1,8 +1,10 @@
+import { useState } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { LinkField } from '../../shell/kit/LinkField';
 import { QrCode } from '../qr/QrCode';
 import {
   type CompanionState,
@@ -78,6 +80,12 @@ type OpenCodeProps = Omit<PhonePairingProps, 'code' | 'cancelFailure'> & {
 function OpenCode({ state, code, disabled, change, onCopied, close }: OpenCodeProps) {
   const { t } = useI18n();
   const link = phonePairingLink(state, code.code);
+  const [isRefused, setRefused] = useState(false);
+  const copy = async (text: string) => {
+    const isDone = await writeClipboardText(text);
+    setRefused(!isDone);
+    onCopied(isDone);
+  };
   const until = code.expiresAt > 0 && formatDateTime(code.expiresAt);
   return (
     <>
@@ -87,12 +95,13 @@ function OpenCode({ state, code, disabled, change, onCopied, close }: OpenCodePr
         {t('QR обновляется сам каждые 100 секунд.')}{' '}
         {until && t('Действует до {value0}', { value0: until })}
       </p>
+      {link && isRefused && <LinkField url={link} />}
       <div className="settings-card__actions">
         <Button size="sm" disabled={disabled} onClick={() => change('renew', t('Новый код'))}>
           {t('Новый код')}
         </Button>
         {link && (
-          <Button size="sm" onClick={async () => onCopied(await writeClipboardText(link))}>
+          <Button size="sm" onClick={() => copy(link)}>
             {t('Копировать ссылку')}
           </Button>
         )}

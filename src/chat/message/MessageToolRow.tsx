@@ -56,7 +56,9 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
         }
       />
       {!isImported && <ReplyButton {...reply} onPicked={focusComposer} />}
-      {message.role === 'bot' && <MessageReactions message={message} threadId={threadId} />}
+      {message.role === 'bot' && !isImported && (
+        <MessageReactions message={message} threadId={threadId} />
+      )}
       <MessageMoreMenu {...reply} onPicked={isImported ? undefined : focusComposer} />
       {isAnswer && (
         <BookmarkButton message={message} botId={botId} threadId={threadId} botName={author} />

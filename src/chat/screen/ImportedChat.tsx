@@ -1,9 +1,9 @@
 import { appendToDraft, focusComposer } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
+import { openWritable } from '../../shell/engineState/threads/openWritable';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { openWritable } from './openWritable';
 import './ImportedChat.css';
 
 /** Stands in the place of the text field: a chat with another assistant cannot go on here, but its

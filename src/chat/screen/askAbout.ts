@@ -1,8 +1,8 @@
 import { focusComposer, setDraft } from '../../composer';
 import { setReplyTo } from '../../engine/replyTarget';
+import { openWritable } from '../../shell/engineState/threads/openWritable';
 import type { ChatParts } from '../ChatParts';
 import type { AskedText } from '../tools/messages/AskPill';
-import { openWritable } from './openWritable';
 import { prependQuote, quoteReply } from './quoteReply';
 
 /** Puts a text that the user marked in front of the draft, and answers its message. */

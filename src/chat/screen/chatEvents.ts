@@ -2,9 +2,9 @@ import { appendToDraft, focusComposer, setDraft } from '../../composer';
 import type { CanvasAction, CanvasContext, CanvasPick } from '../../content/sandbox/chatTexts';
 import { hearAll, tell } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
+import { openWritable } from '../../shell/engineState/threads/openWritable';
 import { wordsForChat } from '../../shell/stores/wordsForChat';
 import type { ChatParts } from '../ChatParts';
-import { openWritable } from './openWritable';
 
 type Parts = Pick<ChatParts, 'engine' | 'composer' | 'sending'>;
 
@@ -13,11 +13,6 @@ type Parts = Pick<ChatParts, 'engine' | 'composer' | 'sending'>;
  * that is open when it arrives.
  */
 export function listenToChatEvents({ engine, composer, sending }: Parts): () => void {
-  const answerCanvas = async (text: string, kind: 'action' | 'heal') => {
-    const ok = await sending.quickSend(text);
-    tell('tolva:canvas-sent-seq77', { ok, kind });
-  };
-
   const inThread = (answer: (detail: unknown, threadId: string) => void) => (detail: unknown) => {
     const threadId = engine.get().selection?.threadId;
     if (threadId) answer(detail, threadId);
@@ -28,6 +23,14 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
     if (!threadId) return;
     appendToDraft(composer, threadId, text);
     focusComposer();
+  };
+  const isReadOnly = () => engine.get().selectedTask?.importedFrom !== undefined;
+  const answerCanvas = async (text: string, kind: 'action' | 'heal') => {
+    const mayGoOut = !isReadOnly();
+    // In another chat than the page's own it is the user who sends it.
+    if (!mayGoOut) insert(text);
+    const ok = mayGoOut && (await sending.quickSend(text));
+    tell('tolva:canvas-sent-seq77', { ok, kind });
   };
   const takeWords = () => {
     const { text } = wordsForChat.get();
@@ -54,7 +57,8 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
       if (typeof text === 'string' && text) insert(text);
     },
     'tolva:canvas-context-seq77': inThread((detail, threadId) => {
-      if (!detail) return;
+      // It goes with the next message, and a chat that is only read has none.
+      if (!detail || isReadOnly()) return;
       const context = detail as CanvasContext;
       composer.set(({ canvasContexts }) => {
         const { [threadId]: _old, ...others } = canvasContexts;
@@ -63,8 +67,10 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
         };
       });
     }),
-    'tolva:canvas-picked-seq78': inThread((detail, threadId) => {
+    'tolva:canvas-picked-seq78': inThread((detail) => {
       if (!asRecord(asRecord(detail).picked).tag) return;
+      const threadId = openWritable(engine);
+      if (!threadId) return;
       composer.set(({ pickedElements }) => ({
         pickedElements: { ...pickedElements, [threadId]: detail as CanvasPick },
       }));

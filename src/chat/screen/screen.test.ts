@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
 import { readable } from '../../content/markdown/text/readable';
-import { tell } from '../../engine/pageEvents';
+import { hear, tell } from '../../engine/pageEvents';
 import { normalizeConfig } from '../../engine/records/config';
 import { normalizeLease } from '../../engine/records/lease';
 import type { Attachment } from '../../engine/records/types';
@@ -217,6 +217,39 @@ it('writes into the main chat, behind its draft, where the open one can only be 
   }
   expect(getReplyTo()).toBeNull();
   stop();
+});
+
+it('loses nothing that a live page says in a chat that can only be read', async () => {
+  const test = await connectedEngine();
+  const parts = chatPartsFor(test);
+  const quickSend = vi.spyOn(parts.sending, 'quickSend');
+  const sent: unknown[] = [];
+  const ends = [
+    listenToChatEvents(parts),
+    hear('tolva:canvas-sent-seq77', (outcome) => sent.push(outcome)),
+  ];
+  const tasks = [makeThread('b-old', { importedFrom: 'Claude' })];
+  test.page.tell({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  const open = () => test.engine.selectThread('b', 'b-old');
+  const artifactTitle = 'Sum';
+  const { composer } = parts;
+
+  open();
+  tell('tolva:canvas-context-seq77', { context: '{"x":1}', artifactTitle, summary: 'x: 1' });
+  expect(composer.get().canvasContexts).toEqual({});
+  expect(test.engine.get().selection?.threadId).toBe('b-old');
+  tell('tolva:canvas-action-seq77', { label: 'Hotel Lisboa', value: null, artifactTitle });
+  await vi.waitFor(() => expect(composer.get().drafts['b-main']).toContain('Hotel Lisboa'));
+  open();
+  tell('tolva:canvas-heal-seq77', { artifactId: 'a', text: 'Fix it' });
+  expect(composer.get().drafts['b-main']).toMatch(/Hotel Lisboa\n\nFix it$/);
+  // The page takes back that it was sent.
+  expect(sent).toEqual(['action', 'heal'].map((kind) => ({ ok: false, kind })));
+  open();
+  tell('tolva:canvas-picked-seq78', { picked: { selector: 'h1', tag: 'h1' }, artifactTitle });
+  expect(Object.keys(composer.get().pickedElements)).toEqual(['b-main']);
+  expect(quickSend).not.toHaveBeenCalled();
+  for (const end of ends) end();
 });
 
 it('quotes a marked text before the draft and answers its message', async () => {

@@ -75,6 +75,7 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
   // Whatever stands in here belongs to the other chat.
   const own = useMemo(() => ({ ...workspace, engine: parts.view }), [workspace, parts]);
   const bot = useStore(parts.view, (state) => state.selectedBot);
+  const importedFrom = useStore(parts.view, (state) => state.selectedTask?.importedFrom);
   const follower = useRef<EndFollower>(null);
   useEffect(() => keepLoaded(parts.view, parts.target), [parts]);
 
@@ -99,7 +100,13 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
           </p>
         )}
         <PaneFeed key={threadId} parts={parts} isSameChat={isSameChat} follower={follower} />
-        <PaneComposer target={parts.target} onSend={() => follower.current?.pin()} />
+        {importedFrom ? (
+          <p className="split-pane-seq70__note" role="note">
+            {t('Этот чат перенесён из {value0}, здесь его можно читать.', { value0: importedFrom })}
+          </p>
+        ) : (
+          <PaneComposer target={parts.target} onSend={() => follower.current?.pin()} />
+        )}
         {!isSameChat && <Announcer />}
       </section>
     </WorkspaceContext>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import {
   CANVAS_OPEN_EVENT,
   SECOND_OPINION_EVENT,
@@ -53,7 +53,8 @@ function useSplitWish() {
 
 function useRequest() {
   const [request, setRequest] = useState<StageRequest | null>(null);
-  useEffect(() => {
+  // Whoever finds the stage in the page may ask it at once.
+  useLayoutEffect(() => {
     const take = (_: unknown, event: StageRequest) => setRequest(event);
     return hearAll({
       [CANVAS_OPEN_EVENT]: take,

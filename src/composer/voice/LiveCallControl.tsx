@@ -1,6 +1,7 @@
 import { Phone, X } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { openWritable } from '../../shell/engineState/threads/openWritable';
 import type { Selection } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
@@ -56,6 +57,7 @@ export function LiveCallControl() {
     setTurnsIn(engine.get().selection);
   };
   const start = async () => {
+    openWritable(engine);
     if (callMode.get() === 'turns') {
       takeTurns();
       return;

@@ -1,4 +1,4 @@
-import { Check, LoaderCircle, Send, Wrench, Zap } from 'lucide-react';
+import { Check, LoaderCircle, RotateCw, Send, Wrench, Zap } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import { type Download, DownloadButton } from './DownloadButton';
@@ -40,11 +40,23 @@ const reasons: Record<FallbackReason, string> = {
   timeout: 'Живой режим сейчас недоступен — показана безопасная копия без скриптов.',
 };
 
-export function FallbackBar({ reason, download }: { reason: FallbackReason; download: Download }) {
+interface FallbackBarProps {
+  reason: FallbackReason;
+  download: Download;
+  onRetry: () => void;
+}
+
+export function FallbackBar({ reason, download, onRetry }: FallbackBarProps) {
   const { t } = useI18n();
   return (
     <div className="sandbox-seq74__bar" role="note" data-sandbox-note-seq74="">
       <span className="sandbox-seq74__state">{t(reasons[reason])}</span>
+      {reason !== 'too-large' && (
+        <button type="button" className="sandbox-seq74__btn" onClick={onRetry}>
+          <RotateCw {...icon} />
+          {t('Повторить')}
+        </button>
+      )}
       <DownloadButton download={download} />
     </div>
   );

@@ -107,6 +107,14 @@ test.each<[string, Partial<SandboxFrameProps>, () => void, string]>([
   expect(block().dataset.sandboxReasonSeq74).toBe(reason);
   expect(screen.getByText('Safe copy')).toBeTruthy();
   expect(document.querySelector('iframe')).toBeNull();
+
+  // What was only slow or away starts at the next try.
+  const retry = screen.queryByRole('button', { name: 'Retry' });
+  expect(retry === null).toBe(reason === 'too-large');
+  if (!retry) return;
+  fireEvent.click(retry);
+  say('ready');
+  expect(block().dataset.sandboxSeq74).toBe('live');
 });
 
 test('stays live when the network goes later', () => {

@@ -17,7 +17,16 @@ interface SandboxHostProps {
 }
 
 /** The frame with its bars; `SandboxFrame` and `LiveSandboxFrame` are its two generations. */
-export function SandboxHost({ generation, props }: SandboxHostProps) {
+export function SandboxHost(host: SandboxHostProps) {
+  const [attempt, setAttempt] = useState(1);
+  return <Attempt key={attempt} {...host} onRetry={() => setAttempt(attempt + 1)} />;
+}
+
+interface AttemptProps extends SandboxHostProps {
+  onRetry: () => void;
+}
+
+function Attempt({ generation, props, onRetry }: AttemptProps) {
   const { t } = useI18n();
   const latest = useRef(props);
   useLayoutEffect(() => {
@@ -66,7 +75,7 @@ export function SandboxHost({ generation, props }: SandboxHostProps) {
         data-sandbox-reason-seq74={reason}
         data-sandbox-seq77="fallback"
       >
-        <FallbackBar reason={reason} download={download} />
+        <FallbackBar reason={reason} download={download} onRetry={onRetry} />
         {fallback}
       </div>
     );

@@ -1,4 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
+import { LinkField } from '../../shell/kit/LinkField';
 import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { autofillOffField } from '../forms/autofillFields';
@@ -11,16 +12,17 @@ export function FreshLink({ session }: { session: ShareSession }) {
   const share = useStore(session.view, ({ shares, freshId }) =>
     shares.find(({ id }) => id === freshId),
   );
+  const isCopied = useStore(session.view, (state) => state.isFreshCopied);
   if (!share) return null;
   return (
     <div key={share.id} ref={reveal} className="canvas-seq78__fresh" data-share-fresh-seq78="">
-      <input
+      <p role="status">
+        {t(isCopied ? 'Ссылка скопирована' : 'Ссылка готова — скопируйте её вручную')}
+      </p>
+      <LinkField
         {...autofillOffField('tolva-share-url')}
-        className="text-input canvas-seq78__input"
-        aria-label={t('Ссылка')}
-        readOnly
-        value={share.url}
-        onFocus={(event) => event.target.select()}
+        className="canvas-seq78__input"
+        url={share.url}
       />
       <CopyButton session={session} share={share} data-share-copy-seq78="" />
     </div>

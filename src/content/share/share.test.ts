@@ -160,6 +160,24 @@ test('creates a link, and closes it again', async () => {
   });
 });
 
+test('copies a new link where the browser allows it, and says what became of it', async () => {
+  const writeText = vi.fn(async (_: string) => {});
+  vi.stubGlobal('navigator', { clipboard: { writeText } });
+  const session = createShareSession('t:a', null);
+  answerWith([200, { id: 'link-1' }], [200, { id: 'link-2' }]);
+  await session.create(page);
+  const copied = `${SANDBOX_ORIGIN}/s/link-1`;
+  expect(writeText).toHaveBeenCalledExactlyOnceWith(copied);
+  expect(session.view.get()).toMatchObject({ isFreshCopied: true, copiedId: 'link-1' });
+
+  writeText.mockRejectedValueOnce(new Error('not allowed'));
+  await session.create(page);
+  const refused = { freshId: 'link-2', isFreshCopied: false, copiedId: null, error: '' };
+  expect(session.view.get()).toMatchObject(refused);
+  await session.copy({ id: 'link-2', url: '' });
+  expect(session.view.get().isFreshCopied).toBe(true);
+});
+
 test.each([
   ['https://tolva.example', 'home', 'https://tolva.example/s/link-1', 'home'],
   ['javascript:alert(1)//', 'all', `${SANDBOX_ORIGIN}/s/link-1`, null],

@@ -27,6 +27,8 @@ export interface ShareView extends ShareChoices {
   /** Who can open links; null until the engine has said it. */
   audience: ShareAudience | null;
   freshId: string | null;
+  /** Whether it was copied as soon as it was made. */
+  isFreshCopied: boolean;
   copiedId: string | null;
 }
 
@@ -61,6 +63,7 @@ export function createShareSession(
     sync: 'loading',
     audience: null,
     freshId: null,
+    isFreshCopied: false,
     copiedId: null,
   });
   let isOpen = true;
@@ -110,11 +113,20 @@ export function createShareSession(
       const share = ok ? parseShareRecord(body, choices, page.version) : null;
       // Also when the dialog is closed by now: the page is public all the same.
       const shares = share && store.append(stateKey, share);
-      view.set({ isBusy: false });
       if (shares) {
-        view.set({ shares, freshId: share.id, pin: '', notice: '' });
+        const isFreshCopied = isOpen && (await writeClipboardText(share.url));
+        view.set({
+          isBusy: false,
+          shares,
+          freshId: share.id,
+          isFreshCopied,
+          copiedId: isFreshCopied ? share.id : null,
+          pin: '',
+          notice: '',
+        });
         return;
       }
+      view.set({ isBusy: false });
       const known = ok ? undefined : creationErrors[status];
       view.set({ error: known ?? 'Не удалось создать ссылку — попробуйте ещё раз.' });
       // The engine may have made the link although its answer got lost.
@@ -145,8 +157,12 @@ export function createShareSession(
     },
 
     async copy({ id, url }: Pick<CanvasShareStatus, 'id' | 'url'>): Promise<void> {
-      if (await writeClipboardText(url)) view.set({ copiedId: id });
-      else view.set({ error: 'Не удалось скопировать — выделите ссылку вручную.' });
+      if (!(await writeClipboardText(url))) {
+        view.set({ error: 'Не удалось скопировать — выделите ссылку вручную.' });
+        return;
+      }
+      const { freshId, isFreshCopied } = view.get();
+      view.set({ copiedId: id, isFreshCopied: isFreshCopied || id === freshId, error: '' });
     },
   };
 }

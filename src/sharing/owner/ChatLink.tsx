@@ -2,6 +2,7 @@ import { Check, Link } from 'lucide-react';
 import { useId, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { LinkField } from '../../shell/kit/LinkField';
 import { copyLink } from '../copyLink';
 
 /** The way back to this chat for its owner; it lets nobody else in. */
@@ -26,14 +27,7 @@ export function ChatLink({ url }: { url: string }) {
         </span>
       )}
       {isCopied === false && (
-        <input
-          className="text-input"
-          readOnly
-          aria-label={t('Ссылка на чат')}
-          value={url}
-          data-r19g-chat-link-status="manual"
-          onFocus={({ target }) => target.select()}
-        />
+        <LinkField aria-label={t('Ссылка на чат')} url={url} data-r19g-chat-link-status="manual" />
       )}
       <small id={noteId}>{t('Для ваших устройств: никому другому она этот чат не откроет.')}</small>
     </div>

@@ -7,6 +7,7 @@ import { Button } from '../../shell/kit/Button';
 import { reveal } from '../../shell/kit/reveal';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
+import { selectText } from '../../shell/kit/selectText';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodesInLog } from '../CodesInLog';
@@ -166,7 +167,9 @@ function CreatedLink({ invite, botName }: { invite: CreatedInvite; botName: stri
   return (
     <section ref={reveal} className="share-created" data-r19-created="">
       <h3>{t('Ссылка и код')}</h3>
-      <code>{link}</code>
+      <code key={link} ref={selectText}>
+        {link}
+      </code>
       <code>{code}</code>
       {limit && <p data-seq85-created-limit="">{t('seq85.card_limit', { value0: limit })}</p>}
       <ShareActions url={link} code={code} botName={botName} testId="created" />

@@ -94,6 +94,7 @@ it('shows no link that does not fit what was set meanwhile', async () => {
   await press('Create and copy link');
   expect(screen.getByText('TLV-2')).toBeTruthy();
   expect(navigator.clipboard.writeText).toHaveBeenCalledExactlyOnceWith('https://t.example/i/2');
+  expect(window.getSelection()?.toString()).toBe('https://t.example/i/2');
   await press('20', 'radio');
   expect(screen.queryByText('TLV-2')).toBeNull();
 });

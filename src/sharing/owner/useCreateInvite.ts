@@ -41,13 +41,14 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
     saveSponsorName('');
     if (listing) await publication.publish(listing);
     if (latest.current !== wishes) return showSharingToast(t('seq73.config_changed'));
+    // Copying the old way takes the selection away, which the link gets as soon as it stands there.
+    await copyLink(link ?? '');
     setCreated({
       wishes,
       link: link ?? '',
       code,
       limit: limit && tokenLimitLabel(limit),
     });
-    await copyLink(link ?? '');
   }
 
   async function create(): Promise<void> {

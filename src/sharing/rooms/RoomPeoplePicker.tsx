@@ -10,6 +10,7 @@ import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodesInLog } from '../CodesInLog';
+import { copyLink } from '../copyLink';
 import { MemberMenu } from './access/MemberMenu';
 import { useOwnName } from './dialogs/useOwnName';
 import { PayerStep } from './PayerStep';
@@ -105,7 +106,10 @@ export function RoomPeoplePicker({ room, onDone }: RoomPeoplePickerProps) {
       await ownName.save();
       const link = await RoomsApi.inviteByEmail(room.id, entry);
       setQuery('');
-      if (link) return setUnsentLink(link);
+      if (link) {
+        await copyLink(link);
+        return setUnsentLink(link);
+      }
       showToast(t('Приглашение отправлено: {value0}', { value0: entry.name }));
       onDone?.();
     });

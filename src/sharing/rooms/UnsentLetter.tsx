@@ -2,7 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useLinkForOthers } from '../linkForOthers';
 import { ShareActions } from '../ShareActions';
-import { withoutProtocol } from './dialogs/RoomShareResult';
+import { RoomLink } from './dialogs/RoomLink';
 import './dialogs/dialogs.css';
 
 interface UnsentLetterProps {
@@ -18,7 +18,7 @@ export function UnsentLetter({ link, roomName, onBack }: UnsentLetterProps) {
   return (
     <div className="r20a-payer" data-r20a-unsent="">
       <p role="status">{t('Письмо не отправлено. Передайте личную ссылку сами:')}</p>
-      <p className="r20a-link">{withoutProtocol(useLinkForOthers(link))}</p>
+      <RoomLink url={useLinkForOthers(link)} />
       <ShareActions url={link} roomName={roomName} testId="letter" />
       <div className="r20a-payer__foot">
         <Button variant="ghost" onClick={onBack}>

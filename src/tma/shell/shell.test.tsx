@@ -80,11 +80,12 @@ it('has a room give the stage back to the chat before a canvas opens beside it',
   showCanvas(canvas);
   await pass(300);
   expect(heard).toEqual([{ botId: 'b', threadId: 't' }]);
+  // A slow phone takes its time.
+  await pass(6000);
   standUp('', { 'data-split-stage-seq70': 'single' });
-  await pass(300);
+  await pass(0);
   expect(heard.slice(1)).toEqual([canvas]);
   showCanvas(canvas);
-  await pass(300);
   expect(heard.slice(1)).toEqual([canvas, canvas]);
   for (const stop of stops) stop();
 });

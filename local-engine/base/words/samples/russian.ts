@@ -1,4 +1,4 @@
-import { packingPage, russianPackingPage } from './page';
+import { budgetPage, packingPage, russianBudgetPage, russianPackingPage } from './page';
 import { russianBrowser } from './russianBrowser';
 import { russianChats } from './russianChats';
 import { russianGuide } from './russianGuide';
@@ -100,6 +100,11 @@ flowchart LR
   'It was meant to, for practice.': 'Так и задумано, для тренировки.',
   'Something failed inside Tolva.': 'Внутри Tolva произошла ошибка.',
   [packingPage]: russianPackingPage,
+  [budgetPage]: russianBudgetPage,
+  Budget: 'Бюджет',
+  'A budget that adds itself up. Run it and change the numbers:':
+    'Бюджет, который считает себя сам. Запустите его и меняйте числа:',
+  'a small page that adds up what things cost': 'страничка, которая складывает расходы',
   'Packing list': 'Список вещей',
   'A packing list that you can tick off right here:':
     'Список вещей, который можно отмечать прямо здесь:',
@@ -199,6 +204,7 @@ flowchart LR
   'Once you switch it on, it runs: {times} …': 'Запуски, когда вы её включите: {times} …',
   'Instead of: {task}': 'Вместо: {task}',
   'Until now: {time} …': 'Раньше: {time} …',
+  'Stays as well: {name}, {time} …': 'Тоже остаётся: {name}, {time} …',
   'It was paused until now.': 'До сих пор была на паузе.',
   'Change “{name}”': 'Изменить «{name}»',
   'Like this? I change it once you say yes:': 'Так? Изменю, как только вы согласитесь:',

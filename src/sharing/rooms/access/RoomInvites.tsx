@@ -11,7 +11,7 @@ import { CodesInLog } from '../../CodesInLog';
 import { LinkAudience } from '../../LinkAudience';
 import { ShareActions } from '../../ShareActions';
 import { LifetimeChoice } from '../dialogs/LifetimeChoice';
-import { withoutProtocol } from '../dialogs/RoomShareResult';
+import { withoutProtocol } from '../dialogs/RoomLink';
 import { useOwnName } from '../dialogs/useOwnName';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';

@@ -4,6 +4,7 @@ import { Button } from '../../../shell/kit/Button';
 import { useLinkForOthers } from '../../linkForOthers';
 import { ShareActions } from '../../ShareActions';
 import { openRoom } from '../roomsStore';
+import { RoomLink } from './RoomLink';
 import './dialogs.css';
 
 interface RoomShareResultProps {
@@ -14,8 +15,6 @@ interface RoomShareResultProps {
   copied: boolean;
   onClose: () => void;
 }
-
-export const withoutProtocol = (url: string): string => url.replace(/^https?:\/\//i, '');
 
 /** The link of a room that is ready to be sent. */
 export function RoomShareResult({
@@ -37,7 +36,7 @@ export function RoomShareResult({
         <CircleCheck aria-hidden="true" />
         {t(copied ? 'r20a.opened' : 'r20a.opened_nocopy')}
       </p>
-      {url && <p className="r20a-link">{withoutProtocol(url)}</p>}
+      {url && <RoomLink url={url} />}
       {url && <p className="r20a-note">{t('r20a.send_link')}</p>}
       <ShareActions url={url} roomName={title} testId="room" />
       {roomId && (

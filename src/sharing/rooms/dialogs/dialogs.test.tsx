@@ -125,14 +125,23 @@ it('tells a member who may not invite what they can do instead', async () => {
 });
 
 it('invites by e-mail, and hands out the link where the engine sends no letters', async () => {
-  const sent = stubFetch({ body: { items: [], inviteUrl: 'https://tolva.test/g/abc' } });
+  const link = 'https://tolva.test/g/abc';
+  const sent = stubFetch({ body: { items: [], inviteUrl: link } });
+  const writeText = vi.fn(async () => {});
+  vi.stubGlobal('navigator', { clipboard: { writeText }, userAgent: '' });
   const room = makeRoom();
   upsertRoom(room);
   render(inWorkspace(<RoomPeoplePicker room={room} />));
   const field = screen.getByLabelText('Find a person or bot, or paste an email');
   fireEvent.change(field, { target: { value: 'eve@example.test' } });
   fireEvent.click(screen.getByRole('button', { name: /Invite eve@example.test/ }));
-  await screen.findByText('tolva.test/g/abc');
+  const shown = await screen.findByText('tolva.test/g/abc');
+  expect(writeText).toHaveBeenCalledExactlyOnceWith(link);
+  expect(window.getSelection()?.toString()).toBe('tolva.test/g/abc');
+  // By hand it is copied with what a browser needs to open it.
+  const setData = vi.fn();
+  fireEvent.copy(shown, { clipboardData: { setData } });
+  expect(setData).toHaveBeenCalledWith('text/plain', link);
   expect(sent.find(({ init }) => init.method === 'POST')).toMatchObject({
     path: '/api/rooms/r1/participants',
     body: { kind: 'person', email: 'eve@example.test' },

@@ -1,5 +1,5 @@
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
-import type { EngineState } from '../../shell/engineState/types';
+import type { EngineState } from '../types';
+import { mainThreadOf } from './bots';
 
 /** Gives the thread that takes what is to be written. Where the open one can only be read, the main
  * one of its bot opens, with the draft that stands there. */
