@@ -120,3 +120,40 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   await expect(page.locator('[data-live-badge577]')).toBeVisible();
   expect(await placesOf(surface)).toEqual(before);
 });
+
+test('a notice covers nothing to press, and what was saved is found where people look', async ({
+  page,
+  engine,
+}) => {
+  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
+  const schedule = { type: 'cron', expression: '0 3 * * *', timeZone: 'UTC' };
+  const routine = { name: 'Сводка', prompt: 'table', botId: bots[0]?.id, enabled: true, schedule };
+  await engine.change('POST', '/api/routines', routine);
+  await page.goto(engine.url);
+  const menu = page.getByRole('button', { name: 'Боты и диалоги' });
+  await menu.tap();
+  await page.getByRole('button', { name: 'Автоматизации' }).last().tap();
+  await page.getByRole('switch').first().tap();
+  const notice = page.locator('.app-toast');
+  await expect(notice).toBeVisible();
+  // Somebody reads it, and it stays.
+  await notice.getByRole('button').focus();
+  await page.evaluate(() => history.back());
+  const composer = page.locator('form.composer');
+  await expect(composer).toBeVisible();
+  await expect(async () => {
+    const [text, field] = await placesOf(notice, composer);
+    expect(text.bottom <= field.top || text.top >= field.bottom).toBe(true);
+  }).toPass();
+  await notice.getByRole('button').tap();
+
+  // A phone keeps the button in the menu of the answer, which presses it.
+  await page.locator('[data-bookmark-seq69]').first().dispatchEvent('click');
+  const [saved, field] = await placesOf(page.locator('.r20a-toast'), composer);
+  expect(saved.bottom <= field.top || saved.top >= field.bottom).toBe(true);
+
+  await menu.tap();
+  await page.getByRole('textbox', { name: 'Поиск' }).fill('закладки');
+  await page.getByRole('button', { name: /^Полка находок/ }).tap();
+  await expect(page.getByRole('dialog', { name: 'Полка находок' })).toBeInViewport();
+});

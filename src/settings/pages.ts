@@ -148,7 +148,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: BarChart3,
     hint: 'Расход моделей и лимиты',
     words:
-      'usage spending cost money price budget tokens расход деньги цена бюджет токены limit лимит cap',
+      'usage spending cost money price budget tokens расход расходы траты деньги цена бюджет токены limit лимит cap',
     row: { title: 'Расход' },
     load: async () => (await import('../models/usage/SpendLimitsSettings')).SpendLimitsSettings,
   },
@@ -196,7 +196,8 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: KeyRound,
     isForDesktop: true,
     hint: 'Ключи и секреты',
-    words: 'vault password пароль secret секрет api key ключ token токен login логин',
+    words:
+      'vault passwords пароли пароль secret секрет api keys ключ ключи token токен login логин',
     row: { subtitle: 'Входы, ключи и карты, которыми может пользоваться бот' },
     load: async () => (await import('./vault/VaultSettings')).VaultSettings,
   },
@@ -216,7 +217,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Функции',
     Icon: ToggleRight,
     hint: 'Дополнительные возможности',
-    words: 'features функции bookmarks закладки suggestions подсказки notifications уведомления',
+    words: 'features функции suggestions подсказки replies ответы tabs вкладки',
     row: {
       id: 'notifications',
       title: 'Уведомления',
@@ -241,7 +242,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Puzzle,
     isForDesktop: true,
     hint: 'Навыки ботов и инструменты сервисов',
-    words: 'skill навык tool инструмент plugin плагин mcp server сервер',
+    words: 'skills навыки навык tools инструменты инструмент plugin плагин mcp server сервер',
     load: async () => (await import('../connectors/SkillsMcpSettings')).SkillsMcpSettings,
   },
   {

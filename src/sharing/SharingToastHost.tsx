@@ -1,5 +1,6 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { hear, tell } from '../engine/pageEvents';
+import { useQuietPlace } from '../shell/kit/useQuietPlace';
 import { useTransientValue } from '../shell/kit/useTransientValue';
 import './SharingToastHost.css';
 
@@ -11,10 +12,12 @@ export const showSharingToast = (text: string): void => tell('tolva:r19-toast', 
 export function SharingToastHost() {
   const [text, show] = useTransientValue<string>(TOAST_MS);
   useEffect(() => hear('tolva:r19-toast', (detail) => show(String(detail ?? ''))), [show]);
+  const element = useRef<HTMLDivElement>(null);
+  const style = useQuietPlace(element, text);
   return (
     <div role="status" aria-live="polite">
       {text && (
-        <div className="r19-toast" data-r19-toast="">
+        <div ref={element} style={style} className="r19-toast" data-r19-toast="">
           {text}
         </div>
       )}

@@ -10,7 +10,7 @@ interface PairingWayProps {
   state: CompanionState | null | undefined;
 }
 
-const needs: Record<PairingMode, string> = {
+export const phoneNeeds: Record<PairingMode, string> = {
   wifi: 'Телефон должен быть в той же сети Wi‑Fi, что и компьютер.',
   tailscale: 'На телефоне должен быть включён Tailscale.',
   https: 'Телефону нужен только интернет.',
@@ -25,7 +25,7 @@ export function PairingWay({ mode, state }: PairingWayProps) {
   // One paragraph, so that what stands below stays in its place when the address becomes known.
   return (
     <p>
-      {t(needs[mode])} {address && t('Адрес для телефона: {value0}', { value0: address })}{' '}
+      {t(phoneNeeds[mode])} {address && t('Адрес для телефона: {value0}', { value0: address })}{' '}
       {!address &&
         state !== undefined &&
         mode === 'wifi' &&

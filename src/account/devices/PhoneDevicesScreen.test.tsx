@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import * as addresses from '../../engine/client/addresses';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -27,4 +28,35 @@ it('stays at a device that could not be put out, and says why', async () => {
   expect(onRevoke).toHaveBeenCalledWith(device);
   expect(screen.getByRole('button', { name: 'Cancel' })).toBeTruthy();
   expect(screen.getAllByText('Not now').some((text) => !text.closest('[hidden]'))).toBe(true);
+});
+
+it('says first how another phone comes in, and leads to the code for it', () => {
+  const { state: engine } = fakeEngine({ devices: [], sectionErrors: {} });
+  const tabs = { target: 'mac', defaultTab: 'computer', server: null } as const;
+  const parts = { footer: null, computers: null, deviceBusy: null, error: null };
+  const show = () =>
+    render(
+      inWorkspace(
+        <PhoneDevicesScreen
+          {...parts}
+          hostSetup="The code"
+          onRevoke={async () => {}}
+          tabsR17={tabs}
+        />,
+        { engine },
+      ),
+    );
+  show();
+  // Nobody else finds the address of a page at the engine's own computer.
+  expect(screen.getByText(/has to be in your home Wi‑Fi/)).toBeTruthy();
+  expect(screen.queryByText('The code')).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Get code' }));
+  expect(screen.getByText('The code').closest('[hidden]')).toBeNull();
+  cleanup();
+
+  vi.spyOn(addresses, 'engineLocation').mockReturnValue(
+    new URL('http://192.168.0.7:18899') as never,
+  );
+  show();
+  expect(screen.getByText(/^Open http:\/\/192\.168\.0\.7:18899 there.*same Wi‑Fi/)).toBeTruthy();
 });

@@ -5,9 +5,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useSettingsBackOverride } from '../../settings/frame/backOverride';
 import { FormError } from '../../shell/kit/FormError';
 import { Row } from '../../shell/kit/Row';
+import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ScanButton } from '../qr/ScanButton';
+import { AnotherPhone } from './AnotherPhone';
 import { DeviceDetail, OnlineDot } from './DeviceDetail';
 import { type DevicesTabId, DevicesTabs } from './DevicesTabs';
 import { deviceKind } from './deviceKind';
@@ -42,6 +44,10 @@ export function PhoneDevicesScreen({
   const selected = devices.find(({ id }) => id === selectedId);
   // A device that another one has put out meanwhile must not come back on screen.
   if (selectedId !== null && !selected) setSelectedId(null);
+
+  /** Each press shows the place of the code anew. */
+  const [codesAsked, setCodesAsked] = useState(0);
+  const wantsCode = codesAsked > 0;
 
   const title = selected?.label;
   useSettingsBackOverride(
@@ -79,15 +85,22 @@ export function PhoneDevicesScreen({
         data-devices-r17=""
         hidden={selected !== undefined}
       >
+        <AnotherPhone onGetCode={() => setCodesAsked(codesAsked + 1)} />
         <DevicesTabs
+          key={codesAsked}
           {...tabsR17}
+          defaultTab={wantsCode ? 'phone' : tabsR17.defaultTab}
           computer={
             <>
               <ScanCard />
               {computers}
             </>
           }
-          phone={<HostSetup isCloud={tabsR17.target === 'cloud'}>{hostSetup}</HostSetup>}
+          phone={
+            <HostSetup isCloud={tabsR17.target === 'cloud'} isWanted={wantsCode}>
+              {hostSetup}
+            </HostSetup>
+          }
           sessions={
             <>
               <SessionRows isCloud={tabsR17.target === 'cloud'} onSelect={select} />
@@ -121,11 +134,22 @@ function ScanCard() {
   );
 }
 
-function HostSetup({ isCloud, children }: { isCloud: boolean; children: ReactNode }) {
+interface HostSetupProps {
+  isCloud: boolean;
+  /** Somebody has just asked for what it holds. */
+  isWanted: boolean;
+  children: ReactNode;
+}
+
+function HostSetup({ isCloud, isWanted, children }: HostSetupProps) {
   const { t } = useI18n();
-  const [isOpen, setOpen] = useState(false);
+  const [isOpen, setOpen] = useState(isWanted);
   return (
-    <div className="devices-r13__host" data-devices-host-r13={isOpen ? 'open' : 'closed'}>
+    <div
+      ref={isWanted ? reveal : undefined}
+      className="devices-r13__host"
+      data-devices-host-r13={isOpen ? 'open' : 'closed'}
+    >
       <button
         type="button"
         className="devices__disclosure"

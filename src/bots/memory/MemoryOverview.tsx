@@ -4,6 +4,7 @@ import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import { type BotMemory, getMemory } from '../../engine/endpoints/memory';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
+import { nameApart } from '../../shell/engineState/threads/botMarks';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { PageTitle } from '../../shell/kit/PageTitle';
@@ -55,9 +56,9 @@ export function MemoryOverview() {
             value={botId}
             onChange={(event) => setChosen(event.target.value)}
           >
-            {bots.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
+            {bots.map((bot) => (
+              <option key={bot.id} value={bot.id}>
+                {nameApart(bot, bots)}
               </option>
             ))}
           </select>

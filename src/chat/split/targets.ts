@@ -1,4 +1,5 @@
 import type { Bot } from '../../engine/records/types';
+import { nameApart } from '../../shell/engineState/threads/botMarks';
 import { hasThread, mainSelectionOf, mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { Selection } from '../../shell/engineState/types';
 
@@ -54,7 +55,11 @@ export function splitThreadOptions(bots: Bot[], mainLabel: string): SplitThreadO
   return bots.flatMap((bot) => {
     const option = (threadId: string, title: string): SplitThreadOption => {
       const target = { botId: bot.id, threadId };
-      return { ...target, value: splitOptionValue(target), label: `${bot.name} · ${title}` };
+      return {
+        ...target,
+        value: splitOptionValue(target),
+        label: `${nameApart(bot, bots)} · ${title}`,
+      };
     };
     const main = mainThreadOf(bot);
     const changedAt = ({ updatedAt, createdAt }: Bot['tasks'][number]) =>

@@ -9,6 +9,7 @@ import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useStore } from '../../shell/kit/useStore';
+import { BotMark } from '../../shell/screens/BotMark';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { FailoverFields } from '../failover/FailoverFields';
 import { SaveOutcome } from '../failover/SaveOutcome';
@@ -33,7 +34,7 @@ function BotTick({ bot, isTicked, isLocked, onTick }: BotTickProps) {
       />
       <BotFace bot={bot} size={24} />
       <span>
-        {bot.name}
+        {bot.name} <BotMark bot={bot} />
         {isLocked && <small>{t('iux.group_locked')}</small>}
       </span>
     </label>

@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import type { UsageCaps } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
+import { nameApart } from '../../shell/engineState/threads/botMarks';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { SelectField } from '../../shell/kit/SelectField';
@@ -139,7 +140,7 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
             <SelectField
               label={t('Ассистент')}
               value={botId}
-              options={bots.map(({ id, name }) => [id, name])}
+              options={bots.map((bot) => [bot.id, nameApart(bot, bots)])}
               onChange={(id) => {
                 setChosenBot(id);
                 setSaved(false);

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { patchBot } from '../../engine/endpoints/bots';
 import type { BotVoice } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { nameApart } from '../../shell/engineState/threads/botMarks';
 import { SelectField } from '../../shell/kit/SelectField';
 import { useAction } from '../../shell/kit/useAction';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
@@ -41,7 +42,7 @@ export function BotVoiceCard() {
       <SelectField
         label={t('Бот')}
         value={bot.id}
-        options={bots.map(({ id, name }) => [id, name])}
+        options={bots.map((one) => [one.id, nameApart(one, bots)])}
         onChange={setChosen}
       />
       <CheckField

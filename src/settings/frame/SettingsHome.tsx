@@ -14,10 +14,11 @@ import { usePageFocus } from '../../shell/kit/usePageFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { findTab } from '../pages';
+import type { Place } from '../places';
 import { type BackOverride, SettingsBackContext } from './backOverride';
 import { HomePanel } from './HomePanel';
 import { HomeProfile } from './HomeProfile';
-import { findHomeRows, type HomePanelId, type HomeRow } from './homeRows';
+import { findHomeRows, type HomePanelId, type HomeRow, PANELS } from './homeRows';
 import { SectionList } from './SectionList';
 import { SettingsBody } from './SettingsBody';
 import { settingsTabTitle } from './tabs';
@@ -30,8 +31,8 @@ type Detail = {
 } & ({ kind: 'tab'; id: string } | { kind: 'panel'; id: HomePanelId } | { kind: 'all'; id: 'all' });
 
 function detailOfTab(id: string): Detail | null {
-  if (id === 'archive676') return { kind: 'panel', id, title: 'Архив' };
-  if (id === 'passkeys') return { kind: 'panel', id, title: 'Passkey и 2FA' };
+  const panel = PANELS.find((one) => one.id === id);
+  if (panel) return { kind: 'panel', id: panel.id, title: panel.row.label };
   const title = settingsTabTitle(id);
   return title && id !== 'general' ? { kind: 'tab', id, title } : null;
 }
@@ -44,7 +45,7 @@ function useHomeWays(onClose: (() => void) | undefined) {
     open?.();
   };
   return {
-    leaveFor,
+    leaveForPlace: ({ open }: Place) => leaveFor(() => open(ways)),
     apps: ways.onOpenApps,
     updates: ways.onOpenUpdates,
     memory: leaveFor(ways.onOpenMemory),
@@ -125,7 +126,7 @@ function HomePage({ query, onQuery, onClose, onDetail }: HomePageProps) {
     const { to } = row;
     const detail = detailOf(row);
     if (detail) return () => onDetail(detail);
-    if (typeof to === 'object' && 'place' in to) return ways.leaveFor(to.place.open);
+    if (typeof to === 'object' && 'place' in to) return ways.leaveForPlace(to.place);
     return typeof to === 'string' && to !== 'all' ? ways[to] : undefined;
   };
   const isSearching = query.trim() !== '';

@@ -1,11 +1,9 @@
 import {
   Archive,
   Bell,
-  Bot,
   Cable,
   CircleQuestionMark,
   Clock,
-  Compass,
   Download,
   KeyRound,
   LayoutGrid,
@@ -14,11 +12,8 @@ import {
   Palette,
   RefreshCw,
   Ruler,
-  Share2,
   ShieldCheck,
   Sparkles,
-  Ticket,
-  Users,
 } from 'lucide-react';
 import { findTab, SETTINGS_TABS } from '../pages';
 import { PLACES, type Place } from '../places';
@@ -70,13 +65,11 @@ function page(id: string, color: HomeRow['color'], own?: Partial<HomeRow>): Home
   return { key: id, testId: id, label, to: { tab: id }, Icon, color, ...own };
 }
 
-const placeIcons = { showcase: Compass, code: Ticket, share: Share2, room: Users, bot: Bot };
-
 function place(id: Place['id'], color: HomeRow['color'], own?: Partial<HomeRow>): HomeRow {
   const to = PLACES.find((one) => one.id === id) as Place;
-  const { label, hint, words } = to;
+  const { label, hint, words, Icon } = to;
   const texts = { label, ...(hint && { sub: hint }), words: [words] };
-  return { key: id, testId: id, ...texts, to: { place: to }, Icon: placeIcons[id], color, ...own };
+  return { key: id, testId: id, ...texts, to: { place: to }, Icon, color, ...own };
 }
 
 /** The first page of the settings, in its order. */
@@ -160,7 +153,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         testId: 'archive676',
         label: 'Архив',
         sub: 'Боты и чаты, которые вы убрали из списков',
-        words: ['Archive', 'Вернуть'],
+        words: ['Вернуть', 'archived deleted hidden chats bots архив удаленные скрытые чаты боты'],
         to: { panel: 'archive676' },
         Icon: Archive,
         color: 'stone',
@@ -184,7 +177,7 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'notifications',
         testId: 'notifications',
         label: 'Уведомления',
-        words: ['Telegram'],
+        words: ['Telegram', 'notifications alerts push уведомления оповещения'],
         to: { panel: 'notifications' },
         Icon: Bell,
         color: 'clay',
@@ -217,7 +210,13 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
         key: 'help',
         testId: 'help',
         label: 'Помощь',
-        words: ['О Tolva', 'Сообщить об ошибке', 'Сочетания клавиш', 'Что нового'],
+        words: [
+          'О Tolva',
+          'Сообщить об ошибке',
+          'Сочетания клавиш',
+          'Что нового',
+          'help support помощь поддержка',
+        ],
         to: { panel: 'help' },
         Icon: CircleQuestionMark,
         color: 'blue',
@@ -253,6 +252,14 @@ export const HOME_GROUPS: readonly HomeGroup[] = [
   },
 ];
 
+/** What opens from its row here only, because no page of the settings shows it. */
+export const PANELS = HOME_GROUPS.flatMap(({ rows }) =>
+  rows.flatMap((row) => {
+    const id = typeof row.to === 'object' && 'panel' in row.to && row.to.panel;
+    return id && !findTab(id) ? [{ id, row }] : [];
+  }),
+);
+
 interface HomeFilter {
   query: string;
   translate: (text: string) => string;
@@ -273,7 +280,16 @@ const isWanted = ({ query, translate, isOffered }: HomeFilter, row: HomeRow): bo
 function findOthers(filter: HomeFilter): HomeGroup {
   const shown = new Set(HOME_GROUPS.flatMap(({ rows }) => rows.map(pageOf)));
   const pages = SETTINGS_TABS.filter(({ id }) => !shown.has(id)).map(({ id }) => page(id, 'stone'));
-  const places = [place('bot', 'violet'), place('share', 'blue'), place('room', 'sage')];
+  const places = [
+    place('bookmarks', 'brass'),
+    place('files', 'blue'),
+    place('pages', 'clay'),
+    place('tools', 'violet'),
+    place('inbox', 'sage'),
+    place('bot', 'violet'),
+    place('share', 'blue'),
+    place('room', 'sage'),
+  ];
   const rows = filter.query.trim() ? [...places, ...pages] : [];
   return { id: 'others', rows: rows.filter((row) => isWanted(filter, row)) };
 }

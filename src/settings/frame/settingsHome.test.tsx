@@ -28,6 +28,13 @@ it('shows all settings where a link leads to a page that does not exist', () => 
   expect(search()).not.toBeNull();
 });
 
+it('opens what only its first page shows, when a search leads there', () => {
+  const workspace = makeWorkspace({ engine: emptyEngine() });
+  workspace.navigation.openSettings('notifications');
+  render(inWorkspace(<SettingsHome />, workspace));
+  expect(screen.getByText('Notifications', { selector: 'header strong' })).toBeTruthy();
+});
+
 it.each([
   ['Language', ['Language']],
   ['General', ['All settings', 'General']],

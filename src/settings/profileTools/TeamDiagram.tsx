@@ -3,6 +3,7 @@ import { BotFace, LumiEye } from '../../bots';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
+import { BotMark } from '../../shell/screens/BotMark';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { countOf, countThreads, placesAround } from './rules';
 import { useOpenThread } from './useOpenThread';
@@ -41,7 +42,9 @@ export function TeamDiagram() {
             onClick={() => openThread(bot.id, mainThreadOf(bot))}
           >
             <BotFace bot={bot} size={36} />
-            <strong>{bot.name}</strong>
+            <strong>
+              {bot.name} <BotMark bot={bot} />
+            </strong>
             <small>{threads > 0 ? countOf('threads', threads) : t('Основной диалог')}</small>
           </button>
         );

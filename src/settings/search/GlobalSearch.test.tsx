@@ -29,8 +29,8 @@ const page = (...results: SearchResult[]): SearchPage => ({
   tookMs: 3,
 });
 
-async function show() {
-  const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(bots));
+async function show(list = bots) {
+  const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(list));
   const ask = vi.fn(async () => page());
   const { engine } = test;
   answerCalls(engine.api, {
@@ -41,7 +41,7 @@ async function show() {
   const verbs = { onClose: vi.fn(), onSelect: vi.fn(async () => true), onOpenSetting: vi.fn() };
   vi.useFakeTimers();
   await act(async () => render(inWorkspace(<GlobalSearchModal {...verbs} />, { engine })));
-  return { ask, ...verbs };
+  return { ask, engine, ...verbs };
 }
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
@@ -123,7 +123,8 @@ it('says once that nothing was found', async () => {
 });
 
 it('opens each kind of row in its own way', async () => {
-  const { onClose, onSelect, onOpenSetting } = await show();
+  const { engine, onClose, onSelect, onOpenSetting } = await show();
+  const before = engine.get().selection;
   const heard = vi.fn();
   window.addEventListener('tolva:find-in-chat-590', () => heard(onClose.mock.calls.length));
 
@@ -142,6 +143,9 @@ it('opens each kind of row in its own way', async () => {
   await wait(0);
   // The window has gone before the command is sent.
   expect(heard.mock.calls).toEqual([[1]]);
+  // A room or the automations may have taken the place of the chat, which alone answers.
+  expect(engine.get().selection).not.toBe(before);
+  expect(engine.get().selection?.threadId).toBe(before?.threadId);
   expect(onSelect).toHaveBeenCalledTimes(1);
 });
 
@@ -177,4 +181,18 @@ it('leads from a bot in the archive, and from its messages, to where it comes ba
   for (const option of screen.getAllByRole('option')) fireEvent.click(option);
   expect(onOpenSetting.mock.calls).toEqual([['archive676'], ['archive676']]);
   expect(onSelect).not.toHaveBeenCalled();
+});
+
+it('tells bots of the same name apart, in their rows and in those of their messages', async () => {
+  const twins = ['a', 'b'].map((id) =>
+    makeBot(id, { name: 'Mira', messages: [makeMessage(`of ${id}`, 1, { text: 'walnuts' })] }),
+  );
+  await show([...twins, makeBot('c', { name: 'Miranda' })]);
+  await type('mira');
+  expect(options().map((text) => text?.slice(0, 7))).toEqual(['Mira1Bo', 'Mira2Bo', 'Miranda']);
+  await type('walnuts');
+  expect(options()).toEqual([
+    expect.stringContaining('Mira · 1 ·'),
+    expect.stringContaining('Mira · 2 ·'),
+  ]);
 });

@@ -20,6 +20,7 @@ import { keepFocus } from '../../shell/kit/keepFocus';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { SearchEntry } from './entries';
 import { SearchSnippet } from './SearchSnippet';
+import '../../shell/screens/BotMark.css';
 
 const typeLabels = {
   bot: 'Бот',
@@ -29,7 +30,7 @@ const typeLabels = {
   skill: 'Навык',
   more: '',
 };
-const groupLabels = { files: 'Файл', commands: 'Команда', settings: 'Настройка' };
+const groupLabels = { files: 'Файл', commands: 'Команда', places: '', settings: 'Настройка' };
 
 export function resultTypeLabel({ type, group590 = 'settings', roomId }: SearchEntry): string {
   if (type === 'setting') return translate(groupLabels[group590]);
@@ -47,7 +48,7 @@ const icons = {
 };
 
 export function SearchResultIcon({ result }: { result: SearchEntry }) {
-  const Icon = icons[result.type];
+  const Icon = result.place?.Icon ?? icons[result.type];
   return <Icon aria-hidden="true" />;
 }
 
@@ -64,6 +65,8 @@ interface SearchRowProps {
   index: number;
   /** Missing when the bot is not among those in use. */
   bot: Bot | undefined;
+  /** What tells its bot from another one of the same name. */
+  mark: string | undefined;
   isActive: boolean;
   isOpening: boolean;
   isLocked: boolean;
@@ -78,6 +81,7 @@ export function SearchRow({
   query,
   index,
   bot,
+  mark,
   isActive,
   isOpening,
   isLocked,
@@ -97,8 +101,9 @@ export function SearchRow({
     if (isSetting || (isBot && entry.isArchived)) return resultTypeLabel(entry);
     if (isBot) return t('Бот · Enter — открыть · Tab — искать внутри');
     const day = entry.updatedAt && formatDay(entry.updatedAt, Date.now());
-    return [entry.botName, resultTypeLabel(entry), day].filter(Boolean).join(' · ');
+    return [entry.botName, mark, resultTypeLabel(entry), day].filter(Boolean).join(' · ');
   };
+  const place = isMore ? '' : describePlace();
   return (
     <div className={hasButton ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
       <button
@@ -123,11 +128,12 @@ export function SearchRow({
             <strong>
               {entry.rawTitle590 ?? (isSetting || isMore ? t(entry.title) : entry.title)}
             </strong>
+            {isBot && mark && <span className="bot-mark">{mark}</span>}
             {entry.isPinned && <Pin size={13} role="img" aria-label={t('Закреплён')} />}
             {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
             {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
             {(entry.isArchived || entry.isPutAway) && <em>{t('В архиве')}</em>}
-            {!isMore && <small>{describePlace()}</small>}
+            {place && <small>{place}</small>}
           </span>
           {snippet && (
             <span className="tolva-search-result__snippet">

@@ -10,8 +10,10 @@ export interface SearchEntry extends Omit<SearchResult, 'type' | 'source'> {
   settingTab?: string;
   /** The window event that a command or a file sends. */
   command590?: string;
-  group590?: 'settings' | 'commands' | 'files';
+  group590?: 'settings' | 'commands' | 'places' | 'files';
   place?: Place;
+  /** What else a setting, command or place is called, in both languages. */
+  words?: string;
   /** Names of files are shown as they are. */
   rawTitle590?: string;
   rawSnippet590?: string;

@@ -116,6 +116,25 @@ it('lists settings and commands in their order, and the files of the selected bo
   });
 });
 
+it.each([
+  ['bookmarks saved favorites закладки сохранённое избранное', 'place:bookmarks'],
+  ['documents photos downloads документы фото загрузки', 'place:files'],
+  ['files файлы', 'command:tolva:open-files-panel-590'],
+  ['notes remember заметки память', 'command:tolva:open-memory-590'],
+  ['reminders schedule напоминания расписание', 'command:tolva:open-automations-590'],
+  ['archive deleted архив удалённые', 'panel:archive676'],
+  ['links published ссылки опубликованные', 'place:pages'],
+  ['templates шаблоны', 'place:tools'],
+  ['spending расходы', 'setting:usage'],
+  ['inbox входящие', 'place:inbox'],
+  ['help помощь', 'panel:help'],
+  ['notifications уведомления', 'panel:notifications'],
+])('finds what people keep by each of the words "%s"', (words, id) => {
+  expect(words.split(' ').map((word) => [word, find(word)[0]])).toEqual(
+    words.split(' ').map((word) => [word, id]),
+  );
+});
+
 it('tells what a bot has done by itself from what waits for a yes', () => {
   const done = card('The chat is in the archive', { autoApplied: true, requestId: 'r' });
   const bots = [makeBot('main', { messages: [makeMessage('m', 1, { text: '', card: done })] })];

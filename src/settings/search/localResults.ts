@@ -3,10 +3,9 @@ import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
-import { findTab } from '../pages';
 import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
-import { botFilesIndex, PLACE_ENTRIES, SETTINGS_SEARCH_INDEX } from './settingsIndex';
+import { botFilesIndex, listPlaces, SETTINGS_SEARCH_INDEX } from './settingsIndex';
 
 export interface BotScope {
   id: string;
@@ -133,9 +132,6 @@ function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
   });
 }
 
-const wordsOf = ({ group590, settingTab = '', place }: SearchEntry): string | undefined =>
-  group590 === 'settings' ? findTab(settingTab)?.words : place?.words;
-
 function findSettings(
   { typed, variants, filter, isScoped }: Query,
   index: SearchEntry[],
@@ -144,9 +140,9 @@ function findSettings(
   return index.flatMap((entry) => {
     const fields = entry.rawTitle590
       ? [entry.rawTitle590, entry.rawSnippet590]
-      : [translate(entry.title), translate(entry.snippet), wordsOf(entry)];
+      : [translate(entry.title), translate(entry.snippet), entry.words];
     if (!matchesHaystack(variants, makeHaystack(...fields))) return [];
-    const usual = entry.group590 === 'commands' ? 12 : 10;
+    const usual = ['commands', 'places'].includes(entry.group590 ?? '') ? 12 : 10;
     return [{ entry, rank: filter === 'settings' ? 80 : usual }];
   });
 }
@@ -173,7 +169,7 @@ export function localSearchResults(
       ...findMessages(bot, query),
     ]);
   const archived = typed === '' ? [] : archivedBots.flatMap((bot) => findBot(bot, query, true));
-  const fixed = [...SETTINGS_SEARCH_INDEX, ...PLACE_ENTRIES, ...files];
+  const fixed = [...SETTINGS_SEARCH_INDEX, ...listPlaces(), ...files];
   return [...found, ...archived, ...findSettings(query, fixed)]
     .sort((one, other) => other.rank - one.rank || other.entry.updatedAt - one.entry.updatedAt)
     .map(({ entry }) => entry);

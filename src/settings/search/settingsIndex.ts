@@ -1,22 +1,70 @@
+import { isR18UiOn } from '../../shell/device/useR18Ui';
+import { PANELS } from '../frame/homeRows';
 import { SETTINGS_TABS } from '../pages';
 import { PLACES } from '../places';
 import { emptyEntry, type SearchEntry } from './entries';
 
+/** The event, its name, what it shows, and what else that is called in both languages. */
 const commands = [
-  ['tolva:start-fresh', 'Новый чат', '⌘⇧K · начать новый диалог'],
-  ['tolva:find-in-chat-590', 'Найти в чате', '⌘F · поиск по текущему диалогу'],
-  ['tolva:open-files-panel-590', 'Файлы бота', 'Дерево файлов, просмотр и скачивание'],
-  ['tolva:open-memory-590', 'Память бота', 'MEMORY.md, темы, журналы, история'],
-  ['tolva:open-automations-590', 'Автоматизации', 'Расписания, вебхуки и события приложений'],
-  ['tolva:open-computer-590', 'Компьютер бота', 'Где работает бот и его браузер'],
-  ['tolva:open-activity-590', 'Активность чата', 'Что бот делал в этом диалоге'],
-  ['tolva:open-access', 'Коды и доступы', 'Кому вы дали своих ботов, расход и заявки'],
-  ['tolva:open-shortcuts', 'Сочетания клавиш', '⌘/ · все сочетания клавиш'],
+  [
+    'tolva:start-fresh',
+    'Новый чат',
+    '⌘⇧K · начать новый диалог',
+    'new chat conversation новый чат диалог',
+  ],
+  [
+    'tolva:find-in-chat-590',
+    'Найти в чате',
+    '⌘F · поиск по текущему диалогу',
+    'find in chat найти в чате',
+  ],
+  [
+    'tolva:open-files-panel-590',
+    'Файлы бота',
+    'Дерево файлов, просмотр и скачивание',
+    'files файлы',
+  ],
+  [
+    'tolva:open-memory-590',
+    'Память бота',
+    'MEMORY.md, темы, журналы, история',
+    'notes memory remember facts заметки заметка память запомнить',
+  ],
+  [
+    'tolva:open-automations-590',
+    'Автоматизации',
+    'Расписания, вебхуки и события приложений',
+    'automations reminders schedule routines tasks alarm timer автоматизации напоминания напоминание расписание рутины рутина задачи будильник',
+  ],
+  [
+    'tolva:open-computer-590',
+    'Компьютер бота',
+    'Где работает бот и его браузер',
+    'computer browser компьютер браузер',
+  ],
+  [
+    'tolva:open-activity-590',
+    'Активность чата',
+    'Что бот делал в этом диалоге',
+    'activity steps активность шаги',
+  ],
+  [
+    'tolva:open-access',
+    'Коды и доступы',
+    'Кому вы дали своих ботов, расход и заявки',
+    'codes access lent коды доступ',
+  ],
+  [
+    'tolva:open-shortcuts',
+    'Сочетания клавиш',
+    '⌘/ · все сочетания клавиш',
+    'keyboard shortcuts hotkeys клавиатура клавиши',
+  ],
 ] as const;
 
 /** Every settings page and command that the search knows, in the order in which it lists them. */
 export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
-  ...SETTINGS_TABS.flatMap(({ id, label, hint }): SearchEntry[] =>
+  ...SETTINGS_TABS.flatMap(({ id, label, hint, words }): SearchEntry[] =>
     hint
       ? [
           {
@@ -25,6 +73,7 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
             type: 'setting',
             title: label,
             snippet: hint,
+            words,
             settingTab: id,
             group590: 'settings',
           },
@@ -32,12 +81,13 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
       : [],
   ),
   ...commands.map(
-    ([event, title, snippet]): SearchEntry => ({
+    ([event, title, snippet, words]): SearchEntry => ({
       ...emptyEntry,
       id: `command:${event}`,
       type: 'setting',
       title,
       snippet,
+      words,
       settingTab: 'general',
       command590: event,
       group590: 'commands',
@@ -45,16 +95,30 @@ export const SETTINGS_SEARCH_INDEX: SearchEntry[] = [
   ),
 ];
 
-/** Found by their words, and not in the list of all settings. */
-export const PLACE_ENTRIES: SearchEntry[] = PLACES.map((place) => ({
+const places: SearchEntry[] = PLACES.map((place) => ({
   ...emptyEntry,
   id: `place:${place.id}`,
   type: 'setting',
   title: place.label,
   snippet: place.hint ?? '',
-  group590: 'commands',
+  words: place.words,
+  group590: 'places',
   place,
 }));
+
+const panels: SearchEntry[] = PANELS.map(({ id, row }) => ({
+  ...emptyEntry,
+  id: `panel:${id}`,
+  type: 'setting',
+  title: row.label,
+  snippet: row.sub ?? '',
+  words: row.words?.join(' '),
+  settingTab: id,
+  group590: 'places',
+}));
+
+/** Found by their words, and not in the list of all settings. The classic settings have no panels. */
+export const listPlaces = (): SearchEntry[] => (isR18UiOn() ? [...places, ...panels] : places);
 
 export interface BotFile {
   id: string;

@@ -29,7 +29,7 @@ export interface OpeningProps {
 /** Opens one row at a time: a command and a setting at once, a place once the engine has found it. */
 export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
+  const { engine, ways } = useWorkspace();
   const [openingId, setOpeningId] = useState<string | null>(null);
   const [openError, setOpenError] = useState('');
   /** A chat from the archive that was pressed: it comes back once it is pressed again. */
@@ -46,8 +46,10 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
     const { command590, place } = entry;
     if (command590 || place) {
       onClose();
+      // Nobody else answers it.
+      if (command590 === 'tolva:find-in-chat-590') ways.onShowChat();
       setTimeout(() => {
-        if (place) return place.open();
+        if (place) return place.open(ways);
         tell(command590 as PageEventName);
         showFile(engine.api, entry);
       });

@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
+import { nameApart } from '../../shell/engineState/threads/botMarks';
 import { toggleVaultBot, type VaultBotsValue } from './rules';
 
 interface VaultBotAccessProps {
@@ -17,15 +18,15 @@ export function VaultBotAccess({ bots, value, onChange }: VaultBotAccessProps) {
     <fieldset className="vault-bots-r13">
       <legend>{t('Какие боты могут пользоваться')}</legend>
       <small>{t('Выберите ботов явно: по умолчанию запись не открыта никому.')}</small>
-      {bots.map(({ id, name }) => (
-        <label key={id}>
+      {bots.map((bot) => (
+        <label key={bot.id}>
           <input
             type="checkbox"
-            checked={Array.isArray(value) && value.includes(id)}
+            checked={Array.isArray(value) && value.includes(bot.id)}
             disabled={isForAll}
-            onChange={({ target }) => onChange(toggleVaultBot(value, id, target.checked))}
+            onChange={({ target }) => onChange(toggleVaultBot(value, bot.id, target.checked))}
           />
-          {name}
+          {nameApart(bot, bots)}
         </label>
       ))}
       {bots.length === 0 && <small>{t('Ботов пока нет, доступно только «Все боты».')}</small>}

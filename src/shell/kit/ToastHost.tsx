@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { hear, tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
+import { useQuietPlace } from './useQuietPlace';
 import './ToastHost.css';
 
 export interface ToastRequest {
@@ -30,10 +31,21 @@ export function ToastHost() {
     return () => window.clearTimeout(timer);
   }, [toast]);
 
+  const element = useRef<HTMLDivElement>(null);
+  const style = useQuietPlace(element, toast);
+
   if (!toast) return null;
   const { undo } = toast;
   return (
-    <div key={toast.id} className="r20a-toast" role="status" aria-live="polite" data-r20a-toast="">
+    <div
+      ref={element}
+      style={style}
+      key={toast.id}
+      className="r20a-toast"
+      role="status"
+      aria-live="polite"
+      data-r20a-toast=""
+    >
       <span>{toast.text}</span>
       {undo && (
         <button

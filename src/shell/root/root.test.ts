@@ -59,6 +59,24 @@ it.each(['botProfile', null] as const)('leads back from the automations to %s', 
   expect(navigation.get()).toMatchObject({ overlay, stageView: 'chat' });
 });
 
+it('opens the shelf of saved answers over the chat, from wherever it is asked for', () => {
+  const { navigation } = start();
+  navigation.openAutomations();
+  navigation.open('search');
+  navigation.openBookmarks();
+  const shelf = { overlay: null, stageView: 'chat', pane: 'chat', isShelfOpen: true };
+  expect(navigation.get()).toMatchObject(shelf);
+  // It does not wait there for whoever comes back.
+  navigation.openAutomations();
+  navigation.leaveAutomations();
+  expect(navigation.get().isShelfOpen).toBe(false);
+
+  mode = 'mobile';
+  navigation.openSettings();
+  navigation.openBookmarks();
+  expect(navigation.get()).toMatchObject(shelf);
+});
+
 it('shows settings and inbox as panes on a phone, afresh each time', () => {
   mode = 'mobile';
   const { navigation } = start();

@@ -42,6 +42,8 @@ export interface NavigationState extends ShellPreferences {
   leftRoomId: string | null;
   /** Counts up with each way into the settings, also when it leads to the same page again. */
   settingsPaneKey: number;
+  /** The shelf of saved answers stands open under the header of the chat or the room. */
+  isShelfOpen: boolean;
   /** Newest last. */
   recentSelections: Selection[];
 }
@@ -76,6 +78,7 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     pane: 'chat',
     leftRoomId: null,
     settingsPaneKey: 0,
+    isShelfOpen: false,
     recentSelections: [],
   });
   const hasPanes = () => profile().capabilities.useBottomNav;
@@ -121,8 +124,14 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
         stageView: 'automations',
         pane: 'chat',
         leftRoomId: null,
+        isShelfOpen: false,
         cameFrom: overlay,
       }));
+      close();
+    },
+
+    openBookmarks() {
+      store.set({ stageView: 'chat', pane: 'chat', leftRoomId: null, isShelfOpen: true });
       close();
     },
 
@@ -146,6 +155,7 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
 
     showClassic: (overlay: ClassicOverlay) => store.set({ classicFallback: overlay }),
     showPane: (pane: MobilePane) => store.set({ pane, leftRoomId: null }),
+    showShelf: (isShelfOpen: boolean) => store.set({ isShelfOpen }),
     leaveRoom: (leftRoomId: string) => store.set({ leftRoomId }),
     leaveAutomations: () => store.set(({ cameFrom }) => ({ stageView: 'chat', overlay: cameFrom })),
     setSettingsTab: (settingsTab: string) => store.set({ settingsTab }),

@@ -9,12 +9,18 @@ export function findWays({ engine, navigation }: Pick<WorkspaceParts, 'engine' |
     navigation.open('botProfile');
   };
   return {
+    /** The chat that was open last, from a room or whatever else has taken its place. */
+    onShowChat() {
+      const { selection } = engine.get();
+      if (selection) engine.selectThread(selection.botId, selection.threadId);
+    },
     onCreate: navigation.requestCreateBot,
     onOpenSearch: navigation.openSearch,
     onOpenApps: () => navigation.open('apps'),
     onOpenInbox: navigation.openInbox,
     onOpenUpdates: () => navigation.open('updates'),
     onOpenAutomations: navigation.openAutomations,
+    onOpenBookmarks: navigation.openBookmarks,
     onOpenMemory: () => navigation.openTools('memory'),
     onOpenTools: navigation.openTools,
     onOpenProfile: navigation.openProfile,

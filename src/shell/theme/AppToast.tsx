@@ -2,6 +2,7 @@ import { Check, CircleAlert, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
+import { findQuietPlace, watchGround } from '../kit/quietPlace';
 import { riseToTop } from '../kit/riseToTop';
 import { toastBottom, toastTone, toastTop } from './toastTone';
 import './AppToast.css';
@@ -18,6 +19,8 @@ interface AppToastProps {
 const findFront = () => [...document.querySelectorAll('dialog[open], [aria-modal="true"]')].at(-1);
 
 function findPlace(toast: HTMLElement | null): CSSProperties | undefined {
+  const quiet = toast && findQuietPlace(toast);
+  if (quiet !== null) return { top: quiet, bottom: 'auto', margin: 0 };
   const front = findFront();
   if (!front) {
     const heading = document.querySelector('.chat-heading--floating');
@@ -51,7 +54,9 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
     const sizes = new ResizeObserver(place);
     const chat = document.querySelector('.chat-heading--floating')?.parentElement;
     for (const part of [chat, findFront()]) if (part) sizes.observe(part);
+    const leaveGround = toast.current && watchGround(toast.current, place);
     return () => {
+      leaveGround?.();
       window.removeEventListener('resize', place);
       sizes.disconnect();
     };

@@ -1,9 +1,11 @@
 import { Bookmark } from 'lucide-react';
-import { Suspense, useRef, useState } from 'react';
+import { Suspense, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Count } from '../../../shell/kit/Count';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
+import { useStore } from '../../../shell/kit/useStore';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useBookmarks } from './useBookmarks';
 import '../prefs/headerTools.css';
 
@@ -13,9 +15,10 @@ const BookmarksPanel = lazyNamed(() => import('./BookmarksPanel'), 'BookmarksPan
 export function BookmarksChip() {
   const { t } = useI18n();
   const count = useBookmarks().length;
-  const [isOpen, setIsOpen] = useState(false);
+  const { navigation } = useWorkspace();
+  const isOpen = useStore(navigation, (state) => state.isShelfOpen);
   const wrapper = useRef<HTMLDivElement>(null);
-  const close = () => setIsOpen(false);
+  const close = () => navigation.showShelf(false);
   useOutsideClick(isOpen, wrapper, close);
   return (
     <div className="w3b-pop-seq69" ref={wrapper}>
@@ -26,7 +29,7 @@ export function BookmarksChip() {
         aria-label={t('Полка находок: {value0}', { value0: count })}
         aria-expanded={isOpen}
         title={t('Полка находок')}
-        onClick={() => setIsOpen(!isOpen)}
+        onClick={() => navigation.showShelf(!isOpen)}
       >
         <Bookmark aria-hidden="true" />
         {count > 0 && <Count className="w3b-count-seq69 count--over" value={count} />}

@@ -4,6 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/threads/bots';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
+import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from '../sidebar/botFacts';
 import { PinButton } from '../sidebar/PinButton';
@@ -62,7 +63,11 @@ export const ClassicBotRow = memo(function ClassicBotRow({
         onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
       }}
       mark={<StatusFace bot={bot} size={36} />}
-      title={<strong>{bot.name}</strong>}
+      title={
+        <>
+          <strong>{bot.name}</strong> <Screen name="BotMark" as="background" props={{ bot }} />
+        </>
+      }
       note={botListSubtitle(bot)}
       facts={hasCounters && <WorkCounters bot={bot} />}
       hidesActions

@@ -117,6 +117,28 @@ it('looks into the messages by itself where no bot was found', async () => {
   expect(isOpen()).toBe(false);
 });
 
+it('finds places by their names as well, with and without a bot of that name', async () => {
+  usePhone(true);
+  const onOpenBookmarks = vi.fn();
+  const saver = makeBot('s', { name: 'Saved by the bell' });
+  const { engine } = await show({ onOpenBookmarks }, [...bots, saver]);
+  answerCalls(engine.api, { tolvaSearch: () => new Promise(() => {}) });
+  open();
+  const dock = within(find('[data-mv4-dock]')).getByRole('textbox');
+  const type = (value: string) => fireEvent.change(dock, { target: { value } });
+  type('bookmarks');
+  await screen.findByRole('button', { name: /^Bookmarks/ });
+  // Two letters stand in the words of half the settings.
+  type('sa');
+  expect(marked('data-r18-bot-row')).toEqual(['s']);
+  expect(screen.queryByRole('button', { name: /^Bookmarks/ })).toBeNull();
+  type('saved');
+  expect(marked('data-r18-bot-row')).toEqual(['s']);
+  fireEvent.click(screen.getByRole('button', { name: /^Bookmarks/ }));
+  await vi.waitFor(() => expect(onOpenBookmarks).toHaveBeenCalledOnce());
+  expect(isOpen()).toBe(false);
+});
+
 it('finds archived bots too, and brings them back', async () => {
   usePhone(true);
   const old = makeBot('old', { name: 'Old friend', hidden: true });

@@ -161,14 +161,12 @@ export function HomeBody(props: HomeBodyProps) {
         {foundInArchive.length > 0 && (
           <Screen name="ArchivedBotsList" props={{ variant: 'home', found: foundInArchive }} />
         )}
-        {!hasBots &&
-          (isBrowsing ? (
-            <p className="r18-home__empty" role="status">
-              {t('Ботов пока нет')}
-            </p>
-          ) : (
-            <Screen name="FoundInMessages" props={{ query, onClose }} />
-          ))}
+        {!hasBots && isBrowsing && (
+          <p className="r18-home__empty" role="status">
+            {t('Ботов пока нет')}
+          </p>
+        )}
+        {!isBrowsing && <Screen name="FoundElsewhere" props={{ query, hasBots, onClose }} />}
         {isBrowsing && <NewBotRow onCreate={props.onCreate} faceSize={44} />}
         {!isBrowsing && props.onSearchText && (
           <Row

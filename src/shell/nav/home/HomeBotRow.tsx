@@ -38,7 +38,16 @@ export const HomeBotRow = memo(function HomeBotRow({
       isSelected={isActive}
       press={{ className: 'r18-botrow__main', ...gestures(bot) }}
       mark={<StatusFace bot={bot} size={44} />}
-      title={<strong>{bot.name}</strong>}
+      title={
+        <>
+          <strong>{bot.name}</strong>{' '}
+          <Screen
+            name="BotMark"
+            as="background"
+            props={{ bot, isDescribed: !botPreviewText(bot) }}
+          />
+        </>
+      }
       aside={
         <>
           {isMain && <ChiefOfStaffBadge compact />}

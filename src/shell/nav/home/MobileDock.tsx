@@ -1,4 +1,4 @@
-import { CalendarClock, Inbox, LayoutGrid } from 'lucide-react';
+import { Bot, CalendarClock, Inbox } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Count } from '../../kit/Count';
 import { SearchLine } from '../../kit/SearchLine';
@@ -35,7 +35,7 @@ export function MobileDock({
       <ToolButton
         className="mv4-circ is-on"
         data-mv4-dock-all=""
-        icon={LayoutGrid}
+        icon={Bot}
         label={t('mv4.all_bots')}
         onClick={onAllBots}
       />

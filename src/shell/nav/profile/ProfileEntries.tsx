@@ -1,5 +1,6 @@
 import {
   AppWindow,
+  Bookmark,
   CalendarClock,
   type LucideIcon,
   Network,
@@ -24,11 +25,11 @@ const views: ProfileView[] = [
   { view: 'skills', label: 'Навыки', Icon: Sparkles },
 ];
 
-/** The part of a menu that leads to what the bots do together and what they have made. */
+/** The part of a menu that leads to what was kept, what the bots do together and what they have made. */
 export function ProfileEntries({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
   const { t } = useI18n();
-  const { onOpenProfile } = useWorkspace().ways;
-  return views.map(({ view, label, Icon }) => (
+  const { onOpenBookmarks, onOpenProfile } = useWorkspace().ways;
+  const entry = (view: string, label: string, Icon: LucideIcon, open: () => void) => (
     <MenuEntry
       key={view}
       icon={<Icon aria-hidden="true" />}
@@ -36,8 +37,14 @@ export function ProfileEntries({ onBeforeOpen }: { onBeforeOpen?: () => void }) 
       marks={{ 'data-profile-view': view }}
       onClick={() => {
         onBeforeOpen?.();
-        onOpenProfile(view);
+        open();
       }}
     />
-  ));
+  );
+  return (
+    <>
+      {entry('bookmarks', 'mv4.bookmarks', Bookmark, onOpenBookmarks)}
+      {views.map(({ view, label, Icon }) => entry(view, label, Icon, () => onOpenProfile(view)))}
+    </>
+  );
 }

@@ -148,6 +148,7 @@ it('gathers what is used rarely in one menu', async () => {
     'Updates',
     'Tools and memory',
     'Profile',
+    'Bookmarks',
     'Automations',
     'Team map',
     'Create a team',

@@ -32,7 +32,9 @@ export function BotTile({
         {hasStar && <MainBotStar />}
         <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
       </span>
-      <span className="bot-tile__name">{bot.name}</span>
+      <span className="bot-tile__name">
+        {bot.name} <Screen name="BotMark" as="background" props={{ bot }} />
+      </span>
     </button>
   );
 }

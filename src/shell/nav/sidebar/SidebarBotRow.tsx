@@ -52,7 +52,16 @@ export const SidebarBotRow = memo(function SidebarBotRow({
         ...preloadThread(engine, bot.id, mainThreadOf(bot)),
       }}
       mark={<StatusFace bot={bot} size={36} />}
-      title={<strong>{bot.name}</strong>}
+      title={
+        <>
+          <strong>{bot.name}</strong>{' '}
+          <Screen
+            name="BotMark"
+            as="background"
+            props={{ bot, isDescribed: !botPreviewText(bot) }}
+          />
+        </>
+      }
       aside={
         <>
           {bot.isDefault && <MainBotStar />}

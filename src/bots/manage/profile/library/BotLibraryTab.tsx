@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { getAllLibrary } from '../../../../engine/endpoints/library';
 import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../../i18n/I18nProvider';
+import { nameApart } from '../../../../shell/engineState/threads/botMarks';
 import { EmptyState } from '../../../../shell/kit/EmptyState';
 import { FormError } from '../../../../shell/kit/FormError';
 import { Panel } from '../../../../shell/kit/Panel';
@@ -74,9 +75,9 @@ export function BotLibraryTab() {
               onChange={(event) => setBotId(event.target.value)}
             >
               <option value="">{t('Все боты')}</option>
-              {bots.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
+              {bots.map((bot) => (
+                <option key={bot.id} value={bot.id}>
+                  {nameApart(bot, bots)}
                 </option>
               ))}
             </select>

@@ -1,35 +1,52 @@
 import { useI18n } from '../../i18n/I18nProvider';
+import { keysHere } from '../../shell/device/keysHere';
 import { FormError } from '../../shell/kit/FormError';
 import { Row } from '../../shell/kit/Row';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { Look } from './askEngine';
 import type { SearchEntry } from './entries';
+import { localSearchResults } from './localResults';
 import { openEntry } from './openEntry';
 import { PutAwayNote } from './PutAwayNote';
 import { resultTypeLabel, SearchResultIcon } from './SearchRow';
 import { SearchSnippet } from './SearchSnippet';
 import { useEngineHits } from './useEngineHits';
 import { useOpening } from './useOpening';
-import './FoundInMessages.css';
+import './FoundElsewhere.css';
 
 const MOST = 12;
+const mostPlaces = 4;
+/** Fewer letters stand in the names of half the settings. */
+const fewestLetters = 3;
 
-interface FoundInMessagesProps {
+interface FoundElsewhereProps {
   query: string;
+  /** The list shows bots that were found, and nobody needs more than a place to go to. */
+  hasBots: boolean;
   /** Leaves the list of bots, for what was found. */
   onClose: () => void;
 }
 
-/** Looks into the chats and notes by itself where no bot was found. */
-export const FoundInMessages = (props: FoundInMessagesProps) => (
+const findPlaces = (query: string): SearchEntry[] =>
+  query.trim().length < fewestLetters
+    ? []
+    : localSearchResults({ bots: [], selection: null }, query, 'settings', null).slice(
+        0,
+        mostPlaces,
+      );
+
+/** What the search in the list of bots finds beside them: places and settings by their names, and where
+ * there is no such bot, words in chats and notes. */
+export const FoundElsewhere = (props: FoundElsewhereProps) => (
   // Nothing that was said of other words counts for these.
   <Found key={props.query} {...props} />
 );
 
-function Found({ query, onClose }: FoundInMessagesProps) {
+function Found({ query, hasBots, onClose }: FoundElsewhereProps) {
   const { t } = useI18n();
   const { engine, ways } = useWorkspace();
-  const look: Look = { query, filter: 'all', scope: null };
+  const places = findPlaces(query);
+  const look: Look = { query: hasBots ? '' : query, filter: 'all', scope: null };
   const { state, hits, error } = useEngineHits(engine, look).engineHits;
   const { openingId, openError, putAway, open } = useOpening({
     onClose,
@@ -42,6 +59,16 @@ function Found({ query, onClose }: FoundInMessagesProps) {
   const show = (entry: SearchEntry) => void open(entry, async () => {});
   return (
     <>
+      {places.map((entry) => (
+        <Row
+          key={entry.id}
+          className="r18-row"
+          press={{ onClick: () => show(entry) }}
+          mark={<SearchResultIcon result={entry} />}
+          title={<strong>{t(entry.title)}</strong>}
+          note={entry.snippet && keysHere(t(entry.snippet))}
+        />
+      ))}
       {hits.slice(0, MOST).map((entry) => (
         <Row
           key={entry.id}
@@ -56,7 +83,7 @@ function Found({ query, onClose }: FoundInMessagesProps) {
       ))}
       {putAway && <PutAwayNote isOpening={openingId !== null} onOpen={() => show(putAway)} />}
       {openError && <FormError>{openError}</FormError>}
-      {hits.length === 0 && (
+      {!hasBots && places.length + hits.length === 0 && (
         <p className="r18-home__empty" role="status">
           {state === 'error' && error}
           {state === 'ready' && t('Ничего не найдено')}

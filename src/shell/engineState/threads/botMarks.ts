@@ -1,0 +1,55 @@
+import type { Bot } from '../../../engine/records/types';
+import { foldText } from '../../../i18n/holdsText';
+
+type Named = Pick<Bot, 'id' | 'name' | 'description' | 'shared'>;
+
+const longest = 24;
+
+/** The first words of what a bot does. */
+function shorten(text: string): string {
+  if (text.length <= longest) return text;
+  const end = text.lastIndexOf(' ', longest);
+  return `${text.slice(0, end > 0 ? end : longest)}…`;
+}
+
+function markNamesakes(namesakes: readonly Named[]): [string, string][] {
+  if (namesakes.length < 2) return [];
+  const own = namesakes.filter(({ shared }) => !shared);
+  const tasks = own.map(({ description }) => shorten(description.trim()));
+  const isTold = tasks.every(Boolean) && new Set(tasks).size === own.length;
+  const lent = namesakes.flatMap(({ id, shared }): [string, string][] =>
+    shared?.share.sponsor ? [[id, shared.share.sponsor]] : [],
+  );
+  if (own.length < 2) return lent;
+  return [
+    ...lent,
+    ...own.map(({ id }, at): [string, string] => [id, (isTold && tasks[at]) || String(at + 1)]),
+  ];
+}
+
+const known = new WeakMap<readonly Named[], ReadonlyMap<string, string>>();
+
+/**
+ * What tells bots of the same name apart: who has lent it, what it does, or its number in the order in
+ * which they were made. A bot with a name of its own has no mark. Ask with the engine's list, whose order
+ * never changes.
+ */
+export function botMarks(bots: readonly Named[]): ReadonlyMap<string, string> {
+  let marks = known.get(bots);
+  if (!marks) {
+    const byName = new Map<string, Named[]>();
+    for (const bot of bots) {
+      const name = foldText(bot.name.trim());
+      byName.set(name, [...(byName.get(name) ?? []), bot]);
+    }
+    marks = new Map([...byName.values()].flatMap(markNamesakes));
+    known.set(bots, marks);
+  }
+  return marks;
+}
+
+/** For lists that show names only. */
+export function nameApart({ id, name }: Pick<Bot, 'id' | 'name'>, bots: readonly Named[]): string {
+  const mark = botMarks(bots).get(id);
+  return mark ? `${name} · ${mark}` : name;
+}
