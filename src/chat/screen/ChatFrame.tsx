@@ -1,7 +1,6 @@
 import { type ReactNode, Suspense, useMemo } from 'react';
 import { spreadEyeFamilies } from '../../bots/eye/model/looks';
 import { useI18n } from '../../i18n/I18nProvider';
-import { openWritable } from '../../shell/engineState/threads/openWritable';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useFileDrop } from '../../shell/kit/useFileDrop';
 import { useStore } from '../../shell/kit/useStore';
@@ -33,7 +32,7 @@ export function ChatFrame({ children }: { children: ReactNode }) {
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isEmpty = useIsEmptyThread();
   const accent = useChatAccent(bot, useDistinctFamily());
-  const drop = useFileDrop((files) => void attachments.attach(files, openWritable(engine)));
+  const drop = useFileDrop(attachments.attach);
   const className = [
     'chat-screen',
     hasOutboxBanner && 'has-outbox-banner',

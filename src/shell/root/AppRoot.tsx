@@ -27,10 +27,10 @@ import { useThemePreference } from '../theme/useThemePreference';
 import { BootScreen } from './BootScreen';
 import { chooseRootScreen, holdsSignIn } from './landing';
 import { useRootEffects } from './rootEffects';
-import { SignIn } from './SignIn';
 import { Workspace } from './Workspace';
 
 const Attendants = lazyNamed(() => import('./Attendants'), 'Attendants');
+const SignIn = lazyNamed(() => import('./SignIn'), 'SignIn');
 
 export interface AppRootProps {
   /** The one-time code of a pairing link. */
@@ -153,16 +153,18 @@ export function AppRoot({
         />
       )}
       {isHeld && (
-        <SignIn
-          isCovered={screen === 'boot'}
-          isLanding={isLanding}
-          initialCode={linkCode}
-          intent={intent}
-          startWithCodeEntry={hasCodeEntry}
-          isManualCode={hasCodeEntry}
-          onLanding={hasDesktopBridge() ? undefined : showLanding}
-          hasWayBack={isForVisitors}
-        />
+        <Suspense fallback={screen !== 'boot' && <BootScreen theme={theme.resolved} />}>
+          <SignIn
+            isCovered={screen === 'boot'}
+            isLanding={isLanding}
+            initialCode={linkCode}
+            intent={intent}
+            startWithCodeEntry={hasCodeEntry}
+            isManualCode={hasCodeEntry}
+            onLanding={hasDesktopBridge() ? undefined : showLanding}
+            hasWayBack={isForVisitors}
+          />
+        </Suspense>
       )}
       {screen === 'workspace' && (
         <Workspace
