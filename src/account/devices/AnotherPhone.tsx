@@ -30,7 +30,7 @@ export function AnotherPhone({ onGetCode }: { onGetCode: () => void }) {
       )}
       <div>
         <Button variant="primary" onClick={onGetCode}>
-          {t('Получить код')}
+          {t('Перейти к коду')}
         </Button>
       </div>
     </section>

@@ -85,6 +85,11 @@ export function FilesPage() {
                 <span>{t('Документы из другого ассистента лежат в «Навыках».')}</span>
               </>
             }
+            action={
+              !areAll && (
+                <Button onClick={() => setAreAll(true)}>{t('Показать файлы всех ботов')}</Button>
+              )
+            }
           />
         )
       }

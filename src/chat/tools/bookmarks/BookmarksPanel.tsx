@@ -1,5 +1,5 @@
 import { Copy, Search, X } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -38,6 +38,11 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
   const [copiedId, showCopied] = useTransientValue<string>(copiedMs);
   const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
   const found = searchBookmarks(list, query);
+  // On a phone it stands on the lower edge: lower than before, its search would run from the finger.
+  useLayoutEffect(() => {
+    const element = sheet.current;
+    if (element) element.style.minHeight = `min(${element.offsetHeight}px, 72vh)`;
+  });
   const search = t('Поиск по полке');
   const copy = async ({ id, text }: Bookmark) => {
     if (await writeClipboardText(text)) showCopied(id);

@@ -49,5 +49,5 @@ it('says why an own server leaves the sum as it is', () => {
     </I18nProvider>,
   );
   expect(roomBudgetText(room.budget)).toBe('Budget $0 / $20');
-  expect(screen.getByText('Answers from an own server cost nothing here.')).toBeTruthy();
+  expect(screen.getByText(/Answers from your own server cost nothing here/)).toBeTruthy();
 });

@@ -16,25 +16,22 @@ export function RoomMoney({ room }: { room: Room }) {
         ...sums,
         value2: name,
       });
+  // One paragraph, which has room for another sentence without pushing the conversation down.
   return (
-    <>
-      <p>
-        {isMe
-          ? t('«Платит комната» — значит, платите вы.')
-          : t('«Платит комната» — значит, платит {value0}, а вы ничего не платите.', {
-              value0: name,
-            })}
-      </p>
-      {capUsd !== null && <p>{atEnd}</p>}
-      {capUsd === null && isMe && (
-        <p>
-          {t(
-            'Пока потрачено {value0}. Лимита нет; поставить его можно на вкладке «Доступ и лимиты».',
-            sums,
-          )}
-        </p>
-      )}
-      {hasUncounted && <p>{t('Ответы со своего сервера здесь ничего не стоят.')}</p>}
-    </>
+    <p>
+      {isMe
+        ? t('«Платит комната» — значит, платите вы.')
+        : t('«Платит комната» — значит, платит {value0}, а вы ничего не платите.', {
+            value0: name,
+          })}{' '}
+      {capUsd !== null && atEnd}
+      {capUsd === null &&
+        isMe &&
+        t(
+          'Пока потрачено {value0}. Лимита нет; поставить его можно на вкладке «Доступ и лимиты».',
+          sums,
+        )}{' '}
+      {hasUncounted && t('Ответы со своего сервера здесь ничего не стоят.')}
+    </p>
   );
 }

@@ -74,11 +74,13 @@ export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
         />
         {ownName.field}
         <RoomPresetPicker value={preset} onChange={setPreset} />
-        {hasCap ? (
-          <CapSlider value={capUsd} onChange={setCapUsd} />
-        ) : (
-          <p className="r20a-note">{t('Лимита нет, его можно поставить позже.')}</p>
-        )}
+        {/* The buttons below stay where they are. */}
+        <div className="r20a-limit">
+          <div style={{ visibility: hasCap ? undefined : 'hidden' }}>
+            <CapSlider value={capUsd} onChange={setCapUsd} />
+          </div>
+          {!hasCap && <p className="r20a-note">{t('Лимита нет, его можно поставить позже.')}</p>}
+        </div>
       </form>
     </ModalLayer>
   );

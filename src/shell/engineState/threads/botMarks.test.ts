@@ -16,14 +16,14 @@ it.each([
     [mira('a', 'Plans dinners'), mira('b', 'Looks things up, compares them')],
     { a: 'Plans dinners', b: 'Looks things up,…' },
   ],
-  ['the same template', [mira('a', 'Plans'), mira('b', 'Plans')], { a: '1', b: '2' }],
-  ['tasks that begin alike or are missing', [mira('a', 'Plans'), mira('b')], { a: '1', b: '2' }],
-  ['capitals only', [mira('a'), makeBot('b', { name: 'mira ' })], { a: '1', b: '2' }],
+  ['the same template', [mira('a', 'Plans'), mira('b', 'Plans')], { b: '(2)' }],
+  ['tasks that begin alike or are missing', [mira('a', 'Plans'), mira('b')], { b: '(2)' }],
+  ['capitals only', [mira('a'), makeBot('b', { name: 'mira ' })], { b: '(2)' }],
 ])('tells bots apart by %s', (_, bots, marks) => {
   expect(Object.fromEntries(botMarks(bots))).toEqual(marks);
 });
 
 it('adds the mark where there is nothing but a name', () => {
   const bots = [mira('a'), mira('b'), makeBot('c', { name: 'Otto' })];
-  expect(bots.map((bot) => nameApart(bot, bots))).toEqual(['Mira · 1', 'Mira · 2', 'Otto']);
+  expect(bots.map((bot) => nameApart(bot, bots))).toEqual(['Mira', 'Mira (2)', 'Otto']);
 });

@@ -23,15 +23,18 @@ function markNamesakes(namesakes: readonly Named[]): [string, string][] {
   if (own.length < 2) return lent;
   return [
     ...lent,
-    ...own.map(({ id }, at): [string, string] => [id, (isTold && tasks[at]) || String(at + 1)]),
+    ...own.flatMap(({ id }, at): [string, string][] => {
+      const mark = isTold ? tasks[at] : at > 0 && `(${at + 1})`;
+      return mark ? [[id, mark]] : [];
+    }),
   ];
 }
 
 const known = new WeakMap<readonly Named[], ReadonlyMap<string, string>>();
 
 /**
- * What tells bots of the same name apart: who has lent it, what it does, or its number in the order in
- * which they were made. A bot with a name of its own has no mark. Ask with the engine's list, whose order
+ * What tells bots of the same name apart: who has lent it, what it does, or the number of a later one
+ * in the order in which they were made. A bot with a name of its own has no mark. Ask with the engine's list, whose order
  * never changes.
  */
 export function botMarks(bots: readonly Named[]): ReadonlyMap<string, string> {
@@ -51,5 +54,6 @@ export function botMarks(bots: readonly Named[]): ReadonlyMap<string, string> {
 /** For lists that show names only. */
 export function nameApart({ id, name }: Pick<Bot, 'id' | 'name'>, bots: readonly Named[]): string {
   const mark = botMarks(bots).get(id);
-  return mark ? `${name} · ${mark}` : name;
+  if (!mark) return name;
+  return mark.startsWith('(') ? `${name} ${mark}` : `${name} · ${mark}`;
 }
