@@ -158,6 +158,12 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             onChange={(event) => bot.change({ role: event.target.value })}
           />
         </div>
+        {hasRooms && (
+          <Button variant="ghost" size="sm" className="r18-create__room" onClick={makeRoom}>
+            <UsersRound aria-hidden="true" />
+            {t('Создать комнату для друзей')}
+          </Button>
+        )}
         <AvatarStudio key={throws} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
         <details
           className="r18-more"
@@ -171,12 +177,6 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
           <PresetChoice value={bot.presetId} onChange={(presetId) => bot.change({ presetId })} />
         </details>
         {bot.error && <FormError>{bot.error}</FormError>}
-        {hasRooms && (
-          <Button variant="ghost" size="sm" className="r18-create__room" onClick={makeRoom}>
-            <UsersRound aria-hidden="true" />
-            {t('Создать комнату для друзей')}
-          </Button>
-        )}
         <Screen
           name="HaveCodeButton"
           as="background"

@@ -1,5 +1,4 @@
 import type { Bot } from '../../../engine/records/types';
-import { foldText } from '../../../i18n/holdsText';
 
 type Named = Pick<Bot, 'id' | 'name' | 'description' | 'shared'>;
 
@@ -42,7 +41,7 @@ export function botMarks(bots: readonly Named[]): ReadonlyMap<string, string> {
   if (!marks) {
     const byName = new Map<string, Named[]>();
     for (const bot of bots) {
-      const name = foldText(bot.name.trim());
+      const name = bot.name.trim().toLowerCase();
       byName.set(name, [...(byName.get(name) ?? []), bot]);
     }
     marks = new Map([...byName.values()].flatMap(markNamesakes));
