@@ -8,6 +8,7 @@ import { asStartFailure } from './base/startFailure';
 import { openLanguages } from './base/words/language';
 import { watchMutations } from './bot/asking/confirm';
 import { asksSince } from './bot/asking/ranBefore';
+import { watchPutOut } from './bot/runs/putOut';
 import { startRoutines } from './bot/runs/routineRuns';
 import { watchApps } from './bot/runs/watchApps';
 import { startNext } from './bot/turn/conversation';
@@ -104,6 +105,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
       clearInterval(mutations);
       clearInterval(apps);
       clearInterval(lentTurns);
+      clearInterval(putOut);
       const closed = browsers.closeAll();
       db.close();
       folder.release();
@@ -132,6 +134,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
   const mutations = watchMutations(engine);
   const apps = watchApps(engine);
   const lentTurns = watchLentTurns(engine);
+  const putOut = watchPutOut(engine);
   tidyFiles(engine, join(folder.path, 'files')).catch((error) => {
     if (!ending.signal.aborted) console.error(error);
   });

@@ -127,6 +127,14 @@ it('says in the new main chat where the old ones stand, and only once', async ()
   const [first, ...others] = await words();
   expect(first).toMatch(/^Your chats from Claude are here: 2\. The newest is “Winter tyres”/);
   expect(others).toEqual([]);
+  const path = `/api/threads/${main}/messages`;
+  const readIn = async (language: string) => {
+    const headers = { 'accept-language': language };
+    type Read = { messages: { text: string }[] };
+    return (await engine.call<Read>('GET', path, undefined, headers)).body.messages[0]?.text;
+  };
+  expect(await readIn('ru')).toMatch(/^Здесь ваши чаты из Claude: 2\. .*«Winter tyres»/);
+  expect(await readIn('en')).toBe(first);
   await bring(told);
   expect(await words()).toEqual([first]);
 });

@@ -1,4 +1,4 @@
-import { phrase } from '../base/words/language';
+import { sayLine } from '../base/words/wording';
 import type { Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { addMessage } from '../homes/threads/messages';
@@ -17,10 +17,9 @@ export function introduceChats(w: Workspace, { botId, maker }: ChatOwner): void 
     botId,
   );
   if (!chats[0]) return;
-  const text = phrase(
-    w,
-    'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my chats, and the search finds every word in them. You can also ask me about them.',
-    { maker, count: chats.length, title: inOneLine(chats[0].title, LONGEST_TITLE) },
-  );
-  addMessage(w, threadId, { role: 'bot', text });
+  const text =
+    'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my chats, and the search finds every word in them. You can also ask me about them.';
+  const title = inOneLine(chats[0].title, LONGEST_TITLE);
+  const wording = { text, values: { maker, count: chats.length, title } };
+  addMessage(w, threadId, { role: 'bot', text: sayLine(w, wording), wording });
 }

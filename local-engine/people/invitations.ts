@@ -87,6 +87,17 @@ export function isShut({ db }: Pick<Engine, 'db'>, accountId: string): boolean {
   return came.length > 0 && came.every(({ revokedAt }) => revokedAt !== null);
 }
 
+/** Everybody who was put out. */
+export const listShut = ({ db }: Pick<Engine, 'db'>): string[] =>
+  db
+    .all<{ id: string }>(
+      `SELECT id FROM accounts
+        WHERE id IN (SELECT usedBy FROM invitations WHERE revokedAt IS NOT NULL)
+          OR email IN (SELECT email FROM invitations WHERE revokedAt IS NOT NULL)`,
+    )
+    .map(({ id }) => id)
+    .filter((id) => isShut({ db }, id));
+
 export const hasAccount = ({ db }: Pick<Engine, 'db'>, email: string): boolean =>
   db.first('SELECT 1 FROM accounts WHERE email = ?', email) !== undefined;
 

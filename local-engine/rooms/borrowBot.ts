@@ -1,5 +1,4 @@
 import { notFound } from '../base/http/refusal';
-import { phrase } from '../base/words/language';
 import { cardWords } from '../base/words/wording';
 import { type Workspace, workspaceOf } from '../context';
 import { findBot } from '../homes/bots/bots';
@@ -10,7 +9,7 @@ import { changeInvite, readInviteOf } from '../sharing/invites';
 import type { CardRecord } from '../wire';
 import { listKnown } from './directory';
 import { answerForRoom } from './ownBots';
-import { nameOfPerson, type Place } from './people';
+import { type Place, personAsLine } from './people';
 import { lendTo, listRoomBots, type Payer, setPayer, termsForRoom } from './roomBots';
 
 /** What the owner of a bot is asked for by a room. */
@@ -41,17 +40,22 @@ export function borrowBot({ home, room }: Place, botId: string, payer: Payer): v
     const roomWish: RoomWish = { grantId: grant.id, payer };
     const { title } = room.settings;
     const names = {
-      person: nameOfPerson(home, home.person),
-      host: nameOfPerson(home, room.ownerId),
+      person: personAsLine(home, home.person),
+      host: personAsLine(home, room.ownerId),
       room: title,
     };
     // What the room pays for is paid by its owner.
     const question = questions[room.ownerId === owner.accountId ? 'bot_owner' : payer];
-    putBeforeOwner(owner, botId, phrase(owner, question, names), {
-      ...cardWords(owner, { text: 'Work in the room “{room}”?', values: { room: title } }),
-      tool: 'join_room',
-      roomWish,
-    });
+    putBeforeOwner(
+      owner,
+      botId,
+      { text: question, values: names },
+      {
+        ...cardWords(owner, { text: 'Work in the room “{room}”?', values: { room: title } }),
+        tool: 'join_room',
+        roomWish,
+      },
+    );
     tellRoom(home, room.id, 'participant', { participantId: botId });
   });
 }

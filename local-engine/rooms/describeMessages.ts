@@ -37,7 +37,7 @@ export const isOpen = ({ card, ownerAsked }: Placed): boolean =>
     : ownerAsked !== undefined;
 
 /** Tells the messages of a room as its pages read them: what people write one by one, what a bot says
- * in one turn as one. Nothing in them depends on who reads. */
+ * in one turn as one. Of who reads, only the language counts. */
 export class MessageTeller {
   private readonly people = new Map<string, string>();
   private readonly bots: RoomBot[];

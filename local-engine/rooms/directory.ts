@@ -2,7 +2,8 @@ import type { Workspace } from '../context';
 import { listBots } from '../homes/bots/bots';
 import { homeOf } from '../homes/rooms';
 import { findGrantOf } from '../sharing/grants';
-import { listMembers, listRooms, nameOfPerson } from './people';
+import { listPutOut } from './invites';
+import { isAdmin, listMembers, listRooms, nameOfPerson } from './people';
 import { listRoomBots } from './roomBots';
 
 interface Entry {
@@ -15,7 +16,8 @@ interface Entry {
   ownerIsMe?: boolean;
 }
 
-/** Whom and which bots a person knows: those of the rooms that they share. Nobody else can be found. */
+/** Whom and which bots a person knows: those of the rooms that they share, and who was put out of a room
+ * that they look after, to be let in again. Nobody else can be found. */
 export function listKnown(w: Workspace): Entry[] {
   const known = new Map<string, Entry>();
   const ownerName = nameOfPerson(w, w.person);
@@ -29,7 +31,11 @@ export function listKnown(w: Workspace): Entry[] {
     for (const { id, name } of listMembers(w, room)) {
       if (id !== w.person) known.set(id, { kind: 'person', id, name });
     }
-    for (const { id, bot, handle, ownerId } of listRoomBots(homeOf(w, room))) {
+    const home = homeOf(w, room);
+    for (const id of isAdmin(home, room) ? listPutOut(w, room) : []) {
+      known.set(id, { kind: 'person', id, name: nameOfPerson(w, id) });
+    }
+    for (const { id, bot, handle, ownerId } of listRoomBots(home)) {
       if (known.has(id)) continue;
       const owner = { ownerId, ownerName: nameOfPerson(w, ownerId), ownerIsMe: false };
       known.set(id, { kind: 'bot', id, name: bot.settings.name, handle, ...owner });

@@ -4,6 +4,7 @@ import type { Giver } from '../bot/turn/means';
 import type { Purse } from '../bot/turn/purse';
 import type { Turn } from '../bot/turn/turn';
 import { lookUpRoom } from '../homes/rooms';
+import { isShut } from '../people/invitations';
 import { StoppedByCap } from '../reach/models/brokeOff';
 import { findStoppingCap } from '../reach/models/spendCaps';
 import { noteUsage, SHOWCASE_BOOKS } from '../reach/models/usage';
@@ -21,6 +22,10 @@ export class HostPurse implements Purse {
 
   async needMoney(choice: ModelSelection, input: number): Promise<void> {
     const { w } = this.turn;
+    if (isShut(w, this.host.w.accountId)) {
+      const text = 'Whoever pays for me cannot use Tolva at the moment, so I stop here.';
+      throw new StoppedByCap(phrase(w, text));
+    }
     const room = lookUpRoom(w, w.accountId);
     if (room && isUsedUp(w, room)) {
       const text = 'The budget of this room is used up, so I stop here. Its owner can raise it.';

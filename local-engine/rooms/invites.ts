@@ -113,16 +113,26 @@ export const openLinksFor = ({ db }: Pick<Engine, 'db'>, { id }: Room, person: s
     id,
   ) > 0;
 
+/** Who was put out of a room and is still out. */
+export const listPutOut = ({ db }: Pick<Engine, 'db'>, { id }: Room): string[] =>
+  db
+    .all<{ person: string }>(
+      `SELECT DISTINCT person FROM roomRemovals JOIN roomInvites ON id = lastInvite
+        WHERE roomId = ?1 AND person NOT IN (SELECT person FROM members WHERE home = ?1)`,
+      id,
+    )
+    .map(({ person }) => person);
+
 /** Who was put out of the room, is still out, and cannot come back by this link. */
-const listShutOut = (engine: Engine, inviteId: string): string[] =>
-  engine.db
+const listShutOut = (w: Workspace, inviteId: string): string[] =>
+  w.db
     .all<{ person: string }>(
       `SELECT DISTINCT person FROM roomRemovals JOIN roomInvites AS last ON last.id = lastInvite
         JOIN roomInvites AS own ON own.roomId = last.roomId AND own.rowid <= last.rowid
         WHERE own.id = ? AND person NOT IN (SELECT person FROM members WHERE home = own.roomId)`,
       inviteId,
     )
-    .map(({ person }) => nameOfPerson(engine, person));
+    .map(({ person }) => nameOfPerson(w, person));
 
 const isShutFor = ({ db, person }: Workspace, inviteId: string): boolean =>
   db.first(

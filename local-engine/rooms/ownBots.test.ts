@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
-import { answerWish, openRoom, type Seat } from './testRoom';
+import { answerWish, openRoom, type Seat, type SeenRoom } from './testRoom';
 
 let tolva: TestEngine;
 let owner: Seat;
@@ -34,6 +34,10 @@ test.each([
       turnState: 'awaiting_owner',
       text: expect.stringContaining('**Ada**, who pays for my answers here until **Owner** agrees'),
     });
+    const russian = { ...ada.headers, 'accept-language': 'ru' };
+    const path = `/api/rooms/${ada.roomId}`;
+    const { room } = (await tolva.call<{ room: SeenRoom }>('GET', path, undefined, russian)).body;
+    expect(room.messages[0]?.text).toContain('Пока **Владелец** не согласится');
     expect(await answerWish(ada, 'approved')).toBe(403);
     expect(await payer()).toBe('bot_owner');
     expect(await answerWish(owner, decision)).toBe(200);

@@ -1,5 +1,6 @@
 import { newId } from '../base/ids';
 import { phrase } from '../base/words/language';
+import { sayLine } from '../base/words/wording';
 import { guestIn, type Workspace } from '../context';
 import { findRoom, tellRoom } from '../homes/rooms';
 import { addMessage, changeMessage } from '../homes/threads/messages';
@@ -7,7 +8,7 @@ import { enqueue, leaveQueue } from '../homes/threads/queue';
 import { findRequest } from '../homes/threads/requests';
 import { findThread } from '../homes/threads/threads';
 import type { CardRecord } from '../wire';
-import { nameOfPerson, type Place } from './people';
+import { type Place, personAsLine } from './people';
 import { bringBot, listRoomBots, type Payer, type RoomBot, setPayer } from './roomBots';
 
 const introductions = {
@@ -37,13 +38,11 @@ function beginTurn({ home, room: { threadId } }: Place, botId: string): string {
   return id;
 }
 
-function sayWhoPays(
-  home: Workspace,
-  { ownerId }: RoomBot,
-  who: keyof typeof introductions,
-): string {
-  const host = nameOfPerson(home, findRoom(home, home.accountId).ownerId);
-  return phrase(home, introductions[who], { person: nameOfPerson(home, ownerId), host });
+function sayWhoPays(home: Workspace, { ownerId }: RoomBot, who: keyof typeof introductions) {
+  const host = personAsLine(home, findRoom(home, home.accountId).ownerId);
+  const values = { person: personAsLine(home, ownerId), host };
+  const wording = { text: introductions[who], values };
+  return { text: sayLine(home, wording), wording };
 }
 
 /** The bot says whose it is and who pays. If that is to be the room, its admins are asked. */
@@ -62,7 +61,7 @@ function introduce(place: Place, there: RoomBot, payer: Payer): void {
   addMessage(home, room.threadId, {
     role: 'bot',
     turnId: beginTurn(place, bot.id),
-    text: sayWhoPays(home, there, payer),
+    ...sayWhoPays(home, there, payer),
     ...(payer === 'room' && { card }),
   });
 }
@@ -88,7 +87,7 @@ export function answerForRoom(home: Workspace, grantId: string, card: CardRecord
   if (!there || !request) return;
   const isAgreed = card.answered === 'Allow';
   if (isAgreed) setPayer(home, there.grant, 'room');
-  const text = sayWhoPays(home, there, isAgreed ? 'agreed' : 'bot_owner');
-  changeMessage(home, threadId, request.messageId, () => ({ text, card: undefined }));
+  const said = sayWhoPays(home, there, isAgreed ? 'agreed' : 'bot_owner');
+  changeMessage(home, threadId, request.messageId, () => ({ ...said, card: undefined }));
   tellRoom(home, home.accountId, 'participant', { participantId: there.id });
 }

@@ -1,5 +1,5 @@
 import { notFound, Refusal } from '../base/http/refusal';
-import { phrase } from '../base/words/language';
+import { type Line, sayLine } from '../base/words/wording';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import { findRoom, homeOf, type Room, tellRoom } from '../homes/rooms';
 import { tellOfInbox } from '../homes/threads/inboxRows';
@@ -13,16 +13,21 @@ export interface Member {
   name: string;
 }
 
-export const nameOfPerson = (engine: Engine, id: string): string =>
-  knownNameOf(engine, id) ?? phrase(workspaceOf(engine, id), 'Owner');
+/** How a person is called in words that several people read. */
+export const personAsLine = (engine: Engine, id: string): Line =>
+  knownNameOf(engine, id) ?? { text: 'Owner' };
 
-export const listMembers = (engine: Engine, { id }: Pick<Room, 'id'>): Member[] =>
-  engine.db
+/** A person as `reader` knows them. */
+export const nameOfPerson = (reader: Workspace, id: string): string =>
+  sayLine(reader, personAsLine(reader, id));
+
+export const listMembers = (w: Workspace, { id }: Pick<Room, 'id'>): Member[] =>
+  w.db
     .all<Omit<Member, 'name'>>(
       'SELECT person AS id, role FROM members WHERE home = ? ORDER BY rowid',
       id,
     )
-    .map((member) => ({ ...member, name: nameOfPerson(engine, member.id) }));
+    .map((member) => ({ ...member, name: nameOfPerson(w, member.id) }));
 
 const roleIn = ({ db }: Pick<Engine, 'db'>, roomId: string, person: string): Role | undefined =>
   db.first<{ role: Role }>('SELECT role FROM members WHERE home = ? AND person = ?', roomId, person)

@@ -1,3 +1,4 @@
+import { sayLine } from '../base/words/wording';
 import type { Workspace } from '../context';
 import type { Room } from '../homes/rooms';
 import type { MessageRecord } from '../wire';
@@ -13,19 +14,25 @@ interface Row {
   place: number;
 }
 
-const read = ({ record, place }: Row): Placed => ({ ...JSON.parse(record), place });
+/** What the engine has said there is in the reader's language. */
+function read(w: Workspace, { record, place }: Row): Placed {
+  const message: MessageRecord = JSON.parse(record);
+  const { wording, text } = message;
+  return { ...message, text: wording ? sayLine(w, wording) : text, place };
+}
 
 const placeOf = `(SELECT COUNT(*) FROM messages AS before
   WHERE before.threadId = messages.threadId AND before.seq <= messages.seq)`;
 
 /** The latest messages, or the latest before a place; the oldest first. */
 export function listPlaced(
-  { db }: Workspace,
+  w: Workspace,
   { threadId }: Room,
   limit: number,
   before = Number.POSITIVE_INFINITY,
 ): Placed[] {
   const sql = 'SELECT COUNT(*) AS count FROM messages WHERE threadId = ?';
+  const { db } = w;
   const count = db.first<{ count: number }>(sql, threadId)?.count ?? 0;
   const last = Math.min(count, Math.ceil(before) - 1);
   const first = Math.max(0, last - limit);
@@ -36,26 +43,26 @@ export function listPlaced(
       last - first,
       count - last,
     )
-    .map(({ record }, index) => read({ record, place: last - index }))
+    .map(({ record }, index) => read(w, { record, place: last - index }))
     .reverse();
 }
 
-export function findPlaced({ db }: Workspace, { threadId }: Room, id: string): Placed | undefined {
-  const row = db.first<Row>(
+export function findPlaced(w: Workspace, { threadId }: Room, id: string): Placed | undefined {
+  const row = w.db.first<Row>(
     `SELECT record, ${placeOf} AS place FROM messages WHERE id = ? AND threadId = ?`,
     id,
     threadId,
   );
-  return row && read(row);
+  return row && read(w, row);
 }
 
 /** What a turn has said and done so far. */
 export const listPlacedOf = (
-  { db }: Workspace,
+  w: Workspace,
   { threadId }: Room,
   { id, afterId }: Pick<TurnRow, 'id' | 'afterId'>,
 ): Placed[] =>
-  db
+  w.db
     .all<Row>(
       `SELECT record, ${placeOf} AS place FROM messages WHERE threadId = ? AND turnId = ?
         AND seq > IFNULL((SELECT seq FROM messages WHERE id = ?), 0) ORDER BY seq`,
@@ -63,4 +70,4 @@ export const listPlacedOf = (
       id,
       afterId,
     )
-    .map(read);
+    .map((row) => read(w, row));

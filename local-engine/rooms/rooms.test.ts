@@ -4,7 +4,7 @@ import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 import { RoomPage } from './testPage';
-import { answerWish, bringBots, openRoom, Seat, type SeenRoom } from './testRoom';
+import { answerWish, bringBots, openRoom, Seat, type SeenMessage, type SeenRoom } from './testRoom';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -461,4 +461,47 @@ test('an answer that the end of the engine has cut off can be asked for again', 
   const failed = (await again.read()).messages.find(({ turnState }) => turnState === 'failed');
   await again.call('POST', `/turns/${failed?.turnId}/retry`);
   expect(await states()).toEqual(['slow', 'hello', 'done', 'done']);
+});
+
+test('each reader of a room knows an owner without a name in their own language', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [Seat];
+  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  const russian = { ...ada.headers, 'accept-language': 'ru' };
+  const page = new RoomPage(tolva.url, Object.assign(Object.create(ada), { headers: russian }));
+  await page.until(() => page.told.length > 0);
+  await owner.say('hello', [owl]);
+  const read = async (headers: Record<string, string>) => {
+    const path = `/api/rooms/${ada.roomId}`;
+    const { room } = (await tolva.call<{ room: SeenRoom }>('GET', path, undefined, headers)).body;
+    const names = [room.people[0]?.name, room.bots[0]?.ownerName, room.messages[0]?.authorName];
+    return [...new Set(names)];
+  };
+  await owner.quiet();
+  expect(await read({})).toEqual(['Owner']);
+  expect(await read(russian)).toEqual(['Владелец']);
+  await page.until(() => page.list().some(({ turnState }) => turnState === 'done'));
+  const told = page.told.flatMap(({ data }) => (data.message as SeenMessage | undefined) ?? []);
+  const names = told.map(({ authorName, turnBy }) => turnBy ?? authorName);
+  expect([...new Set(names)]).toEqual(['Владелец']);
+  await page.close();
+});
+
+test('whoever was put out is found by name, only by those who may let them in again', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
+  const [ada, bob] = guests as [Seat, Seat];
+  const find = async (seat: Seat) => {
+    const path = '/api/rooms/directory?q=ada';
+    return (await seat.person.call<{ items: { id: string }[] }>('GET', path)).body.items;
+  };
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  expect(await find(owner)).toMatchObject([{ kind: 'person', id: ada.id, name: 'Ada Lovelace' }]);
+  expect(await find(bob)).toEqual([]);
+  expect((await owner.call('POST', '/participants', { kind: 'person', id: ada.id })).status).toBe(
+    200,
+  );
+  expect((await ada.read()).people).toHaveLength(3);
+  // Who leaves by themselves is no longer known.
+  await ada.call('POST', `/participants/${ada.id}/revoke`);
+  expect(await find(owner)).toEqual([]);
 });

@@ -60,7 +60,13 @@ function tellWithoutBot({ home, room }: Place, { text, mentions }: Saying): void
   const { messages } = pageOfMessages(home, threadId, SAID_AGAIN);
   const isSaid = messages.some(({ role, notice }) => role === 'bot' && notice);
   const line = phrase(home, NO_BOT);
-  if (!isSaid) addMessage(home, threadId, { role: 'bot', text: line, notice: line });
+  if (!isSaid)
+    addMessage(home, threadId, {
+      role: 'bot',
+      text: line,
+      wording: { text: NO_BOT },
+      notice: line,
+    });
 }
 
 /** What people have given the room. Its bots' own files are no message of theirs. */
@@ -103,10 +109,7 @@ export function ask({ home, room }: Place, botId: string, { id, text }: MessageR
   const task = text.replace(/^(@\S+\s+)+/, '');
   const turnId = enqueue(home, { botId, threadId, text: task, replyToId: id });
   // It shows everybody that an answer is coming.
-  home.db.afterCommit(() => {
-    const message = new MessageTeller(home, room).findReply(turnId);
-    if (message) tellRoom(home, room.id, 'message', { message });
-  });
+  tellRoom(home, room.id, 'message', { turnId });
   return turnId;
 }
 

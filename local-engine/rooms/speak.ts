@@ -1,4 +1,5 @@
 import type { Speak } from '../base/events/events';
+import { languageOf } from '../base/words/language';
 import { type Workspace, workspaceOf } from '../context';
 import { findRoom, type Room } from '../homes/rooms';
 import type { Frame, RuntimeRecord } from '../wire';
@@ -24,16 +25,23 @@ class Interpreter {
     w: Workspace,
     private readonly roomId: string,
   ) {
-    // Nothing that everybody hears depends on who reads.
-    this.home = workspaceOf(w, roomId);
+    // Of who reads, all that counts is the language.
+    this.home = { ...workspaceOf(w, roomId), language: languageOf(w) };
   }
 
   tell(frame: Frame): Told[] {
-    if (frame.kind === 'room') return [frame];
+    if (frame.kind === 'room') {
+      return frame.name === 'room.message' ? this.reply(String(frame.data.turnId)) : [frame];
+    }
     if (frame.kind === 'runtime') return this.turn(frame.event);
     if (frame.kind !== 'message' && frame.kind !== 'message.patch') return [];
     const { id, kind } = frame.message;
     const message = kind === 'text' ? this.teller().find(id) : undefined;
+    return message ? [{ name: 'room.message', data: { message } }] : [];
+  }
+
+  private reply(turnId: string): Told[] {
+    const message = this.teller().findReply(turnId);
     return message ? [{ name: 'room.message', data: { message } }] : [];
   }
 
@@ -76,12 +84,13 @@ class Interpreter {
 
 const interpreters = new WeakMap<object, Map<string, Speak>>();
 
-/** All readers of a room are told the same, so it is put into words once. */
+/** All who read a room in one language are told the same, so it is put into words once. */
 export function speakIn(w: Workspace, roomId: string): Speak {
   const known = interpreters.get(w.events) ?? new Map<string, Speak>();
   interpreters.set(w.events, known);
-  const speak = known.get(roomId) ?? makeSpeak(w, roomId);
-  known.set(roomId, speak);
+  const key = `${languageOf(w)} ${roomId}`;
+  const speak = known.get(key) ?? makeSpeak(w, roomId);
+  known.set(key, speak);
   return speak;
 }
 

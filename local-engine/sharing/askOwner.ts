@@ -1,6 +1,6 @@
 import { newId } from '../base/ids';
 import { phrase, type TextValues } from '../base/words/language';
-import { sayCard } from '../base/words/wording';
+import { type Line, sayCard, sayLine, type Wording } from '../base/words/wording';
 import type { Answer, Turn } from '../bot/turn/turn';
 import type { Workspace } from '../context';
 import { publishBot } from '../homes/bots/bots';
@@ -38,8 +38,8 @@ function threadForGuests(owner: Workspace, botId: string): string {
   return createThread(owner, { botId, title, settings: { forGuests: true } }).id;
 }
 
-const nameOfGuest = (owner: Workspace, guestId: string): string =>
-  lookUpRoom(owner, guestId)?.settings.title ?? emailOf(owner, guestId) ?? phrase(owner, 'A guest');
+const nameOfGuest = (owner: Workspace, guestId: string): Line =>
+  lookUpRoom(owner, guestId)?.settings.title ?? emailOf(owner, guestId) ?? { text: 'A guest' };
 
 /** Lets the owner of a bot know what somebody wishes. The answer is given elsewhere, and until then it
  * stands in the inbox. */
@@ -49,8 +49,9 @@ export function tellOwner(
   text: string,
 ): void {
   const threadId = threadForGuests(owner, botId);
-  const words = phrase(owner, text, { guest: nameOfGuest(owner, guestId) });
-  const { id: messageId } = addMessage(owner, threadId, { role: 'bot', text: words });
+  const wording = { text, values: { guest: nameOfGuest(owner, guestId) } };
+  const said = { role: 'bot', text: sayLine(owner, wording), wording } as const;
+  const { id: messageId } = addMessage(owner, threadId, said);
   addRequest(owner, { id, botId, threadId, messageId, kind: 'access', state: 'open' });
   tellOfInbox(owner);
   publishBot(owner, botId, threadId);
@@ -60,7 +61,7 @@ export function tellOwner(
 export function putBeforeOwner(
   owner: Workspace,
   botId: string,
-  text: string,
+  wording: Wording,
   card: CardRecord & { tool: string },
 ): void {
   const requestId = newId();
@@ -68,7 +69,8 @@ export function putBeforeOwner(
   const request = { requestId, requestType: 'permission' as const, options: ['Allow', 'Deny'] };
   addMessage(owner, place.threadId, {
     role: 'bot',
-    text,
+    text: sayLine(owner, wording),
+    wording,
     card: { ...card, ...request, allowSession: false },
   });
   const log = { requestId, tool: card.tool, ...place };
@@ -95,8 +97,8 @@ export function askOwner(
     const wishId = newId();
     const guest = nameOfGuest(owner, grant.guestId);
     const guestWish: GuestWish = { grantId: grant.id, threadId, wishId };
-    const text = phrase(owner, '**{guest}** works with me and needs your yes:', { guest });
-    putBeforeOwner(owner, invite.botId, text, {
+    const asking = { text: '**{guest}** works with me and needs your yes:', values: { guest } };
+    putBeforeOwner(owner, invite.botId, asking, {
       ...wish,
       ...sayCard(owner, words),
       words,

@@ -1,6 +1,7 @@
 import { type Workspace, workspaceOf } from '../context';
 import { lookUpBot } from '../homes/bots/bots';
 import { isLentModel, lentInstanceOf } from '../homes/bots/lentModel';
+import { isShut } from '../people/invitations';
 import { type Place, selectionOf } from '../reach/models/selection';
 import { findObstacle } from '../reach/starter/allowance';
 import type { ModelSelection } from '../wire';
@@ -36,6 +37,7 @@ const ends = {
 const pauses = {
   owner: 'The owner has paused this bot. You can go on once they let it.',
   guest: 'You have paused this bot. Let it go on, then ask again.',
+  putOut: 'The owner of this bot cannot use Tolva at the moment, so it rests.',
 };
 
 /** Refuses a bot that its owner no longer lends, or not at this moment. */
@@ -48,6 +50,8 @@ export function needLent({ grant, invite, owner }: Loan): void {
     const told = by === 'guest' ? undefined : ends[by];
     throw new SharingRefusal('ERR_LEASE_EXPIRED_READONLY', {}, told);
   }
+  if (isShut(owner, owner.accountId))
+    throw new SharingRefusal('ERR_GRANT_PAUSED', {}, pauses.putOut);
   if (state === 'active' && !bot.settings.hidden) return;
   const isByGuest = grant.status === 'paused' && grant.setBy === 'guest';
   const who = state === 'pending' ? undefined : pauses[isByGuest ? 'guest' : 'owner'];

@@ -1,5 +1,5 @@
 import type { Language } from '../base/words/language';
-import type { Engine } from '../context';
+import type { Workspace } from '../context';
 import { nameOfPerson } from '../rooms/people';
 import { MOST_TURNS } from './demoLimits';
 import { type Listing, type ListingTexts, SHOWCASE } from './listings';
@@ -26,7 +26,7 @@ function textsIn(language: Language, { slug, texts }: Listing): ListingTexts {
 
 /** An entry of the showcase as its cards read it; `reader` is nobody without a session. */
 export function describeListing(
-  engine: Engine,
+  w: Workspace,
   listing: Listing,
   language: Language,
   reader?: string,
@@ -42,7 +42,7 @@ export function describeListing(
     slug,
     title,
     tagline,
-    creator_display_name: isOwn ? 'Tolva' : nameOfPerson(engine, ownerId),
+    creator_display_name: isOwn ? 'Tolva' : nameOfPerson({ ...w, language }, ownerId),
     trust_badge: isOwn ? 'tolva_pick' : 'new',
     category: findOwn(slug)?.category ?? '',
     tags: [],

@@ -7,7 +7,7 @@ import { makeBot } from '../shell/engineState/testEngine';
 import type { EngineState } from '../shell/engineState/types';
 import { inWorkspace } from '../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine, pending } from '../shell/stores/testing/fakes';
-import { openServer } from './mcp/openServer';
+import { NEW_SERVER, openServer } from './mcp/openServer';
 import { SkillsMcpSettings } from './SkillsMcpSettings';
 
 afterEach(cleanup);
@@ -211,6 +211,12 @@ it('leads to the field where a server wants a key, and loses nothing that is typ
   await press('Add row');
   type('Headers · value', 'sun-42');
   expect(screen.getByLabelText<HTMLInputElement>('Headers · 2').value).toBe('Authorization');
+});
+
+it('opens the empty form for whoever comes to add a server', async () => {
+  openServer(() => {}, NEW_SERVER);
+  await show({ servers: [] });
+  expect(document.activeElement).toBe(screen.getByLabelText('Name'));
 });
 
 it('names what a server can do, and asks for a key where no sign-in exists', async () => {

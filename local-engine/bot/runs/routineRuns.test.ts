@@ -75,6 +75,9 @@ test('what waits for a yes waits for days: it asks once, and silence changes not
   expect(await runs()).toMatchObject([
     { status: 'waiting', leftOut: 1, attention: `${attention}\n\nRuns left out since then: 1.` },
   ]);
+  const russian = { 'accept-language': 'ru' };
+  const inRussian = await tolva.call<{ runs: Run[] }>('GET', '/api/routines', undefined, russian);
+  expect(inRussian.body.runs[0]?.attention).toMatch(/Пропущено запусков с тех пор: 1\.$/);
   expect((await tolva.call('GET', '/api/routines')).body.routines).toHaveLength(1);
   const { body } = await tolva.call<{ rows: { origin: object }[] }>('GET', '/api/inbox');
   expect(body.rows).toMatchObject([{ origin: { threadId }, tab: 'inbox' }]);

@@ -1,6 +1,6 @@
 import { newId } from '../../base/ids';
 import { repeat } from '../../base/repeat';
-import { phrase } from '../../base/words/language';
+import type { Line } from '../../base/words/wording';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
 import { findBot, publishBot } from '../../homes/bots/bots';
 import {
@@ -23,6 +23,7 @@ import { readBranch } from '../../homes/threads/history';
 import { addMessage, findMessage } from '../../homes/threads/messages';
 import { openRequests } from '../../homes/threads/requests';
 import { createThread } from '../../homes/threads/threads';
+import { isShut } from '../../people/invitations';
 import { BrokeOff } from '../../reach/models/brokeOff';
 import { isPractice } from '../../reach/models/providers';
 import { findStoppingCap } from '../../reach/models/spendCaps';
@@ -69,13 +70,14 @@ export const goOnWith = (w: Workspace, threadId: string): Script => {
 };
 
 /** What a run waits for, in words, and what has not begun because of that. */
-function attentionOf(w: Workspace, { threadId, leftOut: count }: Run): string | undefined {
+function attentionOf(w: Workspace, { threadId, leftOut: count }: Run): Line | undefined {
   const [request] = threadId ? openRequests(w, threadId) : [];
   if (!threadId || !request) return undefined;
-  const { text, card } = findMessage(w, threadId, request.messageId);
-  const question = text || card?.title || '…';
+  const { text, wording, card } = findMessage(w, threadId, request.messageId);
+  const question = wording ?? (text || card?.words?.head || card?.title || '…');
   if (!count) return question;
-  return `${question}\n\n${phrase(w, 'Runs left out since then: {count}.', { count })}`;
+  const leftOut = { text: 'Runs left out since then: {count}.', values: { count } };
+  return { text: '{question}\n\n{leftOut}', values: { question, leftOut } };
 }
 
 function endOf(w: Workspace, { attention: _, ...run }: Run, { state, text }: Outcome): Run {
@@ -169,7 +171,12 @@ function runDue(engine: Engine): void {
   );
   for (const { id, accountId } of due) {
     const w = workspaceOf(engine, accountId);
-    engine.db.transaction(() => takeTurn(w, findRoutine(w, id)));
+    engine.db.transaction(() => {
+      const routine = findRoutine(w, id);
+      if (!isShut(engine, accountId)) takeTurn(w, routine);
+      // Whoever is invited again finds no pile of missed runs, but hears of what was planned for once.
+      else if (routine.schedule.type !== 'once') planNextRun(w, id);
+    });
   }
 }
 

@@ -8,6 +8,7 @@ import {
   moveOn,
   noteProblem,
 } from '../../homes/routines/appTriggers';
+import { isShut } from '../../people/invitations';
 import { lookAtApp, nameOfEvent } from './appEvents';
 import { startHookRun } from './hookRuns';
 
@@ -32,6 +33,11 @@ async function follow(w: Workspace, trigger: AppTrigger, before: string | null):
 export async function lookAround(engine: Engine): Promise<void> {
   for (const { trigger, accountId, known } of listWatching(engine)) {
     const w = workspaceOf(engine, accountId);
+    if (isShut(engine, accountId)) {
+      // After a pause the first look only finds out where things stand.
+      if (known !== null) moveOn(w, trigger.id, known, undefined);
+      continue;
+    }
     if (isArchived(w, trigger.botId)) continue;
     try {
       await follow(w, trigger, known);

@@ -20,6 +20,7 @@ import {
   type Request,
 } from '../../homes/threads/requests';
 import { findThread, touchThread } from '../../homes/threads/threads';
+import { isShut } from '../../people/invitations';
 import { needAnswerable } from '../../sharing/loan';
 import type { MessageRecord } from '../../wire';
 import { asksForHelp } from '../practice/practice';
@@ -148,6 +149,7 @@ export function startNext(last: Workspace, threadId: string): void {
   const next = nextWaiting(last, threadId);
   if (!next || last.turns.of(threadId)) return;
   if (lookUpRoom(last, last.accountId)?.settings.isPaused) return;
+  if (isShut(last, last.accountId)) return;
   const w = asPerson(last, next.guestId);
   w.db.transaction(() => {
     const turn = w.turns.begin(w, next.botId, threadId, scriptFor(w, next), next.id);

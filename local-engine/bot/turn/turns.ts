@@ -180,12 +180,19 @@ export class Turns {
       });
     };
     for (const row of this.broken) void db.insist(() => endBroken(row));
-    const waiting = db.all<{ accountId: string; threadId: string }>(
-      "SELECT DISTINCT accountId, threadId FROM queue WHERE state = 'waiting'",
+    const homes = db.all<{ accountId: string }>(
+      "SELECT DISTINCT accountId FROM queue WHERE state = 'waiting'",
     );
-    for (const { accountId, threadId } of waiting) {
-      void db.insist(() => this.startNext(workspaceOf(engine, accountId), threadId));
-    }
+    for (const { accountId } of homes) this.goOn(workspaceOf(engine, accountId));
+  }
+
+  /** Begins what waits in the threads of a home. */
+  goOn(w: Workspace): void {
+    const waiting = w.db.all<{ threadId: string }>(
+      "SELECT DISTINCT threadId FROM queue WHERE accountId = ? AND state = 'waiting'",
+      w.accountId,
+    );
+    for (const { threadId } of waiting) void w.db.insist(() => this.startNext(w, threadId));
   }
 
   /** What a page must hear that starts without a known cursor. */

@@ -2,6 +2,7 @@ import { notFound } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
 import { phrase } from '../../base/words/language';
 import { timeZoneOf } from '../../base/words/timeZone';
+import { type Line, sayLine } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import { isArchived } from '../bots/bots';
 import { reportRun } from './reportRun';
@@ -35,7 +36,7 @@ export interface Run {
   finishedAt?: number;
   output?: string;
   error?: string;
-  attention?: string;
+  attention?: Line;
   /** How many later runs did not begin, because this one was still at work or waited for its user. */
   leftOut?: number;
   botId: string;
@@ -187,7 +188,10 @@ export function findLastRun(w: Workspace, routineId: string): Run | undefined {
 export const sayRun = (w: Workspace, run: Run): Run => ({
   ...run,
   ...(run.error && { error: phrase(w, run.error) }),
-  ...(run.attention && { attention: phrase(w, run.attention) }),
+  ...(run.attention && {
+    attention:
+      typeof run.attention === 'string' ? phrase(w, run.attention) : sayLine(w, run.attention),
+  }),
 });
 
 /** Stores how a run stands and tells every open page. */

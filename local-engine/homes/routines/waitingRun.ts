@@ -1,4 +1,5 @@
 import type { Workspace } from '../../context';
+import { isShut } from '../../people/invitations';
 import { findRunOfThread, listRoutines, type Run, saveRun } from './routines';
 
 /** How long a run waits for its model that no other one follows. */
@@ -30,5 +31,6 @@ export function mayWait(w: Workspace, threadId: string): boolean {
 /** Whether the run of a thread goes on after the engine was started again. */
 export function goesOn(w: Workspace, threadId: string): boolean {
   const run = findRunOfThread(w, threadId);
-  return run !== undefined && waitsForModel(run) && mayWait(w, threadId);
+  if (!run || isShut(w, w.accountId)) return false;
+  return waitsForModel(run) && mayWait(w, threadId);
 }

@@ -11,7 +11,7 @@ import { wantsSignIn } from './wayIn';
 const say = (w: Workspace, { text, values }: ServerFailure): string => phrase(w, text, values);
 
 /** A sentence that the catalogue holds is said in the language of whoever reads it later. */
-const keep = (w: Workspace, failure: ServerFailure): string =>
+export const keep = (w: Workspace, failure: ServerFailure): string =>
   Object.keys(failure.values).length > 0 ? say(w, failure) : failure.text;
 
 /** Whether it is the person who has to open the server again, by a key or a sign-in. */

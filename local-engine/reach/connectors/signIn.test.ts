@@ -93,6 +93,25 @@ test('only the way back that was asked for counts, and once', async () => {
   expect(await visit(again)).toMatch(/oauth_done=0/);
 });
 
+test('a sign-in that comes to nothing leaves its reason beside the server', async () => {
+  const server = async () => {
+    const { servers } = (await tolva.call<{ servers: object[] }>('GET', path)).body;
+    return servers[0];
+  };
+  await create();
+  const state = new URL(await beginSignIn()).searchParams.get('state');
+  await visit(`${tolva.url}/api/mcp/sign-in-return?error=access_denied&state=${state}`);
+  const unfinished = { enabled: false, auth: 'required', error: 'Sign in to this service first.' };
+  expect(await server()).toMatchObject(unfinished);
+
+  await service.stop();
+  const failed = await tolva.call('POST', `${path}/notes/sign-in`, {}, { origin: tolva.url });
+  expect(failed.status).toBe(502);
+  expect(await server()).toMatchObject({
+    error: 'Nothing answers at the address of this service.',
+  });
+});
+
 test('only the wanted rights are asked for', async () => {
   await create({ oauth: { scopes: ['notes.read'] } });
   const page = new URL(await beginSignIn());

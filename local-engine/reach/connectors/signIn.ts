@@ -4,11 +4,19 @@ import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId, newToken } from '../../base/ids';
 import { phrase } from '../../base/words/language';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
+import { keep } from './ask';
 import { explainFailure, KEY_NEEDED } from './failure';
 import { type Flow, joinScopes, providerOf } from './flow';
 import { quickFetch } from './outside';
 import { openDoor } from './returnDoor';
-import { changeState, findServer, type OAuthApp, readSealed, seal } from './servers';
+import {
+  changeState,
+  findServer,
+  type OAuthApp,
+  readSealed,
+  type ServerState,
+  seal,
+} from './servers';
 import type { SignIn } from './tokens';
 import { openValue } from './values';
 import { findWayIn } from './wayIn';
@@ -32,8 +40,12 @@ const grantedScopes = (w: Workspace, name: string): string | undefined =>
 
 /** Gives the page on which the user signs in; none when the server lets everybody in. */
 export async function startSignIn(w: Workspace, name: string, origin: string) {
-  const { setup, neededScopes } = findServer(w, name);
+  const { setup, neededScopes, enabled, auth: known } = findServer(w, name);
   if (!setup || setup.type === 'stdio') return {};
+  // What was never connected says in the list why it is there, however the sign-in ends.
+  const note = (problem: string, change: Partial<ServerState> = {}) => {
+    if (!enabled && known !== 'signed-in') changeState(w, name, { problem, ...change });
+  };
   const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
   const fetchFn = quickFetch(w);
   const app = setup.oauth?.clientId ? setup.oauth : undefined;
@@ -44,13 +56,14 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
     );
     // Some let anybody look at their tools, and ask for the sign-in when one is called.
     if (!isRefused && !hasSignIn) {
-      changeState(w, name, { auth: 'signed-in' });
+      changeState(w, name, { auth: 'signed-in', problem: undefined });
       return {};
     }
     if (!hasSignIn && !setup.oauth) {
       changeState(w, name, { auth: 'key', problem: KEY_NEEDED });
       throw new Refusal(409, 'key_needed', KEY_NEEDED);
     }
+    note('Sign in to this service first.', isRefused ? { auth: 'required' } : {});
     const port = loopbackPortFor(setup.url);
     const ownReturn = app && (app.redirectUri ?? loopbackCallback(setup.url));
     if (app && !app.redirectUri) await openDoor(port, origin + RETURN_PATH);
@@ -72,18 +85,22 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
     });
     return { flowId: newId(), authorizationUrl: flow.page };
   } catch (error) {
-    throw error instanceof Refusal ? error : explainStart(error);
+    if (error instanceof Refusal) throw error;
+    const { refusal, problem } = explainStart(w, error);
+    note(problem);
+    throw refusal;
   }
 }
 
-function explainStart(error: unknown): Refusal {
+function explainStart(w: Workspace, error: unknown): { refusal: Refusal; problem: string } {
   const { message } = error as Error;
   if (/dynamic client registration/.test(message)) {
     const text = 'This service lets in only registered apps. Enter the Client ID of your own one.';
-    return new Refusal(409, 'own_app_needed', text);
+    return { refusal: new Refusal(409, 'own_app_needed', text), problem: text };
   }
-  const { message: reason } = explainFailure(error, { hasKey: false });
-  return new Refusal(502, 'sign_in_failed', `The sign-in could not begin. ${reason}`);
+  const failure = explainFailure(error, { hasKey: false });
+  const text = `The sign-in could not begin. ${failure.message}`;
+  return { refusal: new Refusal(502, 'sign_in_failed', text), problem: keep(w, failure) };
 }
 
 interface Return {

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { I18nProvider } from '../../i18n/I18nProvider';
@@ -35,4 +35,20 @@ it('asks before a server is disconnected, and says so once it has left the list'
   expect(screen.getByRole('status').textContent).toBe(
     'Access closed. Data on the server is untouched',
   );
+});
+
+it('tells equal buttons of several servers apart', () => {
+  const labels = ['shed', 'attic'];
+  const { computers } = parseComputerList(
+    labels.map((label) => ({ computerId: label, type: 'byo_vps', status: 'online', label })),
+  );
+  render(
+    <I18nProvider>
+      <ComputerRows list={computers} onChanged={() => {}} />
+    </I18nProvider>,
+  );
+  for (const name of labels) {
+    const group = screen.getByRole('group', { name: new RegExp(name) });
+    expect(within(group).getAllByRole('button', { name: 'Disconnect' })).toHaveLength(1);
+  }
 });

@@ -128,7 +128,7 @@ it('keeps a Mac in the list that could not be disconnected', async () => {
     'Couldn’t disconnect the computer (busy). Nothing changed — try again later.',
   );
   expect(screen.getByText('Study')).toBeTruthy();
-  expect(screen.queryByRole('group')).toBeNull();
+  expect(screen.queryByRole('button', { name: 'Yes, disconnect' })).toBeNull();
 });
 
 it('offers no step where the engine links no Macs', async () => {

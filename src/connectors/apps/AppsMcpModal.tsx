@@ -5,6 +5,7 @@ import type { McpServer } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isVendorConnectorName } from '../../i18n/serviceNames';
 import { AppModal } from '../../shell/kit/AppModal';
+import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
@@ -13,7 +14,7 @@ import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { openServer } from '../mcp/openServer';
+import { NEW_SERVER, openServer } from '../mcp/openServer';
 import { ConnectorStorefront } from '../storefront/ConnectorStorefront';
 import { ConnectionMiniIcon } from './ConnectionMiniIcon';
 import { MailAndGithubPanel } from './MailAndGithubPanel';
@@ -171,6 +172,11 @@ function McpServers() {
             icon={<Server />}
             title={t('MCP-серверов пока нет')}
             description={t('Список пуст. Добавить или изменить сервер в этом окне нельзя.')}
+            action={
+              <Button size="sm" onClick={() => openServer(ways.onOpenSettings, NEW_SERVER)}>
+                {t('Добавить в настройках')}
+              </Button>
+            }
           />
         )
       }
@@ -190,6 +196,7 @@ function McpServers() {
               (server.scope === 'person' ? t('Личный MCP') : t('Общий MCP')) +
               (server.hasApps ? t(' · есть приложения') : '')
             }
+            facts={server.authState === 'required' && t('Нужен вход в сервис')}
             end={<ServerPill {...server} />}
             press={{ onClick: () => openServer(ways.onOpenSettings, server.id) }}
           />

@@ -53,6 +53,7 @@ export function McpServers({ page }: { page: SkillsMcp }) {
 
   const listed = page.servers?.ok ? page.servers.value.servers : null;
   useAskedServer(page.root, listed, (server) => {
+    if (!server) return setForm({ server });
     if (server.needsKey) return setForm({ server, isForKey: true });
     const row = page.root.current?.querySelector<HTMLElement>(rowOf(server.name));
     row?.scrollIntoView?.({ block: 'center' });

@@ -6,6 +6,9 @@ export function openServer(openSettings: (tab: string) => void, name: string): v
   openSettings('skills');
 }
 
+/** Stands for a server that is yet to be added. */
+export const NEW_SERVER = '';
+
 export function takeAskedServer(): string | null {
   const taken = asked;
   asked = null;

@@ -1,12 +1,13 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { McpServerSettings } from '../../engine/endpoints/mcpServerForm';
-import { takeAskedServer } from './openServer';
+import { NEW_SERVER, takeAskedServer } from './openServer';
 
-/** Shows the server to which somebody was led, once the page with the list can be seen. */
+/** Shows the server to which somebody was led, or nothing yet for a new one, once the page with the list
+ * can be seen. */
 export function useAskedServer(
   page: RefObject<HTMLElement | null>,
   servers: McpServerSettings[] | null,
-  show: (server: McpServerSettings) => void,
+  show: (server: McpServerSettings | null) => void,
 ): void {
   const showNow = useEffectEvent(show);
   useEffect(() => {
@@ -20,7 +21,7 @@ export function useAskedServer(
       }
       const name = takeAskedServer();
       const server = servers.find((one) => one.name === name);
-      if (server) showNow(server);
+      if (server || name === NEW_SERVER) showNow(server ?? null);
     };
     look();
     return () => cancelAnimationFrame(frame);

@@ -47,7 +47,12 @@ export function TemplateList({ library, accountId }: TemplateListProps) {
             <p className="canvas-seq78__muted">
               {isEnglish ? template.descriptionEn : template.description}
             </p>
-            <div className="canvas-seq78__row">
+            {/* biome-ignore lint/a11y/useSemanticElements: there is no field in it */}
+            <div
+              role="group"
+              className="canvas-seq78__row"
+              aria-label={isEnglish ? template.titleEn : template.title}
+            >
               <Button
                 className="canvas-seq78__btn"
                 size="sm"

@@ -136,7 +136,8 @@ export function ToolRow({ tool, library }: ToolProps) {
           </button>
         )}
       </div>
-      <div className="canvas-seq78__row">
+      {/* biome-ignore lint/a11y/useSemanticElements: there is no field in it */}
+      <div role="group" className="canvas-seq78__row" aria-label={title}>
         {!archived && (
           <Button className="canvas-seq78__btn" size="sm" onClick={() => library.open(tool)}>
             {t('Открыть')}

@@ -26,7 +26,8 @@ function OpenShare({ session, share }: OpenShareProps) {
         <Address url={url} />
         <span className="canvas-seq78__muted">{describeShare(share)}</span>
       </p>
-      <span className="canvas-seq78__row">
+      {/* biome-ignore lint/a11y/useSemanticElements: there is no field in it */}
+      <span role="group" className="canvas-seq78__row" aria-label={url}>
         <CopyButton session={session} share={share} size="sm" />
         <Button
           className="canvas-seq78__btn is-danger"

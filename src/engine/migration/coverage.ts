@@ -38,6 +38,16 @@ export const missing = (
   ...(hint && { recommended_action: translate(hint) }),
 });
 
+/** Whether a file of an export is one that was attached to a chat. The others hold texts, or belong to the
+ * system. */
+export const isAttachedFile = (name: string): boolean =>
+  !/(?:^|\/)(?:\.[^/]*|[^/]*\.(?:jsonl?|html?|txt|md|csv))?$/i.test(name);
+
+/** Says of attached files that only their names come over, and that they are not there only where that is
+ * so: `absent` tells it of this assistant. */
+export const filesNote = (entries: readonly { name: string }[], absent: string): string =>
+  entries.some(({ name }) => isAttachedFile(name)) ? 'mig.note_grok_zip_files' : absent;
+
 /** Files come by name only; those that hold keys not even so. */
 export function missingFiles(
   { seen, refused }: { seen: number; refused: number },

@@ -25,7 +25,11 @@ export interface ZipReader {
   head(entry: ZipEntry, length: number): Promise<string>;
 }
 
-const orUnpacked = () => translate('Подойдёт и распакованная папка: из неё читается только текст.');
+/** What else helps where folders can be dragged: fingers drag none. */
+const orUnpacked = (text: string): string =>
+  globalThis.matchMedia?.('(hover: none)').matches
+    ? text
+    : `${text} ${translate('Подойдёт и распакованная папка: из неё читается только текст.')}`;
 
 /** What the user can do about a refused archive; undefined where the caller knows better. */
 export function zipErrorText(error: unknown): string | undefined {
@@ -33,9 +37,9 @@ export function zipErrorText(error: unknown): string | undefined {
   switch (error.code) {
     case 'archive-too-large':
     case 'entry-too-large':
-      return `${translate('mig.err_too_big')} ${orUnpacked()}`;
+      return orUnpacked(translate('mig.err_too_big'));
     case 'too-many-files':
-      return `${translate('mig.err_too_many_files')} ${orUnpacked()}`;
+      return orUnpacked(translate('mig.err_too_many_files'));
     case 'unsafe-path':
       return translate('mig.err_unsafe_zip');
     case 'locked':

@@ -309,3 +309,26 @@ test('Muse: chats of agents that did not come along have a place of their own', 
   const none = await convertMuseExport(zipOf({ 'chats.json': [chat('1')] }));
   expect(none.agents.map((one) => one.source_agent_id)).toEqual(['muse-main']);
 });
+
+test.each([
+  ['chat.html', true],
+  ['__MACOSX/._beans.png', true],
+  ['file-1-beans.png', false],
+  ['user-1/file_2.dat', false],
+])('ChatGPT: says that files are missing only where they are (%s)', async (name, isSaid) => {
+  const message = {
+    id: 'm',
+    author: { role: 'user' },
+    content: { parts: [{ asset_pointer: 'file-service://file-1' }] },
+  };
+  const chats = [{ id: 'c', mapping: { m: { message } } }];
+  const { coverage } = await convertChatGptExport(
+    zipOf({ [name]: 'x', 'conversations.json': chats }),
+    NOW,
+  );
+  const reason = coverage.missing_reasons.find(({ category }) => category === 'attachments');
+  for (const text of [coverage.categories.attachments.note, reason?.message]) {
+    expect(text).toMatch(/come over by name/);
+    expect(text?.includes('not in the archive')).toBe(isSaid);
+  }
+});

@@ -1,5 +1,5 @@
 import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
-import { covered, missingFiles, notExported } from '../../engine/migration/coverage';
+import { covered, filesNote, missingFiles, notExported } from '../../engine/migration/coverage';
 import type {
   ArchiveAttachment,
   MigrationAgent,
@@ -197,6 +197,7 @@ export async function convertChatGptExport(
   conversion.addRemembered([agent]);
 
   const { files, messages } = conversion;
+  const aboutFiles = filesNote(zip.entries, 'mig.note_chatgpt_files');
   const cards = agent.passport.cards.length;
   const hint = 'mig.hint_chatgpt_memory';
   return conversion.finish({
@@ -215,7 +216,7 @@ export async function convertChatGptExport(
       attachments: covered(
         files.seen > 0 ? 'partial' : 'complete',
         0,
-        files.seen > 0 && 'mig.note_chatgpt_files',
+        files.seen > 0 && aboutFiles,
         { of: files.seen },
       ),
       skills: covered('unavailable', 0, 'mig.note_chatgpt_skills'),
@@ -226,7 +227,7 @@ export async function convertChatGptExport(
     reasons: [
       notExported('memory', hint, 'mig.note_chatgpt_memory'),
       notExported('routines', hint),
-      ...missingFiles(files, 'mig.note_chatgpt_files'),
+      ...missingFiles(files, aboutFiles),
       notExported('connections'),
       notExported('teams'),
     ],

@@ -1,5 +1,11 @@
 import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
-import { covered, missing, missingFiles, notExported } from '../../engine/migration/coverage';
+import {
+  covered,
+  filesNote,
+  missing,
+  missingFiles,
+  notExported,
+} from '../../engine/migration/coverage';
 import type {
   ArchiveThread,
   ImportedConnection,
@@ -251,6 +257,7 @@ export async function convertMuseExport(
   const absent = new Set(graph.unresolved_links.map((link) => link.missing_source_id)).size;
 
   const { files, messages } = conversion;
+  const aboutFiles = filesNote(zip.entries, 'mig.note_muse_files');
   const linked = graph.folders.length + graph.rooms.length + graph.delegations.length;
   return conversion.finish({
     exporter: 'muse-export',
@@ -272,7 +279,7 @@ export async function convertMuseExport(
       attachments: covered(
         files.seen > 0 ? 'partial' : 'complete',
         0,
-        files.seen > 0 && 'mig.note_muse_files',
+        files.seen > 0 && aboutFiles,
         { of: files.seen },
       ),
       skills: covered('unavailable', 0, 'mig.note_muse_skills'),
@@ -295,7 +302,7 @@ export async function convertMuseExport(
       missing('memory', 'cloud_vm_locked', 'mig.note_muse_memory', {
         hint: 'mig.hint_muse_memory',
       }),
-      ...missingFiles(files, 'mig.note_muse_files'),
+      ...missingFiles(files, aboutFiles),
       notExported('routines'),
       ...(apps.length > 0
         ? [

@@ -1,3 +1,4 @@
+import { isAttachedFile } from '../../engine/migration/coverage';
 import { ImportError } from '../../engine/migration/openZip';
 import { packFiles } from '../../engine/migration/packFiles';
 import { ZIP_LIMITS } from '../../engine/migration/zip';
@@ -5,9 +6,10 @@ import { translate } from '../../i18n/translate';
 
 const isRead = (path: string) => /\.jsonl?$/i.test(path);
 
+/** Pictures and other attached files come without what is in them. */
 async function* listFiles(
   folder: FileSystemDirectoryEntry,
-): AsyncGenerator<{ path: string; file: File }> {
+): AsyncGenerator<{ path: string; file: File | null }> {
   const reader = folder.createReader();
   for (;;) {
     // Each call gives only the next few.
@@ -23,7 +25,7 @@ async function* listFiles(
           (entry as FileSystemFileEntry).file(resolve, reject),
         );
         yield { path, file };
-      }
+      } else if (isAttachedFile(path)) yield { path, file: null };
     }
   }
 }
@@ -36,7 +38,12 @@ export async function packFolder(folder: FileSystemDirectoryEntry): Promise<File
   const refuse = (text: string) => {
     throw new ImportError(translate(text));
   };
-  for await (const found of listFiles(folder)) {
+  let hasAttached = false;
+  for await (const { path, file } of listFiles(folder)) {
+    // The first one stands for all: the report says that they are there.
+    if (!file && hasAttached) continue;
+    hasAttached ||= !file;
+    const found = { path, file: file ?? new File([], path) };
     size += found.file.size;
     if (size > ZIP_LIMITS.archive) refuse('mig.err_too_big');
     // Somebody may have dropped all that they own.

@@ -235,6 +235,14 @@ it('reads a text as Windows saves it, and an export that a Mac has unpacked or p
   });
 });
 
+it('advises to unpack an export only where a folder can be dragged', async () => {
+  const huge = new File([], 'a.zip');
+  Object.defineProperty(huge, 'size', { value: 200 * 1024 * 1024 });
+  vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(hover: none)' }));
+  await expect(open(huge)).rejects.toThrow(/^The archive is larger than 128 MB\.[^.]*\.$/);
+  vi.unstubAllGlobals();
+});
+
 describe('a file that is no export', () => {
   const bytes = (...files: Parameters<typeof writeZip>[0]) => new File([writeZip(files)], 'a.zip');
   const huge = new File([], 'a.zip');

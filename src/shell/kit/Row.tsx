@@ -1,4 +1,4 @@
-import type { ComponentProps, ElementType, ReactNode } from 'react';
+import { type ComponentProps, type ElementType, type ReactNode, useId } from 'react';
 import { Spinner } from './Spinner';
 import './Row.css';
 
@@ -59,6 +59,7 @@ export function Row({
   className,
   ...marks
 }: RowProps) {
+  const titleId = useId();
   const isLink = press && 'href' in press;
   const Main = (isLink ? 'a' : press ? 'button' : 'div') as ElementType;
   // A button holds no blocks, and a heading stands in no line.
@@ -86,7 +87,9 @@ export function Row({
       {mark}
       <Part className="row__words">
         <Part className="row__line">
-          <Part className="row__title">{title}</Part>
+          <Part id={titleId} className="row__title">
+            {title}
+          </Part>
           {aside}
         </Part>
         {note && <Part className="row__note">{note}</Part>}
@@ -97,11 +100,19 @@ export function Row({
   );
   if (isWhole) return main;
   const Frame = as ?? 'div';
+  // Equal buttons of several rows are told apart by the title.
+  const part = (name: string, content: ReactNode) =>
+    content && (
+      // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a form of its own
+      <div role="group" aria-labelledby={titleId} className={name}>
+        {content}
+      </div>
+    );
   return (
     <Frame className={row} {...marks}>
       {main}
-      {actions && <div className="row__actions">{actions}</div>}
-      {children && <div className="row__below">{children}</div>}
+      {part('row__actions', actions)}
+      {part('row__below', children)}
     </Frame>
   );
 }

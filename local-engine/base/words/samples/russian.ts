@@ -413,6 +413,8 @@ flowchart LR
   'The server shows another host key than before.':
     'Сервер показывает не тот ключ хоста, что раньше.',
   'The host key of this server is not known yet.': 'Ключ хоста этого сервера ещё не знаком.',
+  'This service lets in only registered apps. Enter the Client ID of your own one.':
+    'Этот сервис пускает только зарегистрированные приложения. Укажите Client ID своего.',
   'Sign in to this service first.': 'Сначала войдите в этот сервис.',
   'This needs more rights. Sign in to this service again.':
     'Для этого нужно больше прав. Войдите в этот сервис ещё раз.',

@@ -18,6 +18,8 @@ export const russianRooms: Record<string, string> = {
     'В этой комнате нет бота, который ответил бы. Добавьте его кнопкой вверху справа.',
   'The budget of this room is used up, so I stop here. Its owner can raise it.':
     'Бюджет этой комнаты израсходован, поэтому я останавливаюсь. Владелец может его увеличить.',
+  'Whoever pays for me cannot use Tolva at the moment, so I stop here.':
+    'Тот, кто за меня платит, сейчас не может пользоваться Tolva, поэтому я останавливаюсь.',
   'Whoever pays for me has reached a limit of their own, so I stop here for now.':
     'Тот, кто за меня платит, дошёл до своего лимита, поэтому я пока останавливаюсь.',
   '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and {host} pays for my answers there.':

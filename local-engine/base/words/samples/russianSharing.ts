@@ -11,6 +11,8 @@ export const russianSharing: Record<string, string> = {
     'Владелец поставил этого бота на паузу. Продолжить можно, когда он её снимет.',
   'You have paused this bot. Let it go on, then ask again.':
     'Вы поставили этого бота на паузу. Снимите её и спросите ещё раз.',
+  'The owner of this bot cannot use Tolva at the moment, so it rests.':
+    'Владелец этого бота сейчас не может пользоваться Tolva, поэтому бот отдыхает.',
   'The budget that came with this bot is used up.': 'Бюджет этого бота израсходован.',
   'The owner keeps the rest of their own quota for themselves right now.':
     'Остаток своего лимита владелец бота сейчас бережёт для себя.',

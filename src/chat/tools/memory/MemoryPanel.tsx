@@ -63,6 +63,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
                   variant="ghost"
                   size="sm"
                   data-memory-edit-seq69
+                  aria-label={`${t('Изменить факт')}: ${text}`}
                   onClick={() => write(memoryEditPrompt(text, language))}
                 >
                   {t('Изменить факт')}
@@ -71,6 +72,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
                   variant="ghost"
                   size="sm"
                   data-memory-forget-seq69
+                  aria-label={`${t('Попросить забыть')}: ${text}`}
                   onClick={() => write(memoryForgetPrompt(text, language))}
                 >
                   {t('Попросить забыть')}

@@ -13,7 +13,7 @@ import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeClient, pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
-import { takeAskedServer } from '../../mcp/openServer';
+import { NEW_SERVER, takeAskedServer } from '../../mcp/openServer';
 import { takeCatalogFocus } from '../../setup/catalogFocus';
 import { ConnectAppsSheet } from './ConnectAppsSheet';
 
@@ -146,6 +146,18 @@ it('leads from a server of the user to that server', async () => {
   await press('sun', /^Connect:/);
   expect(takeAskedServer()).toBe('sun');
   expect(onClassic).not.toHaveBeenCalled();
+});
+
+it('finds the way to a server of the user under its name and under "mcp"', async () => {
+  await show();
+  const search = (value: string) =>
+    fireEvent.change(screen.getByRole('searchbox'), { target: { value } });
+  search('mcp');
+  expect(screen.queryByText('Nothing found. Try another search.')).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Add: Your own MCP server' }));
+  expect(takeAskedServer()).toBe(NEW_SERVER);
+  search('trello');
+  expect(screen.queryByRole('button', { name: /MCP server/ })).toBeNull();
 });
 
 it('finds a service by its category or by any word of it', async () => {

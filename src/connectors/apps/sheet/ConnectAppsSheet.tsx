@@ -16,7 +16,8 @@ import { type AppSheetItem, buildAppRows } from '../buildAppRows';
 import { MailboxForm } from '../mailbox/MailboxForm';
 import { connectedMailboxes, emptyMailbox, type MailboxPayload } from '../mailbox/mailboxFields';
 import { AppRow } from './AppRow';
-import { findAppRows, listTabs, type SheetTab } from './sheetTabs';
+import { NewServerRow } from './NewServerRow';
+import { findAppRows, listTabs, offersNewServer, type SheetTab } from './sheetTabs';
 import { useAppConnect } from './useAppConnect';
 import './ConnectAppsSheet.css';
 
@@ -79,6 +80,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
 
   const shown = findAppRows(rows, tab, search);
   const connected = rows.filter(({ status }) => status === 'connected').length;
+  const hasNewServer = offersNewServer(tab, search);
   const searchLabel = t('Поиск приложений и навыков');
   return (
     <SheetLayer
@@ -114,7 +116,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
         </p>
       )}
       <AtOnce>
-        {shown.length === 0 ? (
+        {shown.length === 0 && !hasNewServer ? (
           <p className="connect-apps__note">
             {search.trim()
               ? t('Ничего не найдено. Попробуйте другой запрос.')
@@ -149,6 +151,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
                 )}
               </AppRow>
             ))}
+            {hasNewServer && <NewServerRow />}
           </ul>
         )}
       </AtOnce>

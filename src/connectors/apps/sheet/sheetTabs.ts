@@ -1,4 +1,5 @@
 import { holdsText } from '../../../i18n/holdsText';
+import { translate } from '../../../i18n/translate';
 import type { AppSheetItem } from '../buildAppRows';
 
 export type SheetTab = 'all' | 'connected' | AppSheetItem['cat'];
@@ -23,6 +24,11 @@ export const listTabs = (rows: readonly AppSheetItem[]) =>
     ([tab]) => tab === 'all' || tab === 'connected' || rows.some(({ cat }) => cat === tab),
   );
 
+export const NEW_SERVER_TEXTS = {
+  name: 'Свой MCP-сервер',
+  hint: 'Инструменты любого сервиса: по адресу или командой',
+};
+
 const isConnected = ({ status }: AppSheetItem) => status === 'connected';
 
 /** The rows of a tab that hold the searched text, what is connected first. */
@@ -38,3 +44,8 @@ export function findAppRows(
   );
   return [...found.filter(isConnected), ...found.filter((row) => !isConnected(row))];
 }
+
+/** Whether the way to a server of one's own stands among the rows. */
+export const offersNewServer = (tab: SheetTab, search: string): boolean =>
+  (tab === 'all' || tab === 'mcp') &&
+  holdsText(`${translate(NEW_SERVER_TEXTS.name)} ${translate(NEW_SERVER_TEXTS.hint)}`, search);

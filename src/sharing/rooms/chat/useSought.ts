@@ -35,14 +35,20 @@ export function useSought(
   useEffect(() => {
     const message = soughtId !== null && isShown && findMessage(soughtId);
     if (!message) return;
-    const bring = () => message.scrollIntoView({ block: 'center' });
-    bring();
     flash(message);
-    // What stands above it may have grown meanwhile.
-    const timer = setTimeout(() => {
-      bring();
-      roomsStore.set({ soughtId: null });
-    }, 200);
-    return () => clearTimeout(timer);
+    // Pictures and pages above it find their height when they come, however late.
+    const observer = new ResizeObserver(() => message.scrollIntoView({ block: 'center' }));
+    observer.observe(message.parentElement ?? message);
+    // From then on the reader leads.
+    const reading = new AbortController();
+    const { signal } = reading;
+    const leave = () => roomsStore.set({ soughtId: null });
+    for (const gesture of ['wheel', 'pointerdown', 'keydown']) {
+      window.addEventListener(gesture, leave, { signal, capture: true });
+    }
+    return () => {
+      observer.disconnect();
+      reading.abort();
+    };
   }, [soughtId, isShown]);
 }
