@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './engine';
+import { holdBack } from './holdBack';
 import { placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -390,5 +391,117 @@ test.describe('at 1280 × 800', () => {
     await page.keyboard.press('Escape');
     await expect(dialogs).toHaveCount(1);
     await expect(page.locator('.settings-modal')).toBeVisible();
+  });
+});
+
+test('the first actions find the room that was kept for them, in windows of any width', async ({
+  page,
+  engine,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
+  await page.goto(engine.url);
+  await expect(page.locator('.chief60-start')).toBeVisible();
+  for (const width of [390, 600, 860, 900, 940, 980, 1020, 1280]) {
+    await page.setViewportSize({ width, height: 900 });
+    await placesOf(page.locator('.chief60-start'));
+    const [kept, taken] = await page.evaluate(() => {
+      const actions = document.querySelector('.chief60-start') as HTMLElement;
+      const column = actions.parentElement as HTMLElement;
+      // As high as what stands in it.
+      column.style.minHeight = '0';
+      const heights = [column.offsetHeight];
+      const { className } = actions;
+      actions.className = '';
+      actions.style.display = 'none';
+      heights.unshift(column.offsetHeight);
+      actions.className = className;
+      actions.style.display = '';
+      return heights;
+    });
+    expect(taken, `${width} px`).toBe(kept);
+  }
+});
+
+test('the button of an app stays where it was pressed when its sign-in fails', async ({
+  page,
+  engine,
+}) => {
+  await engine.control({
+    do: 'answer',
+    path: '/api/mcp/*',
+    method: 'POST',
+    status: 502,
+    body: {},
+    times: 99,
+  });
+  await page.goto(engine.url);
+  await expect(page.locator('.chat-find590-open')).toBeAttached();
+  await tell(page, 'tolva:open-apps-589');
+  const button = page.getByRole('button', { name: 'Authorize: Canva' });
+  // At the lower edge, below which the reason would have to be brought into view.
+  await button.evaluate((element) => element.scrollIntoView({ block: 'end' }));
+  const before = await placesOf(button);
+  await button.click();
+  await expect(page.locator('[data-seq64-error]')).toBeVisible();
+  expect(await placesOf(button)).toEqual(before);
+});
+
+for (const viewport of [
+  { width: 1280, height: 800 },
+  { width: 390, height: 844 },
+]) {
+  test(`a line that is cut for a while moves nothing at ${viewport.width} px`, async ({
+    page,
+    engine,
+  }) => {
+    await page.setViewportSize(viewport);
+    await page.goto(engine.url);
+    await expect(page.locator('.chat-find590-open')).toBeAttached();
+    const look = () =>
+      placesOf(
+        page.locator('.message').first(),
+        page.getByRole('button', { name: 'Connect AI' }),
+        page.locator('#tolva-composer'),
+      );
+    const before = await look();
+    await engine.control({ do: 'cut-streams', ms: 600_000 });
+    await expect(page.locator('.outbox-banner')).toBeVisible();
+    expect(await look()).toEqual(before);
+  });
+}
+
+test('what opens a picture waits until the picture has its width', async ({ page, engine }) => {
+  await page.goto(engine.url);
+  await page.locator('#tolva-composer').fill('image');
+  await page.keyboard.press('Enter');
+  const picture = page.locator('.message-attachment.is-image');
+  const open = picture.locator('.message-attachment__open');
+  await expect(open).toBeVisible();
+  const address = new URL((await picture.locator('img').getAttribute('src')) ?? '', engine.url);
+  const letGo = await holdBack(page, ({ pathname }) => pathname === address.pathname);
+  await page.reload();
+  await expect(picture.locator('img')).toBeAttached();
+  await expect(open).toBeHidden();
+  letGo();
+  await expect(open).toBeVisible();
+});
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
+
+  test('a page of the tools stays under the finger that has chosen it', async ({
+    page,
+    engine,
+  }) => {
+    await page.goto(engine.url);
+    await expect(page.locator('.chat-find590-open')).toBeAttached();
+    await tell(page, 'tolva:open-memory-590');
+    const pages = page.getByRole('navigation', { name: 'Tools' });
+    const autopilot = pages.getByRole('button', { name: 'Autopilot' });
+    await autopilot.scrollIntoViewIfNeeded();
+    const before = await placesOf(autopilot);
+    await autopilot.tap();
+    await expect(autopilot).toHaveAttribute('aria-current', 'page');
+    expect(await placesOf(autopilot)).toEqual(before);
   });
 });

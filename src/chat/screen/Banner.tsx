@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 
 interface BannerProps {
   className: string;
@@ -6,6 +6,7 @@ interface BannerProps {
   children: ReactNode;
   actions?: ReactNode;
   role?: 'status' | 'alert';
+  ref?: Ref<HTMLDivElement>;
 }
 
 /** A line of news between header and conversation. */

@@ -42,10 +42,10 @@ export function ChatBanners() {
   return (
     <div className="chat-banners__place">
       <div className="chat-banners" ref={keepRoom}>
+        <PracticeBanner />
         <Suspense fallback={null}>
           <LaterBanners />
         </Suspense>
-        <PracticeBanner />
       </div>
     </div>
   );

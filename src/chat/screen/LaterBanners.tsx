@@ -15,12 +15,40 @@ import { useLasting } from './useLasting';
 
 const MissingModelBanner = lazyNamed(() => import('./MissingModelBanner'), 'MissingModelBanner');
 
+/**
+ * A long conversation scrolls by the height of a banner that comes, so that the reader sees nothing move.
+ * A short one has to be able to, as long as the banner stands there.
+ */
+function letScroll(banner: HTMLElement | null) {
+  if (!banner) return;
+  const { style } = document.documentElement;
+  const gap = Number.parseFloat(getComputedStyle(banner.parentElement as Element).rowGap) || 0;
+  style.setProperty('--passing-room', `${banner.offsetHeight + gap}px`);
+  return () => void style.removeProperty('--passing-room');
+}
+
+/**
+ * What the chat says of an engine that is away. Each new attempt ends it for a moment, and a banner would
+ * come and go with it: it stays until the line is open.
+ */
+function useAbsence(): 'offline' | 'reconnecting' | null {
+  const { engine, outbox } = useChat();
+  const isOffline = useStore(outbox, (state) => state.offline);
+  const isReconnecting = useStore(outbox, (state) => state.localReconnecting);
+  const isTrying = useStore(engine, (state) => state.livePhase === 'opening');
+  const [last, setLast] = useState<'offline' | 'reconnecting' | null>(null);
+  const now = isReconnecting ? 'reconnecting' : isOffline ? 'offline' : isTrying ? last : null;
+  if (now !== last) setLast(now);
+  return now;
+}
+
 function OutboxBanner() {
   const { t } = useI18n();
   const { engine, outbox } = useChat();
   const isPhaseOffline = useStore(engine, (state) => state.authPhase === 'offline');
-  const isOffline = useStore(outbox, (state) => state.offline);
-  const isReconnecting = useStore(outbox, (state) => state.localReconnecting);
+  const absence = useAbsence();
+  const isOffline = absence !== null;
+  const isReconnecting = absence === 'reconnecting';
   const count = useStore(outbox, (state) => state.queuedCount);
   const pending = useStore(outbox, (state) => state.pendingCount);
   // A connection that comes back at once needs no banner.
@@ -34,6 +62,7 @@ function OutboxBanner() {
     pending > 0 ? t('Отправляем сообщения из очереди…') : t('Часть сообщений ещё не отправлена');
   return (
     <Banner
+      ref={letScroll}
       className={`outbox-banner ${isOffline ? 'is-offline' : 'is-syncing'}`}
       data-outbox-local574={isReconnecting ? 'reconnecting' : undefined}
       icon={isOffline && !isReconnecting ? <CloudOff aria-hidden="true" /> : <Spinner />}
@@ -68,8 +97,8 @@ function OutboxBanner() {
 
 function ConnectionBanner() {
   const { t } = useI18n();
-  const { engine, outbox } = useChat();
-  const isOffline = useStore(outbox, (state) => state.offline);
+  const { engine } = useChat();
+  const isOffline = useAbsence() !== null;
   const phase = useStore(engine, (state) => state.livePhase);
   const [hasBeenOpen, setHasBeenOpen] = useState(false);
   if (phase === 'open' && !hasBeenOpen) setHasBeenOpen(true);
@@ -78,6 +107,7 @@ function ConnectionBanner() {
   if (!useLasting(phase === 'opening' && !isOffline, patience)) return null;
   return (
     <Banner
+      ref={letScroll}
       className="connection-banner"
       icon={<Spinner />}
       actions={
@@ -182,17 +212,18 @@ function NewsOfTheAccount() {
   );
 }
 
-/** What may come to be said while the conversation is read. */
+/** What may come to be said while the conversation is read. What passes soonest stands last, where it
+ * pushes no other banner away from under the pointer. */
 export function LaterBanners() {
   return (
     <>
+      <ProviderBanner />
       <NewsOfTheAccount />
       <Teammates />
+      <ModelBanners />
+      <CoreError />
       <OutboxBanner />
       <ConnectionBanner />
-      <CoreError />
-      <ModelBanners />
-      <ProviderBanner />
     </>
   );
 }

@@ -165,12 +165,6 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
         checked={form.everyReply}
         onChange={(everyReply) => edit({ everyReply })}
       />
-      {error && <p role="alert">{error}</p>}
-      {notice && (
-        <p role="status" data-r19i-notice="">
-          {notice}
-        </p>
-      )}
       <CardActions isBusy={running !== null}>
         <Button variant="primary" type="submit" disabled={running !== null}>
           {running && <Spinner />}
@@ -181,6 +175,13 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
           {isReady ? t('Голос готов') : t('Нужна настройка')}
         </Pill>
       </CardActions>
+      {/* Below the button that was pressed, which stays where it is. */}
+      {error && <p role="alert">{error}</p>}
+      {notice && (
+        <p role="status" data-r19i-notice="">
+          {notice}
+        </p>
+      )}
     </form>
   );
 }

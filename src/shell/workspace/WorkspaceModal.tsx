@@ -41,11 +41,12 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
   const [tab, setTab] = useState(initialTab);
   const nav = useRef<HTMLElement>(null);
   const current = WORKSPACE_SETTINGS_NAV.find(({ id }) => id === tab) ?? WORKSPACE_SETTINGS_NAV[0];
-  // On a phone the pages stand in a row that scrolls.
+  // On a phone the pages stand in a row that scrolls, no further than it must: what was pressed stays
+  // under the finger.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page moves the row
   useLayoutEffect(() => {
     const chosen = nav.current?.querySelector('.is-active');
-    chosen?.scrollIntoView?.({ block: 'nearest', inline: 'center' });
+    chosen?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
   }, [tab]);
   return (
     <AppModal

@@ -23,7 +23,7 @@ export function BotChips({ state, onPick }: BotChipsProps) {
   const pressed = picked.from === botId ? picked.botId : botId;
   // biome-ignore lint/correctness/useExhaustiveDependencies: follows the bot that is chosen
   useEffect(() => {
-    element.current?.scrollIntoView({ inline: 'center', block: 'nearest' });
+    element.current?.scrollIntoView({ inline: 'nearest', block: 'nearest' });
   }, [pressed]);
 
   if (!state?.bots.length) return <div className="tma73-chips" />;

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { FormError } from '../../../shell/kit/FormError';
 import { IconTile } from '../../../shell/kit/IconTile';
 import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
@@ -53,7 +52,16 @@ export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children
         )
       }
       title={<strong>{name}</strong>}
-      note={description}
+      note={
+        // In place of what the service is for: the button that was pressed stays under the pointer.
+        error ? (
+          <p className="form-error" role="alert" data-seq64-error={id}>
+            {error}
+          </p>
+        ) : (
+          description
+        )
+      }
       facts={
         degraded67 && (
           <span className="app-row__degraded" data-seq67-degraded="">
@@ -95,12 +103,7 @@ export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children
         </>
       }
     >
-      {(error || children) && (
-        <>
-          {error && <FormError data-seq64-error={id}>{error}</FormError>}
-          {children}
-        </>
-      )}
+      {children}
     </Row>
   );
 }

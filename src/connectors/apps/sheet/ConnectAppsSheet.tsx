@@ -89,6 +89,12 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
       onClose={onClose}
       footer={
         <div className="connect-apps__search">
+          {/* Above the list it would push away what was pressed. */}
+          {notice && (
+            <p className="connect-apps__notice" role="status" data-seq64-auto-on="">
+              {notice}
+            </p>
+          )}
           <SearchField label={searchLabel} value={search} onChange={setSearch} />
         </div>
       }
@@ -110,11 +116,6 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
         onChoose={setTab}
         mark="data-r18-cat"
       />
-      {notice && (
-        <p className="connect-apps__notice" role="status" data-seq64-auto-on="">
-          {notice}
-        </p>
-      )}
       <AtOnce>
         {shown.length === 0 && !hasNewServer ? (
           <p className="connect-apps__note">
