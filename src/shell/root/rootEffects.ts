@@ -10,7 +10,6 @@ import { useStore } from '../kit/useStore';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
-import { typeAhead } from './typeAhead';
 
 function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
@@ -58,7 +57,6 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   }, [isDrawn]);
 
   useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
-  useEffect(() => typeAhead(navigation), [navigation]);
 
   useEffect(() => {
     if (phase === 'connected') return listenToShortcuts(workspace);
