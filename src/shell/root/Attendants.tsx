@@ -4,7 +4,6 @@ import { followArchive } from '../screens/leaveThread';
 import { Screen } from '../screens/Screen';
 import { type Reports, type UpdateInfo, useWorkspace } from '../screens/useWorkspace';
 import { useLateRootEffects } from './lateRootEffects';
-import { typeAhead } from './typeAhead';
 
 const background = { as: 'background' } as const;
 const roomEvents = ['tolva:r20a'] as const;
@@ -16,7 +15,6 @@ export function Attendants() {
   useLateRootEffects(workspace);
   const enabled = useStore(engine, (state) => state.authPhase === 'connected');
   useEffect(() => followArchive(engine, navigation), [engine, navigation]);
-  useEffect(() => typeAhead(navigation), [navigation]);
   return (
     <>
       {document.documentElement.dataset.tma && <Screen name="TmaAppBridge" {...background} />}

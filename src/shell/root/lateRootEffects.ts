@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { useI18n } from '../../i18n/I18nProvider';
+import { followThreadLink } from '../boot/followThreadLink';
 import { useStore } from '../kit/useStore';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 
@@ -27,6 +28,11 @@ export function useLateRootEffects(workspace: WorkspaceParts): void {
     engine.setNotice(null);
     if (engine.get().authPhase === 'connected') void engine.refreshAll();
   }, [engine, language]);
+
+  const isListed = useStore(engine, (state) => !state.loading && state.selection !== null);
+  useEffect(() => {
+    if (phase === 'connected' && isListed) void followThreadLink(engine);
+  }, [phase, isListed, engine]);
 
   useEffect(() => {
     if (phase === 'connected') void followPasskeyLink(workspace);

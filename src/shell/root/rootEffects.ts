@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { endFirstScreen } from '../../engine/loading/firstScreen';
-import { followThreadLink } from '../boot/takeThreadLink';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { useDeviceProfile } from '../device/useDeviceProfile';
 import { botOfThread } from '../engineState/threads/bots';
@@ -10,6 +9,7 @@ import { useStore } from '../kit/useStore';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
+import { typeAhead } from './typeAhead';
 
 function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
@@ -57,15 +57,11 @@ export function useRootEffects(workspace: WorkspaceParts): void {
   }, [isDrawn]);
 
   useEffect(() => listenToRootEvents(engine, navigation), [engine, navigation]);
+  useEffect(() => typeAhead(navigation), [navigation]);
 
   useEffect(() => {
     if (phase === 'connected') return listenToShortcuts(workspace);
   }, [phase, workspace]);
-
-  const isListed = useStore(engine, (state) => !state.loading && state.selection !== null);
-  useEffect(() => {
-    if (phase === 'connected' && isListed) void followThreadLink(engine);
-  }, [phase, isListed, engine]);
 
   // A sign-in with a code cleans the address.
   const [openedWith] = useState(() => window.location.search);
