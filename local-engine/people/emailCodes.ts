@@ -15,7 +15,14 @@ interface PendingCode {
 }
 
 const LIFETIME = 10 * 60_000;
-const pending = new Map<string, PendingCode>();
+/** Of each engine by what they open. They are gone with it. */
+const codes = new WeakMap<Engine['db'], Map<string, PendingCode>>();
+
+function pendingIn({ db }: Pick<Engine, 'db'>): Map<string, PendingCode> {
+  const known = codes.get(db) ?? new Map<string, PendingCode>();
+  codes.set(db, known);
+  return known;
+}
 
 const tellOwner = ({ events }: Pick<Engine, 'events'>): void =>
   events.publish(LOOPBACK_ACCOUNT, { kind: 'codesToPassOn' });
@@ -29,6 +36,7 @@ export async function giveCode(
   asker?: string,
 ): Promise<number> {
   const now = engine.clock.now();
+  const pending = pendingIn(engine);
   for (const [old, { expiresAt }] of pending) if (expiresAt < now) pending.delete(old);
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const expiresAt = now + LIFETIME;
@@ -54,8 +62,8 @@ export async function giveCode(
 }
 
 /** What no letter carries to whoever signs in. For the owner's eyes alone. */
-export const listCodesToPassOn = ({ clock }: Pick<Engine, 'clock'>) =>
-  [...pending.values()]
+export const listCodesToPassOn = ({ clock, db }: Pick<Engine, 'clock' | 'db'>) =>
+  [...pendingIn({ db }).values()]
     .filter(
       ({ asker, expiresAt, triesLeft }) =>
         asker !== undefined && expiresAt >= clock.now() && triesLeft > 0,
@@ -65,6 +73,7 @@ export const listCodesToPassOn = ({ clock }: Pick<Engine, 'clock'>) =>
 /** Accepts a code once. What is typed in a browser that the account knows counts for that browser
  * alone, so that strangers keep nobody out. */
 export function takeCode(engine: Engine, key: string, code: string, browser = ''): void {
+  const pending = pendingIn(engine);
   const waiting = pending.get(key);
   if (!waiting || waiting.expiresAt < engine.clock.now() || waiting.triesLeft === 0) {
     throw new Refusal(401, 'email_code_expired', 'This code has expired. Ask for a new one.');

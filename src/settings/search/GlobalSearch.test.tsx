@@ -189,10 +189,10 @@ it('tells bots of the same name apart, in their rows and in those of their messa
   );
   await show([...twins, makeBot('c', { name: 'Miranda' })]);
   await type('mira');
-  expect(options().map((text) => text?.slice(0, 7))).toEqual(['Mira1Bo', 'Mira2Bo', 'Miranda']);
+  expect(options().map((text) => text?.slice(0, 7))).toEqual(['MiraBot', 'Mira(2)', 'Miranda']);
   await type('walnuts');
   expect(options()).toEqual([
-    expect.stringContaining('Mira · 1 ·'),
-    expect.stringContaining('Mira · 2 ·'),
+    expect.stringContaining('Mira · Mes'),
+    expect.stringContaining('Mira · (2) ·'),
   ]);
 });

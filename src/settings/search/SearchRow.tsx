@@ -133,7 +133,9 @@ export function SearchRow({
             {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
             {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
             {(entry.isArchived || entry.isPutAway) && <em>{t('В архиве')}</em>}
-            {place && <small className={entry.botName && !isBot ? 'is-source' : undefined}>{place}</small>}
+            {place && (
+              <small className={entry.botName && !isBot ? 'is-source' : undefined}>{place}</small>
+            )}
           </span>
           {snippet && (
             <span className="tolva-search-result__snippet">

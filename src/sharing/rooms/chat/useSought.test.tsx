@@ -12,14 +12,17 @@ const messages = ['a', 'b'].map((id, at) => ({
 }));
 const room = makeRoom({ messages });
 
-function List() {
-  useSought(room, 60, () => {});
-  return room.messages.map(({ id }) => <p key={id} data-r20a-msg={id} />);
-}
-
 /** Something in the list has found its height. */
 let grow = () => {};
 const bring = vi.fn();
+const follow = (message: HTMLElement | null) => {
+  if (message) message.scrollIntoView = bring;
+};
+
+function List() {
+  useSought(room, 60, () => {});
+  return room.messages.map(({ id }) => <p key={id} ref={follow} data-r20a-msg={id} />);
+}
 
 beforeEach(() => {
   vi.stubGlobal(
@@ -35,7 +38,6 @@ beforeEach(() => {
     },
   );
   vi.stubGlobal('CSS', { escape: String });
-  Element.prototype.scrollIntoView = bring;
   upsertRoom(room);
 });
 afterEach(() => {
