@@ -89,7 +89,9 @@ test.describe('on a phone', () => {
     await ask(page, 'steps');
     const line = page.locator('[data-tool-activity-run]').getByRole('button');
     const feed = page.locator('.chat-feed');
-    await expect(page.locator('.live-thinking')).toHaveCount(0);
+    // The answer is whole, and nothing below the line grows any more.
+    await expect(page.locator('.message').last()).toContainText('My clock says');
+    await expect(page.getByRole('button', { name: 'Stop answer' })).toHaveCount(0);
     await expect(feed).toHaveAttribute('data-following');
     await line.evaluate((pressed) => {
       const tops = new Set<number>();

@@ -65,10 +65,11 @@ function sayKept(place: Place, { name, routineId }: RoutineRequest): Line[] {
   if (routineId) return [];
   return routinesOf(place)
     .filter((routine) => isCalled(routine, name))
-    .map(({ name, schedule, timeZone }) => ({
-      text: 'Stays as well: {name}, {time} …',
-      values: { name, time: nextRuns(place.w, schedule, timeZone).slice(0, 1) },
-    }));
+    .map(({ name, schedule, timeZone, isEnabled }): Line => {
+      if (!isEnabled) return { text: 'Stays paused: {name}', values: { name } };
+      const time = nextRuns(place.w, schedule, timeZone).slice(0, 1);
+      return { text: 'Stays as well: {name}, {time} …', values: { name, time } };
+    });
 }
 
 /** The card of a routine that a bot would set up or change: what it does, and when. */

@@ -127,15 +127,16 @@ test('a reminder that is only called like another one leaves it as it is', async
   };
   const routines = async () => {
     const path = '/api/routines';
-    type Told = { name: string; schedule: { time: string } };
+    type Told = { id: string; name: string; schedule: { time: string } };
     const { body } = await tolva.call<{ routines: Told[] }>('GET', path);
-    return body.routines.map(({ name, schedule }) => [name, schedule.time]);
+    return body.routines;
   };
+  const listed = async () => (await routines()).map(({ name, schedule }) => [name, schedule.time]);
   const pills = { name: 'Pills', prompt: 'Remind me of my pills.', schedule: '0 8 * * *' };
   expect(await plan(pills)).not.toContain('Stays');
   const evening = { ...pills, name: 'pills', schedule: '0 20 * * *' };
   expect(await plan(evening)).toMatch(/\nStays as well: Pills, .* 08:00 …$/);
-  expect(await routines()).toEqual([
+  expect(await listed()).toEqual([
     ['Pills', '08:00'],
     ['pills 2', '20:00'],
   ]);
@@ -145,10 +146,14 @@ test('a reminder that is only called like another one leaves it as it is', async
   await plan(pills);
   const other = { ...pills, prompt: 'Remind me of my drops.', schedule: '0 9 * * *' };
   expect(await plan({ ...other, instead: true })).toContain('Instead of: Remind me of my pills.');
-  expect(await routines()).toEqual([
+  expect(await listed()).toEqual([
     ['Pills', '09:00'],
     ['pills 2', '20:00'],
   ]);
+
+  const [first] = await routines();
+  await tolva.call('PATCH', `/api/routines/${first?.id}`, { enabled: false });
+  expect(await plan({ ...pills, schedule: '0 12 * * *' })).toMatch(/\nStays paused: Pills$/);
 });
 
 test.each([

@@ -204,6 +204,7 @@ flowchart LR
   'Once you switch it on, it runs: {times} …': 'Запуски, когда вы её включите: {times} …',
   'Instead of: {task}': 'Вместо: {task}',
   'Until now: {time} …': 'Раньше: {time} …',
+  'Stays paused: {name}': 'Остаётся на паузе: {name}',
   'Stays as well: {name}, {time} …': 'Тоже остаётся: {name}, {time} …',
   'It was paused until now.': 'До сих пор была на паузе.',
   'Change “{name}”': 'Изменить «{name}»',
