@@ -100,6 +100,8 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   await expect(answer).toContainText('view.png');
   // It comes last, and takes its room from the chat.
   await expect(page.getByRole('group', { name: 'Варианты ответа' })).toBeVisible();
+  // So do its tools, once the turn is over.
+  await expect(answer.locator('[data-bookmark-seq69]')).toBeAttached();
   // Out from under the header, as a finger would do it.
   await photo.tap({ trial: true });
   const look = () => placesOf(photo, message.locator('.message-text'), answer);
