@@ -4,6 +4,7 @@ import { findChromium, quietBrowser } from './scripts/browser.mjs';
 
 export default defineConfig<{ byPhone: boolean }>({
   testDir: 'browser-tests',
+  globalSetup: './browser-tests/buildFirst.ts',
   outputDir: 'dist/results/journeys',
   fullyParallel: true,
   // A journey is an engine, a browser of several processes and the one that steers them.

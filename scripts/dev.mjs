@@ -1,29 +1,62 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { join } from 'node:path';
-import { installLibraries, root, run } from './setup.mjs';
+import { installLibraries, root } from './setup.mjs';
 
 installLibraries();
-const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
-for (const config of ['vite.engine.config.ts', 'local-engine/sandbox/vite.config.ts']) {
-  run(process.execPath, [vite, 'build', '-c', config, '--logLevel', 'warn']);
-}
-const engine = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
-  cwd: root,
-  stdio: 'inherit',
-});
-const client = spawn(process.execPath, [vite], {
-  cwd: root,
-  stdio: 'inherit',
-  env: {
-    ...process.env,
-    VITE_SANDBOX_ORIGIN: `http://sandbox.localhost:${process.env.PORT ?? 18899}`,
-  },
-});
-const stop = () => {
+const port = process.env.PORT ?? '18899';
+process.env.VITE_SANDBOX_ORIGIN = `http://sandbox.localhost:${port}`;
+const { build, createServer } = await import('vite');
+
+let engine = null;
+async function stopEngine() {
+  if (!engine || engine.exitCode !== null || engine.signalCode !== null) return;
   engine.kill();
-  client.kill();
-};
-process.on('SIGINT', stop);
-process.on('SIGTERM', stop);
-engine.on('exit', stop);
-client.on('exit', stop);
+  await once(engine, 'exit');
+}
+
+async function restartEngine() {
+  await stopEngine();
+  engine = spawn(process.execPath, [join(root, 'dist', 'engine', 'main.js')], {
+    cwd: root,
+    env: { ...process.env, PORT: port },
+    // Its own address shows the built client, not the one that is being changed.
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+  });
+  // A faulty change ends it: the next one starts it again.
+  await Promise.race([once(engine, 'message'), once(engine, 'exit')]);
+}
+
+/** Builds after each change of the sources, and resolves after the first build. */
+async function watch(config, built = async () => {}) {
+  let restarts = Promise.resolve();
+  const watcher = await build({
+    configFile: join(root, config),
+    logLevel: 'warn',
+    build: { watch: {} },
+  });
+  await new Promise((resolve) => {
+    watcher.on('event', async (event) => {
+      if (event.code === 'ERROR') console.error(event.error.message);
+      if (event.code === 'BUNDLE_END') {
+        await event.result.close();
+        // Two changes in a row must not start two engines.
+        restarts = restarts.then(built);
+      }
+      if (event.code === 'END' || event.code === 'ERROR') restarts.then(resolve);
+    });
+  });
+}
+
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, () => void stopEngine().finally(() => process.exit(0)));
+}
+await watch('local-engine/sandbox/vite.config.ts');
+await watch('vite.engine.config.ts', restartEngine);
+const client = await createServer({
+  root,
+  configFile: join(root, 'vite.config.ts'),
+  server: { watch: { ignored: [join(root, 'dist', '**')] } },
+});
+await client.listen();
+console.log(`Tolva is ready: ${client.resolvedUrls.local[0]}`);

@@ -1,0 +1,2 @@
+/** Builds everything, unless nothing has changed since the last time. */
+export function buildAll(): Promise<void>;
