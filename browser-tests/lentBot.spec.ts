@@ -170,10 +170,15 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   const dock = page.locator('.r19-dock');
   await expect(dock).toContainText('token limit is used up');
   await expectAccessible(page, '.composer-wrap');
-  await dock.getByRole('button', { name: 'Ask the author for more' }).click();
+  const more = dock.getByRole('button', { name: 'Ask the author for more' });
+  await more.click();
   await expect(page.getByText('Request sent to the author')).toBeVisible();
+  await expect(more).toBeDisabled();
   const { items } = await engine.read<{ items: Json[] }>('/api/access-requests?role=creator');
   expect(items).toMatchObject([{ requester_email: 'bea@example.org' }]);
+  await asOwner(engine, 'POST', `/api/access-requests/${items[0]?.request_id}/decline`, {});
+  await expect(dock).toContainText('The author has declined your last request.');
+  await expect(more).toBeEnabled();
 
   await dock.getByRole('button', { name: 'Connect my own model' }).click();
   await page.getByRole('button', { name: 'Connect: OpenAI' }).click();

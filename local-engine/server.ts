@@ -1,6 +1,6 @@
 import type { Server } from 'node:http';
 import { serve } from '@hono/node-server';
-import { Hono, type MiddlewareHandler } from 'hono';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
 import { telegramWebOrigins } from '../src/engine/telegramWeb';
@@ -10,7 +10,7 @@ import { isFromForeignPage, isPhonePage, isSandboxPath, siteOf } from './base/ht
 import { clientPages } from './base/http/pages';
 import { Refusal } from './base/http/refusal';
 import { senderOf } from './base/http/sender';
-import { keepLanguage } from './base/words/language';
+import { keepLanguage, type Language } from './base/words/language';
 import { hearTimeZone } from './base/words/timeZone';
 import { type ApiEnv, type Engine, workspaceOf } from './context';
 import { door } from './people/access';
@@ -27,6 +27,12 @@ import { TestRules } from './testRules';
 const phonesOnly = `Only phones may open this Tolva here.
 At its computer, under Settings, Devices, switch on "My other computers".`;
 
+/** The page names one language. What the browser asks for itself, such as pictures, lists its own. */
+function languageOfPage(c: Context): Language | undefined {
+  const spoken = c.req.header('accept-language');
+  return spoken === 'en' || spoken === 'ru' ? spoken : undefined;
+}
+
 /** The whole server as one function from request to answer. */
 export function createServer(engine: Engine): Hono<ApiEnv> {
   const { clientFolder, telegramBot } = engine.settings;
@@ -37,18 +43,14 @@ export function createServer(engine: Engine): Hono<ApiEnv> {
     if (caller.sessionId && c.env.outgoing) engine.openCalls.add(caller.sessionId, c.env.outgoing);
     const workspace = workspaceOf(engine, caller.accountId);
     c.set('workspace', workspace);
-    // The page names one language. What the browser asks for itself, such as pictures, lists its own.
-    const spoken = c.req.header('accept-language') ?? '';
-    if (spoken === 'en' || spoken === 'ru') {
-      workspace.language = spoken;
-      keepLanguage(workspace, spoken);
-    }
+    workspace.language = languageOfPage(c);
+    if (workspace.language) keepLanguage(workspace, workspace.language);
     if (c.req.method !== 'GET') hearTimeZone(workspace, c.req.header('x-tolva-time-zone'));
     await next();
   };
   const calls = new Hono<ApiEnv>()
     .use(async (c, next) => {
-      c.set('workspace', workspaceOf(engine, ''));
+      c.set('workspace', { ...workspaceOf(engine, ''), language: languageOfPage(c) });
       await next();
     })
     .route('/', openApi)

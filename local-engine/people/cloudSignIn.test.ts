@@ -146,6 +146,19 @@ test('the owner lets somebody in and puts them out by command, while the engine 
   expect(await again.isIn()).toBe(true);
 });
 
+test('a code comes in the language of the page that asks for it', async () => {
+  tolva = await TestEngine.start();
+  const outbox = vi.spyOn(tolva.engine.postbox, 'send');
+  const start = (path: string, language: string) =>
+    tolva.call('POST', path, { email: ada }, { 'accept-language': language });
+  await start('/api/auth/email/start', 'ru');
+  await start('/api/auth/email/start', 'en');
+  expect(outbox.mock.calls.map(([{ subject }]) => subject)).toEqual([
+    expect.stringMatching(/^\d{6} — ваш код$/),
+    expect.stringMatching(/^\d{6} is your code$/),
+  ]);
+});
+
 test('letters go out through the mail server, and a failure is no success', async () => {
   const server = new TestMailServer('secret');
   await server.start();

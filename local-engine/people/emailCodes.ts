@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
-import type { Engine } from '../context';
+import { phrase } from '../base/words/language';
+import type { Engine, Workspace } from '../context';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
 interface PendingCode {
@@ -30,7 +31,7 @@ const tellOwner = ({ events }: Pick<Engine, 'events'>): void =>
 /** Mails a code that opens what `key` stands for, and says until when. `asker` is who may sign in with
  * it: without a mail server the owner passes it on. */
 export async function giveCode(
-  engine: Engine,
+  engine: Workspace,
   key: string,
   email: string,
   asker?: string,
@@ -55,8 +56,12 @@ export async function giveCode(
   }
   await engine.postbox.send({
     to: email,
-    subject: `${code} is your code`,
-    text: `Sign-in code: ${code}\nIt works for ten minutes. If you did not ask for it, ignore this letter.`,
+    subject: phrase(engine, '{code} is your code', { code }),
+    text: phrase(
+      engine,
+      'Sign-in code: {code}\nIt works for ten minutes. If you did not ask for it, ignore this letter.',
+      { code },
+    ),
   });
   return expiresAt;
 }

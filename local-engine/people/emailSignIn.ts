@@ -1,4 +1,4 @@
-import type { Engine } from '../context';
+import type { Engine, Workspace } from '../context';
 import { accountOfEmail } from './accounts';
 import { giveCode, takeCode } from './emailCodes';
 import { needWelcome } from './invitations';
@@ -18,7 +18,7 @@ interface Comer {
 
 const keyOf = ({ email, browser = '' }: Comer) => `${email} ${browser}`;
 
-export async function sendSignInCode(engine: Engine, comer: Comer): Promise<void> {
+export async function sendSignInCode(engine: Workspace, comer: Comer): Promise<void> {
   const { email, browser, sender, isInvited } = comer;
   const asker = browser ?? sender;
   engine.tries.from(asker, () => needWelcome(engine, email, isInvited));

@@ -3,6 +3,7 @@ import type { Engine } from '../context';
 import type { Room } from '../homes/rooms';
 import { startOfDay } from '../homes/routines/days';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { IS_UNPRICED } from '../reach/models/usage';
 
 /** In dollars for a million tokens. */
 const DEAREST = { input: 15, output: 75 };
@@ -22,15 +23,23 @@ export const usedBy = ({ db }: Pick<Engine, 'db'>, room: Room): number =>
     room.id,
   )?.usd ?? 0;
 
-/** The same for each of its bots: null where nobody knows. */
+interface UsedByBot {
+  botId: string;
+  /** Null where nobody knows. */
+  usd: number | null;
+  isUnpriced: number;
+}
+
+/** The same for each of its bots. */
 export const usedByBots = ({ db }: Pick<Engine, 'db'>, room: Room) =>
   new Map(
     db
-      .all<{ botId: string; usd: number | null }>(
-        `SELECT botId, ${sumFor(room)} AS usd FROM usage WHERE grantId = ? GROUP BY botId`,
+      .all<UsedByBot>(
+        `SELECT botId, ${sumFor(room)} AS usd, MAX(${IS_UNPRICED}) AS isUnpriced
+          FROM usage WHERE grantId = ? GROUP BY botId`,
         room.id,
       )
-      .map(({ botId, usd }) => [botId, usd]),
+      .map(({ botId, usd, isUnpriced }) => [botId, { usd, isUnpriced: isUnpriced === 1 }]),
   );
 
 /** Whether answers came from a server that asks for no key. What it costs is known to nobody and counts

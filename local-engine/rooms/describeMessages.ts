@@ -21,9 +21,9 @@ const states = {
   broken: 'failed',
 } as const;
 
-/** What somebody has to allow, exactly as it was shown to them. */
-export const hashOfCard = ({ title, subtitle = '' }: CardRecord): string =>
-  hashOf(`${title}\n${subtitle}`).slice(0, 32);
+/** What somebody has to allow, in whatever language it was shown to them. */
+export const hashOfCard = ({ title, subtitle = '', words }: CardRecord): string =>
+  hashOf(words ? JSON.stringify(words) : `${title}\n${subtitle}`).slice(0, 32);
 
 const wordsOf = (message: Placed): string =>
   [withFileNames(message), message.card?.title, message.card?.subtitle]

@@ -11,8 +11,9 @@ import { findActiveTurn, lookUpTurn, type TurnRow } from './turnRows';
 /** An active turn that neither runs nor stands in the queue waits for somebody's yes. */
 const states: Partial<Record<TurnRow['state'], string>> = { waiting: 'queued', running: 'working' };
 
-function describeBots({ home, room }: Place) {
-  const used = usedByBots(home, room);
+type Used = ReturnType<typeof usedByBots>;
+
+function describeBots({ home, room }: Place, used: Used) {
   const turn = home.turns.of(room.threadId);
   return listRoomBots(home).map(({ id, bot, handle, ownerId, payer, tools }) => ({
     id,
@@ -22,7 +23,8 @@ function describeBots({ home, room }: Place) {
     payer,
     payerConsented: payer === 'bot_owner',
     status: turn?.botId === bot.id ? 'working' : 'idle',
-    spentUsd: used.has(bot.id) ? used.get(bot.id) : 0,
+    spentUsd: used.has(bot.id) ? used.get(bot.id)?.usd : 0,
+    hasUnpriced: used.get(bot.id)?.isUnpriced ?? false,
     bringMyBot: payer === 'bot_owner' && ownerId === home.person,
     tools,
   }));
@@ -65,6 +67,7 @@ function describeActiveTurn(place: Place) {
 export function describeRoom(place: Place) {
   const { home, room } = place;
   const { title, kind, tier, routing, capUsd, isPaused } = room.settings;
+  const used = usedByBots(home, room);
   return {
     id: room.id,
     workspaceId: home.person,
@@ -75,11 +78,12 @@ export function describeRoom(place: Place) {
     routingMode: routing,
     expiresAt: room.endsAt,
     people: describePeople(place),
-    bots: describeBots(place),
+    bots: describeBots(place, used),
     budget: {
       capUsd,
       usedUsd: usedBy(home, room),
       hasUncounted: hasUncounted(home, room),
+      hasUnpriced: [...used.values()].some(({ isUnpriced }) => isUnpriced),
       paused: isPaused,
       exhausted: isUsedUp(home, room),
     },

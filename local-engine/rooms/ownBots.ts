@@ -1,6 +1,5 @@
 import { newId } from '../base/ids';
-import { phrase } from '../base/words/language';
-import { sayLine } from '../base/words/wording';
+import { cardWords, sayLine } from '../base/words/wording';
 import { guestIn, type Workspace } from '../context';
 import { findRoom, tellRoom } from '../homes/rooms';
 import { addMessage, changeMessage } from '../homes/threads/messages';
@@ -50,7 +49,10 @@ function introduce(place: Place, there: RoomBot, payer: Payer): void {
   const { home, room } = place;
   const { bot, grant } = there;
   const card = {
-    title: phrase(home, 'Pay for {bot} in this room?', { bot: bot.settings.name }),
+    ...cardWords(home, {
+      text: 'Pay for {bot} in this room?',
+      values: { bot: bot.settings.name },
+    }),
     tool: 'join_room',
     requestId: newId(),
     requestType: 'permission' as const,

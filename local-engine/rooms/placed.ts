@@ -1,7 +1,7 @@
-import { sayLine } from '../base/words/wording';
+import { sayCard, sayLine } from '../base/words/wording';
 import type { Workspace } from '../context';
 import type { Room } from '../homes/rooms';
-import type { MessageRecord } from '../wire';
+import type { CardRecord, MessageRecord } from '../wire';
 import type { TurnRow } from './turnRows';
 
 /** A stored message with its place in the room. */
@@ -14,11 +14,19 @@ interface Row {
   place: number;
 }
 
+const readCard = (w: Workspace, card: CardRecord): CardRecord =>
+  card.words ? { ...card, ...sayCard(w, card.words) } : card;
+
 /** What the engine has said there is in the reader's language. */
 function read(w: Workspace, { record, place }: Row): Placed {
   const message: MessageRecord = JSON.parse(record);
-  const { wording, text } = message;
-  return { ...message, text: wording ? sayLine(w, wording) : text, place };
+  const { wording, text, card } = message;
+  return {
+    ...message,
+    ...(card && { card: readCard(w, card) }),
+    text: wording ? sayLine(w, wording) : text,
+    place,
+  };
 }
 
 const placeOf = `(SELECT COUNT(*) FROM messages AS before

@@ -289,6 +289,15 @@ test('the owner of the room pays within its limit, with their own model', async 
     turnState: 'failed',
     text: expect.stringContaining('budget of this room'),
   });
+  // Everybody reads it in their own language.
+  const readIn = async (language: string) => {
+    const header = { 'accept-language': language };
+    const path = `/api/rooms/${owner.roomId}`;
+    const { body } = await tolva.call<{ room: SeenRoom }>('GET', path, undefined, header);
+    return body.room.messages.at(-1)?.text;
+  };
+  expect(await readIn('ru')).toContain('Бюджет этой комнаты');
+  expect(await readIn('en')).toContain('budget of this room');
   expect(model.asked).toHaveLength(1);
   await ada.call('POST', '/topup-request');
   const waiting = async () => JSON.stringify((await tolva.call('GET', '/api/inbox')).body);
@@ -314,6 +323,7 @@ test('what nobody knows the price of is said to cost nothing anywhere, but uses 
   await owner.say('Hello', [id]);
   const spent = async () => {
     const { budget, bots } = await owner.quiet();
+    expect([budget.hasUnpriced, bots[0]?.hasUnpriced]).toEqual([true, true]);
     return [budget.usedUsd, bots[0]?.spentUsd];
   };
   expect(await spent()).toEqual([0, null]);

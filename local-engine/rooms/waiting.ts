@@ -1,4 +1,5 @@
 import { phrase } from '../base/words/language';
+import { sayCard, sayLine } from '../base/words/wording';
 import { type Workspace, workspaceOf } from '../context';
 import { changeRoom, findRoom, homeOf, type Room } from '../homes/rooms';
 import { withFileNames } from '../homes/threads/attachments';
@@ -40,12 +41,14 @@ const findMention = ({ home, room }: Place): Found[] =>
 
 function describe({ home, room }: Place, { id, isUnread, record }: Found) {
   const message: MessageRecord = JSON.parse(record);
-  const { id: messageId, at, card, authorId, turnId } = message;
+  const { id: messageId, at, card, authorId, turnId, wording } = message;
+  const text = wording ? sayLine(home, wording) : message.text;
+  const { title } = card?.words ? sayCard(home, card.words) : (card ?? {});
   return {
     id,
     kind: 'message',
-    title: card?.title ?? nameOfPerson(home, authorId ?? ''),
-    text: withFileNames(message),
+    title: title ?? nameOfPerson(home, authorId ?? ''),
+    text: withFileNames({ ...message, text }),
     at,
     unread: isUnread === 1,
     tab: 'inbox',

@@ -1,9 +1,10 @@
 import { newId } from '../base/ids';
-import { type Workspace, workspaceOf } from '../context';
+import { type Engine, type Workspace, workspaceOf } from '../context';
 import { tellOwner } from './askOwner';
+import { isUsedUp } from './budget';
 import { findGrant, isTakenBack } from './grants';
 import { readInviteOf } from './invites';
-import { extend, renewBudget, renewedCap } from './manage';
+import { extend, renewBudget, renewedCap, tellGuests } from './manage';
 import { SharingRefusal } from './refusals';
 
 interface RequestRow {
@@ -71,6 +72,14 @@ export function listRequests(w: Workspace, side: 'creator' | 'requester', status
   });
 }
 
+/** The last request of a guest, if the owner has said no to it. */
+export const refusedRequestOf = ({ db }: Pick<Engine, 'db'>, grantId: string): string | undefined =>
+  db.first<{ id: string }>(
+    `SELECT id FROM accessRequests WHERE grantId = ?1 AND status = 'declined'
+      AND rowid = (SELECT MAX(rowid) FROM accessRequests WHERE grantId = ?1)`,
+    grantId,
+  )?.id;
+
 /** Answers a request once; the same button pressed again changes nothing. With the yes the guest can go
  * on, whatever it was that had run out. */
 export function answerRequest(w: Workspace, id: string, days: number | null): void {
@@ -86,13 +95,16 @@ export function answerRequest(w: Workspace, id: string, days: number | null): vo
     }
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE accessRequests SET status = ? WHERE id = ?', status, id);
+    if (days === null) tellGuests(w, [asked.grant]);
   });
 }
 
-/** A larger budget is an answer too, for everybody whose time is not over. */
+/** A larger budget is an answer too, for everybody whose time is not over. One that is used up already
+ * helps nobody. */
 export function settleRequests(w: Workspace, inviteId: string): void {
+  if (isUsedUp(w, readInviteOf(w, inviteId))) return;
   w.db.run(
-    `UPDATE accessRequests SET status = 'approved' WHERE status = 'pending' AND grantId IN (
+    `UPDATE accessRequests SET status = 'approved' WHERE status != 'approved' AND grantId IN (
       SELECT id FROM grants WHERE inviteId = ? AND (endsAt IS NULL OR endsAt > ?))`,
     inviteId,
     w.clock.now(),

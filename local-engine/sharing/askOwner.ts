@@ -104,10 +104,14 @@ export function askOwner(
       words,
       guestWish,
     });
-    return { ownerAsked: { wishId, card: { ...wish, ...sayCard(w, words), lentCall: true } } };
+    const card = { ...wish, ...sayCard(w, words), words, lentCall: true };
+    return { ownerAsked: { wishId, card } };
   };
-  const text = 'I have asked the owner of this bot: **{title}** I go on as soon as they answer.';
-  return { text: phrase(w, text, { title: sayCard(w, words).title }), call, atEnd };
+  const wording = {
+    text: 'I have asked the owner of this bot: **{title}** I go on as soon as they answer.',
+    values: { title: words.head },
+  };
+  return { text: sayLine(w, wording), wording, call, atEnd };
 }
 
 /** Asks unless the owner trusts the guests, which is recorded like any other yes. */

@@ -2,6 +2,7 @@ import { zoneOfAccount } from '../base/words/timeZone';
 import type { Engine, Workspace } from '../context';
 import { startOfDay, startOfMonth, startOfWeek } from '../homes/routines/days';
 import { highestCap } from '../reach/models/spendCaps';
+import { IS_UNPRICED } from '../reach/models/usage';
 import type { Invite } from './invites';
 import type { Period } from './terms';
 
@@ -34,6 +35,15 @@ export function usedOf(books: Books, invite: Invite): number {
   const row = books.db.first<Used>(sql, countsSince(books, invite), invite.id);
   return row?.[invite.terms.cap.unit] ?? 0;
 }
+
+/** Whether nobody knows what some of it has cost. */
+export const hasUnpriced = (books: Books, invite: Invite): boolean =>
+  books.db.first(
+    `SELECT 1 FROM usage WHERE at >= ? AND ${IS_UNPRICED}
+      AND grantId IN (SELECT id FROM grants WHERE inviteId = ?)`,
+    countsSince(books, invite),
+    invite.id,
+  ) !== undefined;
 
 /** What one guest has used of it. */
 export function usedByGrant(books: Books, invite: Invite, grantId: string): number {

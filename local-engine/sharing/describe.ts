@@ -3,7 +3,8 @@ import { timeZoneOf } from '../base/words/timeZone';
 import { type Workspace, workspaceOf } from '../context';
 import { lentInstanceOf } from '../homes/bots/lentModel';
 import { emailOf } from '../people/authenticator';
-import { firstUseOf, quotaOf, usedByGrant, usedOf } from './budget';
+import { refusedRequestOf } from './accessRequests';
+import { firstUseOf, hasUnpriced, quotaOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
 import { endedBy, type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
 import type { Invite } from './invites';
@@ -145,6 +146,7 @@ export function describeInvite(w: Workspace, invite: Invite, origin: string) {
     ...describeCap(terms, used),
     quota_known: knowsQuota(w, invite),
     invite_used_amount: used,
+    has_unpriced: hasUnpriced(w, invite),
     allow_owner_bridge: terms.computer !== null,
     allow_shared_files: terms.hasFiles,
     ...(terms.computer && { computer_scopes: describeComputerTerms(terms.computer) }),
@@ -213,13 +215,22 @@ export function describeRedeemed(w: Workspace, { grant, invite, isRepeat, copied
   };
 }
 
-/** What the record of a bot tells of its loan; null once that has ended. */
-export function describeShared(w: Workspace, botId: string): { shared?: object | null } {
+interface SharedFields {
+  /** Null once the loan has ended. */
+  shared?: object | null;
+  refusedRequest?: string;
+}
+
+/** What the record of a bot tells of its loan, and whether its owner has just refused more. */
+export function describeShared(w: Workspace, botId: string): SharedFields {
   const loan = findLoan(w, botId);
   if (!loan) return {};
   const { grant, invite } = loan;
-  if (stateOf(grant, invite, w.clock.now()) === 'ended') return { shared: null };
+  const refusedRequest = refusedRequestOf(w, grant.id);
+  const answer = refusedRequest ? { refusedRequest } : {};
+  if (stateOf(grant, invite, w.clock.now()) === 'ended') return { shared: null, ...answer };
   const { share_kind, budget_cap_usd, budget_used_usd, ...lease } = describeLease(w, grant, invite);
   const money = { cap_usd: budget_cap_usd, used_usd: budget_used_usd };
-  return { shared: { ...lease, kind: share_kind, ...(budget_cap_usd !== undefined && money) } };
+  const shared = { ...lease, kind: share_kind, ...(budget_cap_usd !== undefined && money) };
+  return { shared, ...answer };
 }

@@ -183,6 +183,17 @@ test('an invitation says why it lets nobody in', async () => {
   expect(await preview('a b')).toMatchObject({ code: 'ERR_INVALID_CODE' });
 });
 
+test('a code is understood as people say and type it', async () => {
+  const { code, invite_url } = await lending.invite();
+  const plain = String(code).replace(/-/g, '').toLowerCase();
+  const spoken = `${plain.slice(0, 3)} ${plain.slice(3, 7)} ${plain.slice(7)}`;
+  const token = String(invite_url).split('/i/')[1];
+  for (const words of [code, plain, spoken, token]) {
+    const path = `/api/bot-invites/preview?code=${encodeURIComponent(String(words))}`;
+    expect((await lending.guest.call('GET', path)).body).toMatchObject({ ok: true });
+  }
+});
+
 test('codes cannot be guessed for long', async () => {
   const guess = (index: number) =>
     lending.guest.call('GET', `/api/bot-invites/preview?code=TLV-AAAA-${10 + index}`);

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { newCode, newId } from '../base/ids';
+import { newCode, newId, plainCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { isShut } from '../people/invitations';
@@ -101,12 +101,18 @@ export function readInviteOf(engine: Pick<Engine, 'db'>, id: string): Invite {
   return readInvite(row);
 }
 
+/** A code as it was given out, however it was dictated; anything else as it is. */
+function asGiven(words: string): string {
+  const [, four, two] = /^TLV(\w{4})(\w{2})$/.exec(plainCode(words)) ?? [];
+  return four ? `TLV-${four}-${two}` : words.trim();
+}
+
 /** By its code or by the token of its link, whoever asks. */
 export function lookUpInvite({ db }: Pick<Engine, 'db'>, words: string): Invite {
-  const code = words.trim();
+  const code = asGiven(words);
   if (!/^[\w-]{4,200}$/.test(code)) throw new SharingRefusal('ERR_INVALID_CODE');
   const sql = 'SELECT * FROM botInvites WHERE token = ? OR code = ?';
-  const row = db.first<InviteRow>(sql, code, code.toUpperCase());
+  const row = db.first<InviteRow>(sql, words.trim(), code);
   if (!row) throw new SharingRefusal('ERR_INVITE_NOT_FOUND');
   return readInvite(row);
 }

@@ -188,6 +188,33 @@ test('a wish is news for the owner, and a larger budget answers it', async () =>
   expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
 });
 
+test('a limit that is used up already answers no wish, and the guest hears of a no', async () => {
+  const { guest, tolva } = lending;
+  const { invite } = await lending.lend({ cap_amount: 10 });
+  await lending.ask('Hello', { text: 'Good day.' });
+  const { listing_id } = await guest.lease();
+  const ask = () => guest.call('POST', '/api/access-requests', { listing_id, message: 'More' });
+  const raise = (delta_cap_amount: number) =>
+    tolva.call('POST', `/api/bot-invites/${invite.invite_id}/top-up`, { delta_cap_amount });
+  const refused = async () =>
+    (await guest.bots()).find(({ shared }) => shared !== undefined)?.refusedRequest;
+  await ask();
+  await raise(1);
+  const [wish] = await readWishes();
+  expect([wish?.message, await refused()]).toEqual(['More', undefined]);
+
+  const page = await tolva.stream(undefined, guest.headers);
+  await tolva.call('POST', `/api/access-requests/${wish?.request_id}/decline`, {});
+  await page.next((frame) => JSON.stringify(frame).includes(String(wish?.request_id)));
+  page.close();
+  expect(await refused()).toBe(wish?.request_id);
+  // Who asks again waits for another answer.
+  await ask();
+  expect(await refused()).toBeUndefined();
+  await raise(5000);
+  expect([await readWishes(), await refused()]).toEqual([[], undefined]);
+});
+
 test('a wish waits in the inbox of the owner until it is answered, or its guest has gone', async () => {
   const { guest, tolva } = lending;
   await lending.lend({ duration_days: 7 });

@@ -25,7 +25,7 @@ export type AccessAction = (typeof accessActions)[number];
 const statusAfter = { pause: 'paused', resume: 'active', revoke: 'revoked' } as const;
 
 /** Tells the guests' pages how their bots stand now, and ends what no longer may go on. */
-function tellGuests(w: Workspace, grants: Grant[]): void {
+export function tellGuests(w: Workspace, grants: Grant[]): void {
   w.db.afterCommit(() => {
     endLentTurns(w);
     for (const { guestId, botId } of grants) {

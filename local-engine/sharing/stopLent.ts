@@ -4,8 +4,10 @@ import { StoppedByCap } from '../reach/models/brokeOff';
 import { SharingRefusal, sharingTexts } from './refusals';
 
 /** Says in the chat why a lent bot does not begin or go on. */
-export const stopLent = (w: Workspace, { code, inChat }: SharingRefusal): StoppedByCap =>
-  new StoppedByCap(phrase(w, inChat ?? sharingTexts[code][1]), code);
+export function stopLent(w: Workspace, { code, inChat }: SharingRefusal): StoppedByCap {
+  const text = inChat ?? sharingTexts[code][1];
+  return new StoppedByCap(phrase(w, text), code, { text });
+}
 
 /** Lets a turn do something with what is lent; a refusal ends it with its reason. */
 export function withinLoan<Result>(w: Workspace, work: () => Result): Result {

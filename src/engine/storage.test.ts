@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { stubFetch, stubSilence } from './client/testing/stubFetch';
 import { StorageClient } from './storage';
 import { compactNumberText, formatBytes, formatDateTime, formatPercent } from './storageFormat';
@@ -52,6 +52,16 @@ describe('a request to the storage service', () => {
     const stopped = client.getUsage(user.signal);
     user.abort();
     await expect(stopped).rejects.toMatchObject({ name: 'AbortError' });
+  });
+
+  it('waits for as long as a clean-up takes', async () => {
+    vi.useFakeTimers();
+    stubSilence();
+    const ended = vi.fn();
+    client.compact(['b']).then(ended, ended);
+    await vi.advanceTimersByTimeAsync(3_600_000);
+    expect(ended).not.toHaveBeenCalled();
+    vi.useRealTimers();
   });
 
   it('repeats a clean-up under the key it was given', async () => {

@@ -1,5 +1,6 @@
 import { newId } from './client/core';
 import { askEngine } from './client/engineFetch';
+import { NO_TIME_LIMIT } from './client/noTimeLimit';
 import { EngineError } from './errors';
 import { asRecord, isFilledText } from './records/coerce';
 import {
@@ -119,8 +120,8 @@ export class StorageClient {
     key?: string,
   ): Promise<Result> {
     const headers = key ? { 'Idempotency-Key': key } : undefined;
-    const { ok, status, body } = await askEngine(path, { ...init, headers });
-    if (status === 0 || status === 408) {
+    const { ok, status, body } = await askEngine(path, { ...init, headers }, NO_TIME_LIMIT);
+    if (status === 0) {
       throw new EngineError('Storage API unreachable', 0, 'unavailable', true);
     }
     if (!ok) throw failureOf(body, status);

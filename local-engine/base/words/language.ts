@@ -57,7 +57,7 @@ function inWords<Value>(w: Workspace, value: Value, name = ''): Value {
   if (Array.isArray(value)) return value.map((item) => inWords(w, item, name)) as Value;
   if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value;
   // Each reader gets them in their own language.
-  if (name === 'words') return value;
+  if (name === 'words' || name === 'wording') return value;
   const entries = Object.entries(value).map(([key, part]) => [key, inWords(w, part, key)]);
   return Object.fromEntries(entries) as Value;
 }

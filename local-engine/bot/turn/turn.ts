@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { passingTrouble } from '../../base/database/trouble';
 import { newId } from '../../base/ids';
 import { phrase } from '../../base/words/language';
+import { sayLine, type Wording } from '../../base/words/wording';
 import { guestIn, type Workspace } from '../../context';
 import { publishBot } from '../../homes/bots/bots';
 import { noteAnswer } from '../../homes/threads/inboxRows';
@@ -267,8 +268,13 @@ export class Turn {
     const reason = error.message;
     const words =
       error instanceof StoppedByCap
-        ? { text: reason, stoppedByCap: true, loanCode: error.loanCode }
-        : { text: brokeOffText(this.w, reason) };
+        ? {
+            text: reason,
+            wording: error.wording,
+            stoppedByCap: true,
+            loanCode: error.loanCode,
+          }
+        : { text: brokeOffText(this.w, reason), wording: brokeOffWording(reason) };
     this.w.db.transaction(() => {
       this.endMessage();
       const { id } = this.post({ ...words, turnTerminal: true, turnSucceeded: false });
@@ -305,7 +311,10 @@ export class Turn {
   }
 }
 
+const brokeOffWording = (reason: string): Wording => ({
+  text: 'This answer broke off. {reason} Everything before it is kept.',
+  values: { reason: { text: reason } },
+});
+
 export const brokeOffText = (w: Workspace, reason: string): string =>
-  phrase(w, 'This answer broke off. {reason} Everything before it is kept.', {
-    reason: phrase(w, reason),
-  });
+  sayLine(w, brokeOffWording(reason));

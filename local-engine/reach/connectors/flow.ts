@@ -4,6 +4,7 @@ import type {
 } from '@modelcontextprotocol/sdk/client/auth.js';
 import type {
   OAuthClientInformationMixed,
+  OAuthClientMetadata,
   OAuthTokens,
 } from '@modelcontextprotocol/sdk/shared/auth.js';
 
@@ -28,20 +29,27 @@ export const joinScopes = (...scopes: (string[] | string | undefined)[]): string
   ),
 ];
 
+/** As what Tolva registers itself at a service. */
+export const clientMetadata = (
+  redirectUri: string,
+  scope?: string,
+  methods: string[] = ['none'],
+): OAuthClientMetadata => ({
+  client_name: 'Tolva',
+  redirect_uris: [redirectUri],
+  grant_types: ['authorization_code', 'refresh_token'],
+  response_types: ['code'],
+  token_endpoint_auth_method: methods.includes('none') ? 'none' : methods[0],
+  scope,
+});
+
 /** What the library asks about a sign-in, and tells of it. */
 export function providerOf(flow: Flow, hasOwnApp: boolean): OAuthClientProvider {
   const methods =
     flow.discovery?.authorizationServerMetadata?.token_endpoint_auth_methods_supported;
   return {
     redirectUrl: flow.redirectUri,
-    clientMetadata: {
-      client_name: 'Tolva',
-      redirect_uris: [flow.redirectUri],
-      grant_types: ['authorization_code', 'refresh_token'],
-      response_types: ['code'],
-      token_endpoint_auth_method: !methods || methods.includes('none') ? 'none' : methods[0],
-      scope: flow.scope,
-    },
+    clientMetadata: clientMetadata(flow.redirectUri, flow.scope, methods),
     state: () => flow.state,
     clientInformation: () => flow.client,
     ...(!hasOwnApp && {

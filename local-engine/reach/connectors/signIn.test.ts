@@ -71,6 +71,19 @@ test('a sign-in leads to the service and back, lasts, and is renewed once for al
   expect(await stateOf()).toBe('required');
 });
 
+test('a server that tells nothing of its sign-in has it at the usual addresses', async () => {
+  await service.stop();
+  service = await NotesService.start({ lock: 'silent sign-in' });
+  await create();
+  expect(await check()).toMatchObject({ ok: false, auth: 'required' });
+  expect(await visit(await beginSignIn())).toBe(`${tolva.url}/?oauth_done=1&server=notes`);
+  expect(await check()).toMatchObject({ ok: true, total: 7 });
+  service.forgetToken();
+  expect(await check()).toMatchObject({ ok: true });
+  const [, client] = service.clients;
+  expect(client?.redirect_uris).toEqual([`${tolva.url}/api/mcp/sign-in-return`]);
+});
+
 test('the older transport asks for a sign-in as well', async () => {
   await create({ type: 'sse' });
   expect(await check()).toMatchObject({ ok: false, auth: 'required' });

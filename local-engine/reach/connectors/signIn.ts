@@ -49,11 +49,11 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
   const { auth } = await import('@modelcontextprotocol/sdk/client/auth.js');
   const fetchFn = quickFetch(w);
   const app = setup.oauth?.clientId ? setup.oauth : undefined;
+  const ownReturn = app && (app.redirectUri ?? loopbackCallback(setup.url));
+  const redirectUri = ownReturn ?? origin + RETURN_PATH;
   try {
-    const { isRefused, hasSignIn, resourceMetadataUrl, scope, discovery } = await findWayIn(
-      w,
-      setup,
-    );
+    const way = await findWayIn(w, setup, redirectUri);
+    const { isRefused, hasSignIn, resourceMetadataUrl, scope, discovery, client } = way;
     // Some let anybody look at their tools, and ask for the sign-in when one is called.
     if (!isRefused && !hasSignIn) {
       changeState(w, name, { auth: 'signed-in', problem: undefined });
@@ -65,16 +65,15 @@ export async function startSignIn(w: Workspace, name: string, origin: string) {
     }
     note('Sign in to this service first.', isRefused ? { auth: 'required' } : {});
     const port = loopbackPortFor(setup.url);
-    const ownReturn = app && (app.redirectUri ?? loopbackCallback(setup.url));
     if (app && !app.redirectUri) await openDoor(port, origin + RETURN_PATH);
     const flow: Flow = {
       state: newToken(),
       startedAt: w.clock.now(),
-      redirectUri: ownReturn ?? origin + RETURN_PATH,
+      redirectUri,
       scope: neededScopes
         ? joinScopes(setup.oauth?.scopes ?? scope, grantedScopes(w, name), neededScopes).join(' ')
         : (setup.oauth?.scopes?.join(' ') ?? scope),
-      client: app && ownClient(w, name, app),
+      client: app ? ownClient(w, name, app) : client,
       discovery,
     };
     const options = { serverUrl: setup.url, scope: flow.scope, resourceMetadataUrl, fetchFn };

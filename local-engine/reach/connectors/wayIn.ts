@@ -1,6 +1,9 @@
 import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.js';
+import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shared/auth.js';
+import { loopbackCallback } from '../../../src/engine/connectors/loopback';
 import type { Workspace } from '../../context';
 import { ServerFailure } from './failure';
+import { clientMetadata } from './flow';
 import { quickFetch } from './outside';
 import { type AddressSetup, findServer, readSealed } from './servers';
 import { openValues } from './values';
@@ -31,8 +34,38 @@ const isSilence = (error: unknown): boolean =>
   error instanceof ServerFailure ||
   (error as Error).name === 'TimeoutError';
 
-/** What a server tells of the way in: whether it is locked, and where one signs in. */
-export async function findWayIn(w: Workspace, setup: AddressSetup) {
+/** Where servers of the protocol revision 2025-03-26 have their sign-in that do not tell of it. */
+const usualPlaces = (origin: string): OAuthDiscoveryState['authorizationServerMetadata'] => ({
+  issuer: origin,
+  authorization_endpoint: `${origin}/authorize`,
+  token_endpoint: `${origin}/token`,
+  registration_endpoint: `${origin}/register`,
+  response_types_supported: ['code'],
+});
+
+/** Registers at the usual address. A server that has nothing there wants a key. */
+async function tryToRegister(
+  origin: string,
+  redirectUri: string,
+  fetchFn: typeof fetch,
+): Promise<OAuthClientInformationMixed | undefined> {
+  const { registerClient } = await import('@modelcontextprotocol/sdk/client/auth.js');
+  const options = { clientMetadata: clientMetadata(redirectUri), fetchFn };
+  try {
+    return { ...(await registerClient(origin, options)), issuer: origin };
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    return undefined;
+  }
+}
+
+/** What a server tells of the way in: whether it is locked, and where one signs in. `client` is who
+ * Tolva has become there where only a registration could show that there is a sign-in. */
+export async function findWayIn(
+  w: Workspace,
+  setup: AddressSetup,
+  redirectUri = loopbackCallback(setup.url),
+) {
   const { discoverOAuthServerInfo } = await import('@modelcontextprotocol/sdk/client/auth.js');
   const fetchFn = quickFetch(w);
   const { isRefused, resourceMetadataUrl, scope } = await knock(fetchFn, setup, w);
@@ -47,8 +80,22 @@ export async function findWayIn(w: Workspace, setup: AddressSetup) {
     ...found,
     resourceMetadataUrl: resourceMetadataUrl?.href,
   };
-  const hasSignIn = Boolean(discovery.resourceMetadata ?? discovery.authorizationServerMetadata);
-  return { isRefused, hasSignIn, resourceMetadataUrl, scope, discovery };
+  const isTold = Boolean(discovery.resourceMetadata ?? discovery.authorizationServerMetadata);
+  const { origin } = new URL(setup.url);
+  const mayRegister = isRefused && !isTold && !setup.oauth?.clientId;
+  const client = mayRegister ? await tryToRegister(origin, redirectUri, fetchFn) : undefined;
+  if (client) {
+    discovery.authorizationServerUrl = origin;
+    discovery.authorizationServerMetadata = usualPlaces(origin);
+  }
+  return {
+    isRefused,
+    hasSignIn: isTold || client !== undefined,
+    resourceMetadataUrl,
+    scope,
+    discovery,
+    client,
+  };
 }
 
 /** Whether people get in by signing in, and not with a key. */

@@ -79,6 +79,9 @@ function store({ id, w, botId, threadId, grantId }: Spender, spent: Spent): void
   );
 }
 
+/** Whether somebody charges for an answer, and nobody knows how much. */
+export const IS_UNPRICED = 'isBilled AND costUsd IS NULL AND input + output > 0';
+
 /** Rows of earlier versions name no turn: each counts as one. */
 const sums = `
   COUNT(DISTINCT COALESCE(turnId, seq)) AS turns,

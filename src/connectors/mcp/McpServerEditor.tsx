@@ -10,6 +10,7 @@ import { bindText } from '../../shell/kit/bindText';
 import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
+import { withScheme } from '../../shell/kit/withScheme';
 import type { VaultOption } from '../useSkillsMcp';
 import { findRowFaults, placeForKey } from './rowRules';
 import { SecretRows } from './SecretRows';
@@ -128,6 +129,7 @@ export function McpServerEditor({
           autoComplete="off"
           spellCheck={false}
           {...bind('url')}
+          onBlur={() => setForm((last) => ({ ...last, url: withScheme(last.url) }))}
         />
       )}
       <SecretRows

@@ -25,11 +25,21 @@ export interface ZipReader {
   head(entry: ZipEntry, length: number): Promise<string>;
 }
 
-/** What else helps where folders can be dragged: fingers drag none. */
+/** Fingers drag no folders. */
+export const canDragFolders = (): boolean => !globalThis.matchMedia?.('(hover: none)').matches;
+
+let toldDragging: boolean | undefined;
+
+/** A worker cannot see how its page is used, and is told. */
+export function noteDragging(canDrag: boolean): void {
+  toldDragging = canDrag;
+}
+
+/** What else helps where folders can be dragged. */
 const orUnpacked = (text: string): string =>
-  globalThis.matchMedia?.('(hover: none)').matches
-    ? text
-    : `${text} ${translate('Подойдёт и распакованная папка: из неё читается только текст.')}`;
+  (toldDragging ?? canDragFolders())
+    ? `${text} ${translate('Подойдёт и распакованная папка: из неё читается только текст.')}`
+    : text;
 
 /** What the user can do about a refused archive; undefined where the caller knows better. */
 export function zipErrorText(error: unknown): string | undefined {

@@ -134,7 +134,7 @@ export function normalizeBot(value: unknown): Bot | null {
   if (raw.shared === null) bot.shared = null;
   else if (isObject(raw.shared)) bot.shared = normalizeLease(raw.shared);
   if (Array.isArray(raw.projects)) bot.projects = collect(raw.projects, readProject, 100);
-  takeIds(bot, raw, ['mainThreadId', 'activity', 'color', 'liveVoice', 'cwd']);
+  takeIds(bot, raw, ['mainThreadId', 'activity', 'color', 'liveVoice', 'cwd', 'refusedRequest']);
   takeFlags(bot, raw, ['waitingForTeammates']);
   takeNumbers(bot, raw, ['turnStartedAt']);
   const computer = asComputerKind(raw.computer);

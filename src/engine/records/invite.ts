@@ -35,6 +35,8 @@ export interface Invite {
   endsAt: number | null;
   /** In dollars; null where the limit counts tokens. */
   spent: number | null;
+  /** Nobody knows the price of some of it. */
+  hasUnpriced: boolean;
   /** In what the limit counts; null is no limit. */
   budget: number | null;
   limit: LimitRecord | undefined;
@@ -84,6 +86,7 @@ export function normalizeInvite(value: unknown): Invite {
     status: oneOf(raw.status, ['paused', 'revoked']) ?? 'active',
     endsAt: parseTime(raw.expires_at),
     spent: isInTokens ? null : (numberIn(raw.invite_used_amount) ?? sum),
+    hasUnpriced: raw.has_unpriced === true,
     budget: numberIn(raw.invite_total_cap, raw.cap_amount),
     limit,
     grants: grants.map(({ grant_id, status, guest_email, used_amount }) => ({

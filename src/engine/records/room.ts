@@ -105,6 +105,7 @@ function readBot(value: unknown): RoomBot | null {
     payer: first(record, 'payer', 'payerKind') === 'bot_owner' ? 'bot_owner' : 'room',
     status: textOf(record.status, 'idle'),
     spentUsd: parseNumber(record.spentUsd),
+    ...(record.hasUnpriced === true && { hasUnpriced: true }),
     tools: texts(record.tools),
   };
 }
@@ -115,6 +116,7 @@ function readBudget(room: RawRecord): RoomBudget {
     capUsd: parseNumber(first(record, 'capUsd', 'cap_usd') ?? room.roomBudgetCapUsd),
     usedUsd: parseNumber(first(record, 'usedUsd', 'used_usd')) ?? 0,
     ...(record.hasUncounted === true && { hasUncounted: true }),
+    ...(record.hasUnpriced === true && { hasUnpriced: true }),
     paused: asTrue(record.paused),
     exhausted: asTrue(record.exhausted) || record.state === 'exhausted',
   };

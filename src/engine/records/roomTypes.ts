@@ -24,6 +24,8 @@ export interface RoomBot {
   payer: RoomPayer;
   status: string;
   spentUsd: number | null;
+  /** Nobody knows the price of some of its answers. */
+  hasUnpriced?: boolean;
   tools: string[];
 }
 
@@ -33,6 +35,8 @@ export interface RoomBudget {
   usedUsd: number;
   /** Answers came from an own server, whose price nobody knows. */
   hasUncounted?: boolean;
+  /** Somebody charges for answers, and nobody knows how much. With a limit they count as the dearest ones. */
+  hasUnpriced?: boolean;
   paused: boolean;
   exhausted: boolean;
 }

@@ -231,6 +231,8 @@ export interface Bot {
   threadId: string;
   /** How somebody else lends it; null once that has ended. */
   shared?: Lease | null;
+  /** The last request for more of a lent bot, if its owner has said no to it. */
+  refusedRequest?: string;
   projects?: { id: string; name: string; emoji: string }[];
   name: string;
   /** The name as the engine keeps it, present only where `name` differs: what the engine compares

@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest';
+import { noteDragging, zipErrorText } from '../../engine/migration/openZip';
+import { ZipError } from '../../engine/migration/zip';
 import { openImport } from './openImport';
 import type { FromWorker, ToWorker } from './workMessages';
 
@@ -32,6 +34,20 @@ const begin = (signal?: AbortSignal) => {
   session.catch(() => {});
   return { session, heard };
 };
+
+it('tells the worker, which cannot see the screen, where fingers drag no folder', async () => {
+  vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(hover: none)' }));
+  const { session } = begin();
+  const worker = await PlayedWorker.next();
+  expect(worker.heard[0]).toMatchObject({ canDrag: false });
+  worker.onerror?.();
+  await expect(session).rejects.toThrow(sorry);
+  noteDragging(false);
+  vi.unstubAllGlobals();
+  expect(zipErrorText(new ZipError('archive-too-large'))).not.toContain('folder');
+  noteDragging(true);
+  expect(zipErrorText(new ZipError('archive-too-large'))).toContain('folder');
+});
 
 it('reads beside the page, which only hears how far it is and what went wrong', async () => {
   const { session, heard } = begin();

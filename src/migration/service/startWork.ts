@@ -1,4 +1,4 @@
-import { ImportError } from '../../engine/migration/openZip';
+import { canDragFolders, ImportError } from '../../engine/migration/openZip';
 import { textsOf } from '../../i18n/tables';
 import { currentLanguage, translate } from '../../i18n/translate';
 import type { ImportWork } from './ImportWork';
@@ -60,7 +60,7 @@ export async function startWork(tell: (messages: number) => void): Promise<Runni
   };
   const send = (message: ToWorker) => worker.postMessage(message);
   const language = currentLanguage();
-  send({ language, texts: textsOf(language) });
+  send({ language, texts: textsOf(language), canDrag: canDragFolders() });
   return {
     call(call, ...values) {
       if (hasEnded) return Promise.reject(new ImportError(translate('mig.err_server')));

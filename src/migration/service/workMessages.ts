@@ -7,7 +7,8 @@ import type { ImportWork } from './ImportWork';
 export type WorkCall = Exclude<keyof ImportWork, symbol>;
 
 export type ToWorker =
-  { language: Language; texts: TextEntry[] } | { id: number; call: WorkCall; values: unknown[] };
+  | { language: Language; texts: TextEntry[]; canDrag: boolean }
+  | { id: number; call: WorkCall; values: unknown[] };
 
 export type FromWorker =
   { read: number } | { id: number; value: unknown } | { id: number; failure: string };

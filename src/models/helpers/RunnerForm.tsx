@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { SelectField } from '../../shell/kit/SelectField';
+import { ServerAddressField } from '../../shell/kit/ServerAddressField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
@@ -83,12 +84,11 @@ export function RunnerForm({ config: { decider, parity656 } }: { config: EngineC
       )}
       {mode === 'custom' && (
         <div className="advanced-card__pair">
-          <TextField
+          <ServerAddressField
             label={t('Адрес шлюза')}
-            type="url"
             placeholder="https://…/v1"
             value={form.baseUrl}
-            onChange={({ target }) => edit({ baseUrl: target.value })}
+            onValue={(baseUrl) => edit({ baseUrl })}
           />
           <TextField
             label={t('Модель')}

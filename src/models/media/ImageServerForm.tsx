@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react';
 import type { ConfigParity } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { ServerAddressField } from '../../shell/kit/ServerAddressField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { CardActions } from '../CardActions';
@@ -39,12 +40,11 @@ export function ImageServerForm({ image, running, onSave }: ImageServerFormProps
       <fieldset data-r19j-image-custom="">
         <legend>{t('Свой сервер картинок')}</legend>
         <div className="advanced-card__pair">
-          <TextField
+          <ServerAddressField
             label={t('Адрес API')}
-            type="url"
             placeholder="https://…/v1"
             value={form.url}
-            onChange={({ target }) => edit({ url: target.value })}
+            onValue={(url) => edit({ url })}
           />
           <TextField
             label={t('Модель')}

@@ -24,6 +24,7 @@ import {
   TTS_PROVIDERS,
 } from './voiceProviders';
 import './VoiceSettingsForm.css';
+import { ServerAddressField } from '../../shell/kit/ServerAddressField';
 
 /** The page settles first: what stands above may still be loading. */
 const SETTLES_AFTER = 60;
@@ -141,12 +142,11 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
         </div>
       )}
       {provider === 'chatterbox' && (
-        <TextField
+        <ServerAddressField
           label={t('Адрес Chatterbox')}
-          type="url"
           placeholder="http://127.0.0.1:8000"
           value={form.baseUrl}
-          onChange={({ target }) => edit({ baseUrl: target.value })}
+          onValue={(baseUrl) => edit({ baseUrl })}
         />
       )}
       {(provider === 'chatterbox' || provider === 'gemini') && (

@@ -14,6 +14,8 @@ interface StripProps<Kind extends DockState['kind']>
   state: State<Kind>;
   lease: Lease;
   hasAsked: boolean;
+  /** The author has said no. */
+  isRefused: boolean;
   ask: (wish: Wish) => Promise<void>;
 }
 
@@ -23,7 +25,12 @@ const ends = {
   guest: 'Вы отключили этого бота · история сохранена',
 };
 
-export function Expired({ state, lease, draft, hasAsked, ask }: StripProps<'readonly'>) {
+function Refusal({ isRefused }: { isRefused: boolean }) {
+  const { t } = useI18n();
+  return isRefused && <p>{t('Автор отклонил ваш последний запрос.')}</p>;
+}
+
+export function Expired({ state, lease, draft, hasAsked, isRefused, ask }: StripProps<'readonly'>) {
   const { t } = useI18n();
   const by = lease.endedBy ?? 'time';
   return (
@@ -32,6 +39,7 @@ export function Expired({ state, lease, draft, hasAsked, ask }: StripProps<'read
       {by === 'owner' && (
         <p>{t('Вернуть доступ может только владелец: попросите новую ссылку.')}</p>
       )}
+      {lease.listingId && <Refusal isRefused={isRefused} />}
       <UnsentText>{draft}</UnsentText>
       <div className="r19-dock__actions">
         <Button
@@ -101,6 +109,7 @@ export function QuotaProtected({ state, ...props }: StripProps<'protected'>) {
           : t('seq85.quota_body', { value0: stopPct })}
       </p>
       {wait && <p data-seq85-quota-retry="">{t('seq85.quota_retry', { value0: wait })}</p>}
+      <Refusal isRefused={props.isRefused} />
       <div className="r19-dock__actions">
         <Button
           size="sm"
@@ -142,6 +151,7 @@ export function BudgetOut({ state, ...props }: StripProps<'out'>) {
     >
       <strong>{t(isTokens ? 'seq85.tokens_out' : 'Выделенный бюджет бота исчерпан.')}</strong>
       <p>{t('Черновик и история сохранены. Доступ к боту остаётся у вас.')}</p>
+      <Refusal isRefused={props.isRefused} />
       <div className="r19-dock__actions">
         {!hasOwnModel && askButton}
         <OwnModel {...props} isPrimary={hasOwnModel} />

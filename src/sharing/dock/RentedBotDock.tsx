@@ -74,7 +74,8 @@ export function RentedBotDock(props: RentedBotDockProps) {
   const lease = shared === null ? { ...told, status: 'expired_readonly' } : told;
   const state = readDock(errorRaw, lease, limitKept(botId, lease), isOnOwnModel);
   const isBack = useIsBack(botId, terms, isStopped(state), busySeq85);
-  const { hasAsked, ask } = useAskAuthor(lease, `${botId} ${state.kind} ${errorRaw}`);
+  const trouble = `${botId} ${state.kind} ${errorRaw}`;
+  const asking = { ...props, lease, ...useAskAuthor(lease, trouble, bot?.refusedRequest) };
 
   // Only the lease says who has ended it: until then the strip would give a wrong reason.
   const isReasonKnown = isCurrent || told.status === 'expired_readonly';
@@ -87,7 +88,6 @@ export function RentedBotDock(props: RentedBotDockProps) {
   useEffect(() => () => tell.current(false), []);
 
   if (!applies) return null;
-  const asking = { ...props, lease, hasAsked, ask };
   if (state.kind === 'readonly') {
     return isReasonKnown ? <Expired {...asking} state={state} /> : null;
   }

@@ -14,10 +14,12 @@ const advice: Record<Wish, string> = {
   protection: 'seq85.quota_ask_toast',
 };
 
-/** Asks the author for more, once for each trouble; `about` names the trouble. */
-export function useAskAuthor({ listingId, limit }: Lease, about: string) {
-  const [askedAbout, setAskedAbout] = useState<string | null>(null);
-  const hasAsked = askedAbout === about;
+/** Asks the author for more, once for each trouble; `about` names the trouble. A no, which `refused` names,
+ * is told and lets the guest ask again. */
+export function useAskAuthor({ listingId, limit }: Lease, about: string, refused?: string) {
+  const [asked, setAsked] = useState<{ about: string; refused?: string } | null>(null);
+  const isNewRefusal = refused !== undefined && refused !== asked?.refused;
+  const hasAsked = asked?.about === about && !isNewRefusal;
 
   async function ask(wish: Wish): Promise<void> {
     if (hasAsked) return;
@@ -25,14 +27,14 @@ export function useAskAuthor({ listingId, limit }: Lease, about: string) {
       const isForGood = wish === 'tokens' && limit?.period === 'total';
       return showSharingToast(translate(isForGood ? 'seq85.ask_tokens_toast_total' : advice[wish]));
     }
-    setAskedAbout(about);
+    setAsked({ about, refused });
     try {
       await SharingApi.requestAccess(listingId, translate(wishTexts[wish]), null);
       showSharingToast(translate('Запрос отправлен автору'));
     } catch (failure) {
-      setAskedAbout(null);
+      setAsked(null);
       showSharingToast(sharingErrorInfo(failure).text);
     }
   }
-  return { hasAsked, ask };
+  return { hasAsked, isRefused: refused !== undefined && !hasAsked, ask };
 }

@@ -40,7 +40,7 @@ export function InvitePanel({ kind, ...props }: PanelProps & { kind: PanelKind }
 /** What can be added at once, and how that is told. */
 const additions = {
   usd: {
-    amounts: () => [5, 10, 25],
+    amounts: (_: InviteRow) => [5, 10, 25],
     format: String,
     sign: '$',
     title: 'Добавить к бюджету',
@@ -64,7 +64,7 @@ function TopUp({ invite, isBusy, act }: PanelProps) {
   return (
     <fieldset {...mark}>
       <legend>{t(title)}</legend>
-      {amounts(invite.budget).map((amount) => (
+      {amounts(invite).map((amount) => (
         <Button
           key={amount}
           size="sm"

@@ -23,6 +23,7 @@ it.each([
   [{ invite_used_amount: 3, invite_total_cap: 12.5, cap_amount: 10 }, 'spent $3 / $12.50'],
   [{ grants: [{ used_amount: 1.5 }, {}, { used_amount: 1 }] }, 'spent $2.50'],
   [{ cap_amount: null }, 'spent $0'],
+  [{ cap_amount: null, has_unpriced: true }, 'spent $0 · price unknown'],
   [{ cap_amount: 5, expires_at: 1_798_000_000 }, /^spent \$0 \/ \$5 · until 12\/2\d$/],
   [
     { ...tokens, invite_used_amount: 1_200_000 },

@@ -42,14 +42,24 @@ export function budgetUnit({ spent, budget }: InviteRow): 'usd' | 'tokens' | nul
   return spent === null ? 'tokens' : 'usd';
 }
 
-/** By how much a limit can be raised: half as much again, as much again, and twice that. */
-export function tokenSteps(budget: number | null): number[] {
-  if (!budget) return Object.values(sponsorTokenPresets);
-  return [0.5, 1, 2].map((part) => Math.ceil(Number((part * budget).toPrecision(2))));
+/** To two digits, as one reads it. */
+function roundUp(amount: number): number {
+  const unit = 10 ** Math.max(0, Math.floor(Math.log10(amount)) - 1);
+  return Math.ceil(amount / unit) * unit;
+}
+
+/** By how much a limit can be raised: half as much again, as much again, and twice that. The last answer
+ * may have gone beyond the limit, and nobody gets on with less than that. */
+export function tokenSteps({ budget, limit }: Pick<InviteRow, 'budget' | 'limit'>): number[] {
+  const beyond = Math.max(0, (limit?.used ?? 0) - (budget ?? 0));
+  const steps = budget
+    ? [0.5, 1, 2].map((part) => part * budget)
+    : Object.values(sponsorTokenPresets);
+  return steps.map((step) => roundUp(beyond + step));
 }
 
 /** What has been spent, of how much, and until when. */
-export function describeUse({ spent, budget, limit, endsAt }: InviteRow): string {
+export function describeUse({ spent, hasUnpriced, budget, limit, endsAt }: InviteRow): string {
   const period = limitPeriodText(limit?.period);
   const stop = limit?.stopPct;
   const cost = () => {
@@ -61,6 +71,7 @@ export function describeUse({ spent, budget, limit, endsAt }: InviteRow): string
   };
   return [
     cost(),
+    spent !== null && hasUnpriced && translate('цена неизвестна'),
     spent === null && period,
     spent === null && isNumber(stop) && translate('seq85.console_stop', { value0: stop }),
     endsAt !== null && translate('до {value0}', { value0: shortDate(endsAt) }),

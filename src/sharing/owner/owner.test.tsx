@@ -15,6 +15,7 @@ import { defaultGuestScopes } from '../presets';
 import { SharingToastHost } from '../SharingToastHost';
 import { AccessConsole } from './AccessConsole';
 import { ComputerScopesEditor } from './ComputerScopes';
+import { listInvites, tokenSteps } from './inviteRows';
 import { ShareBotSheet } from './ShareBotSheet';
 
 const instances = normalizeInstances({
@@ -250,6 +251,15 @@ it('raises a limit in tokens by steps that fit it', async () => {
   await press('+10K');
   expect(topUp).toHaveBeenCalledWith('i', 10_000);
   expect(screen.getByText('Limit raised by 10K tokens')).toBeTruthy();
+});
+
+it.each([
+  [{ cap_amount: 10_000, used_amount: 34_400 }, [30_000, 35_000, 45_000]],
+  [{ cap_amount: 10_000, used_amount: 9000 }, [5000, 10_000, 20_000]],
+  [{ cap_amount: 0, used_amount: 0 }, [1_000_000, 5_000_000, 20_000_000]],
+])('offers with %o no limit that is used up already', (used, steps) => {
+  const [row] = listInvites([normalizeInvite({ ...rental, cap_unit: 'tokens', ...used })], []);
+  expect(row && tokenSteps(row)).toEqual(steps);
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { withScheme } from '../../shell/kit/withScheme';
 import type { ComputerScopeChoice } from '../presets';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
@@ -78,10 +79,6 @@ export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   };
 }
 
-/** People write the address of their site without its beginning. */
-const withScheme = (address: string): string =>
-  /^[a-z]+:/i.test(address) ? address : `https://${address}`;
-
 /** The entry of the bot in the showcase. Its price is a text: nobody pays it here. */
 export function buildListing(bot: SharedBot, { listing }: ShareForm) {
   const { tagline, useCase, request, result, price, website } = listing;
@@ -93,7 +90,7 @@ export function buildListing(bot: SharedBot, { listing }: ShareForm) {
     use_cases: [useCase.trim()],
     examples: prompt && answer ? [{ prompt, answer }] : [],
     ...(price.trim() && { price_display_text: price.trim() }),
-    ...(website.trim() && { external_url: withScheme(website.trim()) }),
+    ...(website.trim() && { external_url: withScheme(website) }),
     demo_enabled: true,
     visibility: 'public',
   };

@@ -76,6 +76,35 @@ it('says at a question to a bot that it waits for the end of the pause', () => {
   expect(hints()).toBe(0);
 });
 
+it('says of a used-up budget that nothing can be sent, and not who reads it', () => {
+  expect(screen.getByText('People will read this.')).toBeTruthy();
+  act(() => patchRoom('r1', ({ budget }) => ({ budget: { ...budget, exhausted: true } })));
+  expect(screen.queryByText('People will read this.')).toBeNull();
+  expect(screen.getByText(/^You can send again once the limit is raised/)).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Continue on my own model' }));
+  expect(screen.getByText('People will read this.')).toBeTruthy();
+});
+
+it('marks what is new as read once the list stands at its end', () => {
+  const read = vi.spyOn(RoomsApi, 'read').mockResolvedValue({});
+  const feed = screen.getByRole('log');
+  const stand = (scrollTop: number) => {
+    Object.defineProperties(feed, {
+      scrollHeight: { value: 3000, configurable: true },
+      clientHeight: { value: 500, configurable: true },
+    });
+    feed.scrollTop = scrollTop;
+    fireEvent.scroll(feed);
+  };
+  stand(100);
+  const news = { id: 'new', seqNo: 2, authorId: 'guest', authorName: 'Guest One', text: 'Hi' };
+  act(() => upsertRoom(makeRoom({ messages: [old, news], unreadCount: 1 })));
+  stand(900);
+  expect(read).not.toHaveBeenCalled();
+  act(() => stand(2500));
+  expect(read.mock.calls).toEqual([['r1', 2]]);
+});
+
 it('sends the files that are dropped or pasted, once the room has them', async () => {
   const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue(normalizeSentMessage({}));
   const refuse = vi.fn();

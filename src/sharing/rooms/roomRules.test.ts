@@ -3,6 +3,7 @@ import { normalizeLease } from '../../engine/records/lease';
 import { insertMention, mentionAtCursor, parseRoomMentions } from './mentions';
 import { findCandidates, findPayers } from './picking';
 import {
+  botSpentText,
   canPutOut,
   canStopRoomTurn,
   formatRoomUsd,
@@ -23,6 +24,17 @@ it.each([
   [{ capUsd: 1, usedUsd: 1, paused: true }, 'paused'],
 ])('tells the state of the budget %o', (budget, state) => {
   expect(roomBudgetState({ paused: false, exhausted: false, ...budget })).toBe(state);
+});
+
+it.each([
+  [{ capUsd: null }, { spentUsd: 2 }, '$2'],
+  [{ capUsd: null }, { spentUsd: null }, ''],
+  [{ capUsd: null }, { spentUsd: null, hasUnpriced: true }, 'price unknown'],
+  [{ capUsd: null }, { spentUsd: 2, hasUnpriced: true }, '$2 · price unknown'],
+  [{ capUsd: 5 }, { spentUsd: 0.27, hasUnpriced: true }, '$0.27 at most'],
+])('says in a room with %o what a bot has spent: %o', (budget, spent, text) => {
+  const room = makeRoom({ budget, bots: [{ id: 'owl', ...spent }] });
+  expect(room.bots.map((bot) => botSpentText(bot, room.budget))).toEqual([text]);
 });
 
 it.each([

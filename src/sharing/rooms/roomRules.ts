@@ -32,6 +32,20 @@ export const roomBudgetText = ({ capUsd, usedUsd }: RoomBudget): string =>
     cap: formatRoomUsd(capUsd),
   });
 
+/** What has to be said beside a sum where prices are unknown: with a limit it holds the most that it can be. */
+export function unknownPriceText(usedUsd: number | null, { capUsd }: RoomBudget): string {
+  if (capUsd === null) return translate('цена неизвестна');
+  return translate('не больше {value0}', { value0: formatRoomUsd(usedUsd) });
+}
+
+/** What a bot has spent; empty where there is nothing to say about it. */
+export function botSpentText({ spentUsd, hasUnpriced }: RoomBot, budget: RoomBudget): string {
+  const sum = spentUsd === null ? '' : formatRoomUsd(spentUsd);
+  if (!hasUnpriced) return sum;
+  const note = unknownPriceText(spentUsd, budget);
+  return budget.capUsd === null && spentUsd ? `${sum} · ${note}` : note;
+}
+
 const roomDaysLeft = (expiresAt: number | null, now: number): number | null =>
   expiresAt === null ? null : Math.max(0, Math.ceil((expiresAt - now) / DAY_MS));
 

@@ -4,6 +4,9 @@ import { watchPress } from './watchPress';
 /** How near the end, in pixels, counts as reading along. */
 const nearEnd = 80;
 
+export const isNearEnd = (feed: HTMLElement): boolean =>
+  feed.scrollHeight - feed.scrollTop - feed.clientHeight < nearEnd;
+
 export interface EndFollower {
   /** Goes to the end and stays there. */
   pin(): void;
@@ -14,13 +17,12 @@ export interface EndFollower {
 export function stickToEnd(feed: HTMLElement): EndFollower {
   let isAtEnd = true;
   let last = feed.scrollTop;
-  const isNearEnd = () => feed.scrollHeight - feed.scrollTop - feed.clientHeight < nearEnd;
   const fold = holdFold(feed, {
     onPress() {
       isAtEnd = false;
     },
     onSettled() {
-      isAtEnd = isNearEnd();
+      isAtEnd = isNearEnd(feed);
     },
   });
   const follow = () => {
@@ -30,7 +32,7 @@ export function stickToEnd(feed: HTMLElement): EndFollower {
   const onScroll = () => {
     const { scrollTop } = feed;
     // Only the way up leads away: the end also moves off when something is added before this event.
-    if (isNearEnd()) isAtEnd = true;
+    if (isNearEnd(feed)) isAtEnd = true;
     else if (scrollTop < last) isAtEnd = false;
     last = scrollTop;
   };

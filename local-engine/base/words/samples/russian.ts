@@ -505,4 +505,7 @@ flowchart LR
   'A command can change things, so I ask first:':
     'Команда может что-то изменить, поэтому сначала спрошу:',
   'That did not work: {reason}': 'Не получилось: {reason}',
+  '{code} is your code': '{code} — ваш код',
+  'Sign-in code: {code}\nIt works for ten minutes. If you did not ask for it, ignore this letter.':
+    'Код для входа: {code}\nОн действует десять минут. Если вы его не запрашивали, ничего не делайте.',
 };

@@ -7,8 +7,9 @@ import { type Notes, notesServer } from './notes.mjs';
 type Fields = Record<string, string | undefined>;
 
 interface Options {
-  /** Who may come in: anybody, whoever has this key, or whoever has signed in. */
-  lock?: 'none' | 'sign-in' | { key: string };
+  /** Who may come in: anybody, whoever has this key, or whoever has signed in. A silent sign-in lies at
+   * the usual addresses, and nothing tells of it. */
+  lock?: 'none' | 'sign-in' | 'silent sign-in' | { key: string };
   /** How many tools it has besides its own few. */
   more?: number;
 }
@@ -73,7 +74,9 @@ export class NotesService extends TestListener {
       response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(value));
 
     if (path === '/mcp') return this.speak(request, response, body);
-    if (this.options.lock !== 'sign-in') return void json({}, 404);
+    const { lock = 'none' } = this.options;
+    if (lock === 'none' || typeof lock === 'object') return void json({}, 404);
+    if (lock === 'silent sign-in' && path.startsWith('/.well-known/')) return void json({}, 404);
     if (path.startsWith('/.well-known/')) return void json(this.describe(path));
     if (path === '/register') {
       const client = { ...JSON.parse(body), client_id: `client-${this.clients.length + 1}` };

@@ -1,5 +1,6 @@
 import { useI18n } from '../../../i18n/I18nProvider';
 import { SelectField } from '../../../shell/kit/SelectField';
+import { ServerAddressField } from '../../../shell/kit/ServerAddressField';
 import { TextField } from '../../../shell/kit/TextField';
 import { DEFAULT_GEMINI_LIVE_MODEL, GEMINI_VOICES, type LiveVoiceForm } from './liveVoiceForm';
 import { SwitchLine } from './SwitchLine';
@@ -62,13 +63,12 @@ export function ServiceFields({ form, onChange }: FieldsProps) {
   if (form.provider === 'custom') {
     return (
       <div className="live-voice-pair" data-r19j-live-custom="">
-        <TextField
+        <ServerAddressField
           {...plain}
-          type="url"
           label={t('Адрес Realtime-сервера')}
           placeholder="https://…/v1/realtime"
           value={form.customEndpoint}
-          onChange={({ target }) => onChange({ customEndpoint: target.value })}
+          onValue={(customEndpoint) => onChange({ customEndpoint })}
         />
         <TextField
           {...plain}
@@ -86,13 +86,12 @@ export function AzureFields({ form, onChange }: FieldsProps) {
   const { t } = useI18n();
   return (
     <div className="live-voice-pair">
-      <TextField
-        type="url"
+      <ServerAddressField
         autoComplete="off"
         label={t('Azure Endpoint')}
         placeholder="https://…"
         value={form.azureEndpoint}
-        onChange={({ target }) => onChange({ azureEndpoint: target.value })}
+        onValue={(azureEndpoint) => onChange({ azureEndpoint })}
       />
       <TextField
         autoComplete="off"

@@ -2,8 +2,8 @@ import { type FormEvent, useState } from 'react';
 import { patchInstance, testProviderKey } from '../../../engine/endpoints/providers';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { ServerAddressField } from '../../../shell/kit/ServerAddressField';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { TextField } from '../../../shell/kit/TextField';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { isInstanceReady } from '../../instances';
@@ -68,13 +68,12 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
         </>
       )}
       {needsUrl && (
-        <TextField
+        <ServerAddressField
           label={t('Адрес API, совместимого с OpenAI')}
-          type="url"
           placeholder="https://…/v1"
           value={typedUrl}
-          onChange={(event) => {
-            setUrl(event.target.value);
+          onValue={(url) => {
+            setUrl(url);
             setVerdict(null);
           }}
         />

@@ -3,6 +3,7 @@ import { addOpenAICompatible } from '../../../engine/endpoints/providers';
 import { asRecord, nonEmptyText } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { SelectField } from '../../../shell/kit/SelectField';
+import { ServerAddressField } from '../../../shell/kit/ServerAddressField';
 import { TextField } from '../../../shell/kit/TextField';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { SecretField } from '../../fields';
@@ -103,9 +104,8 @@ export function ServerForm({ action, chosen, onClose }: ServerFormProps) {
       onClose={onClose}
     >
       <p>{t(about)}</p>
-      <TextField
+      <ServerAddressField
         label={t('Адрес API')}
-        type="url"
         data-autofocus=""
         autoFocus={chosen === 'custom'}
         placeholder="https://…/v1"
@@ -113,7 +113,7 @@ export function ServerForm({ action, chosen, onClose }: ServerFormProps) {
           kind === 'custom' && t('Начинается с http:// или https://, обычно заканчивается на /v1.')
         }
         value={typedUrl}
-        onChange={(event) => setUrl(event.target.value)}
+        onValue={setUrl}
       />
       {!sent && (
         <SecretField

@@ -12,7 +12,7 @@ import { rightText } from '../budget/RoomBudgetRibbon';
 import { RoomMoney } from '../budget/RoomMoney';
 import { CapSlider } from '../dialogs/CapSlider';
 import { RoomPeoplePicker } from '../RoomPeoplePicker';
-import { formatRoomUsd, roomBudgetText } from '../roomRules';
+import { formatRoomUsd, roomBudgetText, unknownPriceText } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { RoomInvites } from './RoomInvites';
@@ -56,7 +56,10 @@ function RoomCap({ room }: { room: Room }) {
         </>
       )}
       <div className="r20a-access__pause">
-        <span>{roomBudgetText(budget)}</span>
+        <span>
+          {roomBudgetText(budget)}
+          {budget.hasUnpriced && ` · ${unknownPriceText(budget.usedUsd, budget)}`}
+        </span>
         {room.isAdmin && (
           <>
             <span>{t('r20a.pause')}</span>

@@ -11,12 +11,13 @@ import { useStore } from '../../../shell/kit/useStore';
 import { RoomBotFace } from '../RoomFace';
 import {
   type BudgetState,
+  botSpentText,
   canStopRoomTurn,
-  formatRoomUsd,
   meIn,
   roomBotNote,
   roomBudgetState,
   roomBudgetText,
+  unknownPriceText,
 } from '../roomRules';
 import { patchRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
@@ -89,6 +90,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
         </Button>
         <span data-r20a-budget={state}>
           <Pill tone={tones[state]}>{roomBudgetText(budget)}</Pill>
+          {budget.hasUnpriced && <small>{unknownPriceText(budget.usedUsd, budget)}</small>}
         </span>
         {canStopRoomTurn(room) && (
           <Button
@@ -124,11 +126,7 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
               <RoomBotFace name={bot.name} size={24} />
               <span>{bot.handle}</span>
               <small>
-                {[
-                  botStateText(bot, budget.paused),
-                  roomBotNote(bot, me),
-                  bot.spentUsd !== null && formatRoomUsd(bot.spentUsd),
-                ]
+                {[botStateText(bot, budget.paused), roomBotNote(bot, me), botSpentText(bot, budget)]
                   .filter(Boolean)
                   .join(' · ')}
               </small>

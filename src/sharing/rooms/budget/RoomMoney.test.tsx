@@ -41,6 +41,19 @@ it.each([
   expect(text.includes('the bots stop')).toBe(said.length > 0 && room.budget.capUsd !== null);
 });
 
+it.each([
+  [null, 'this sum leaves them out'],
+  [20, 'count as the most expensive ones'],
+])('says with a limit of %s what unknown prices do to the sum', (capUsd, words) => {
+  const room = makeRoom({ budget: { capUsd, hasUnpriced: true }, ...payer('room') });
+  render(
+    <I18nProvider>
+      <RoomMoney room={room} />
+    </I18nProvider>,
+  );
+  expect(screen.getByText(new RegExp(words))).toBeTruthy();
+});
+
 it('says why an own server leaves the sum as it is', () => {
   const room = makeRoom({ budget: { capUsd: 20, hasUncounted: true }, ...payer('room') });
   render(

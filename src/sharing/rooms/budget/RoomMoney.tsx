@@ -8,7 +8,7 @@ export function RoomMoney({ room }: { room: Room }) {
   const host = hostOf(room);
   if (!host || room.bots.every(({ payer }) => payer !== 'room')) return null;
   const { name, isMe } = host;
-  const { capUsd, usedUsd, hasUncounted } = room.budget;
+  const { capUsd, usedUsd, hasUncounted, hasUnpriced } = room.budget;
   const sums = { value0: formatRoomUsd(usedUsd), value1: formatRoomUsd(capUsd) };
   const atEnd = isMe
     ? t('Пока потрачено {value0}. На {value1} боты остановятся, пока вы не поднимете лимит.', sums)
@@ -31,7 +31,11 @@ export function RoomMoney({ room }: { room: Room }) {
           'Пока потрачено {value0}. Лимита нет; поставить его можно на вкладке «Доступ и лимиты».',
           sums,
         )}{' '}
-      {hasUncounted && t('Ответы со своего сервера здесь ничего не стоят.')}
+      {hasUncounted && t('Ответы со своего сервера здесь ничего не стоят.')}{' '}
+      {hasUnpriced &&
+        (capUsd === null
+          ? t('Цена некоторых ответов неизвестна, в этой сумме их нет.')
+          : t('Цена некоторых ответов неизвестна: они считаются по самой высокой.'))}
     </p>
   );
 }

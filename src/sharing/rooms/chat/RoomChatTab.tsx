@@ -1,10 +1,18 @@
-import { Fragment, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  Fragment,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { RoomToShareFrom } from '../../../content/share/ShareRoomPageButton';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { type EndFollower, stickToEnd } from '../../../shell/kit/stickToEnd';
+import { type EndFollower, isNearEnd, stickToEnd } from '../../../shell/kit/stickToEnd';
 import { BudgetPausedCard } from '../budget/BudgetPausedCard';
 import { meIn, roomBudgetState } from '../roomRules';
 import { openRoomsView, patchRoom } from '../roomsStore';
@@ -54,14 +62,24 @@ function usePlace({ messages, people }: Room, shown: number) {
   return { list, keepPlace };
 }
 
-/** Tells the engine how far the viewer has read. What was missed stays until it is caught up on. */
-function useReadMark({ id, messages, unreadCount, missedCount }: Room): void {
+/** Tells the engine how far the viewer has read, as soon as the list stands at its end. What was missed
+ * stays until it is caught up on. */
+function useReadMark(room: Room, list: RefObject<HTMLElement | null>): void {
+  const { id, messages, unreadCount, missedCount } = room;
   const lastSeq = messages.at(-1)?.seqNo;
   useEffect(() => {
-    if (lastSeq === undefined || unreadCount === 0 || missedCount > 0) return;
-    RoomsApi.read(id, lastSeq).catch(() => {});
-    patchRoom(id, () => ({ unreadCount: 0 }));
-  }, [id, lastSeq, unreadCount, missedCount]);
+    const feed = list.current;
+    if (!feed || lastSeq === undefined || unreadCount === 0 || missedCount > 0) return;
+    const mark = () => {
+      if (!isNearEnd(feed)) return;
+      feed.removeEventListener('scroll', mark);
+      RoomsApi.read(id, lastSeq).catch(() => {});
+      patchRoom(id, () => ({ unreadCount: 0 }));
+    };
+    feed.addEventListener('scroll', mark, { passive: true });
+    mark();
+    return () => feed.removeEventListener('scroll', mark);
+  }, [id, lastSeq, unreadCount, missedCount, list]);
 }
 
 interface RoomChatTabProps {
@@ -81,7 +99,7 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
   const [usesOwnModel, setUsesOwnModel] = useState(false);
   const { list, keepPlace } = usePlace(room, shown);
   const { isBusy, run } = useRoomAction();
-  useReadMark(room);
+  useReadMark(room, list);
   useSought(room, shown, setShown);
 
   const save = useCallback((message: RoomMessage) => void toggleMemory(id, message), [id]);

@@ -93,11 +93,17 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
       }}
     >
       {items.length > 0 && <MentionList id={listId} items={items} active={active} onTake={take} />}
-      <WhoIsAsked
-        room={room}
-        draft={draft}
-        onAsk={(mention) => put(mention + draft, mention.length)}
-      />
+      {blocked ? (
+        <p role="status">
+          {t('Отправить можно будет, когда поднимут лимит или вы продолжите на своей модели.')}
+        </p>
+      ) : (
+        <WhoIsAsked
+          room={room}
+          draft={draft}
+          onAsk={(mention) => put(mention + draft, mention.length)}
+        />
+      )}
       {isTooLong && (
         <p role="status">
           {t('Слишком длинное сообщение: {value0} из {value1} символов.', {
