@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
-import { findChromium, quietBrowser } from './scripts/browser.mjs';
+import { findJourneyBrowser, quietBrowser } from './scripts/browser.mjs';
 
 export default defineConfig<{ byPhone: boolean }>({
   testDir: 'browser-tests',
@@ -18,7 +18,7 @@ export default defineConfig<{ byPhone: boolean }>({
   reporter: [['list'], ['json', { outputFile: 'dist/results/journeys.json' }]],
   use: {
     viewport: { width: 1280, height: 800 },
-    launchOptions: { executablePath: findChromium() ?? undefined, args: quietBrowser },
+    launchOptions: { executablePath: findJourneyBrowser() ?? undefined, args: quietBrowser },
     // A trace costs as much as the journey itself: `--trace on` records one that failed.
     screenshot: 'only-on-failure',
     // It would fetch the whole client for each journey. Those that go offline allow it.
