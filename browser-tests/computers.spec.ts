@@ -35,7 +35,7 @@ test('a server is added once its fingerprint has been compared', async ({ page, 
 
   await mine.getByRole('button', { name: 'Where the bot works' }).click();
   const layer = page.locator('.t21-layer');
-  await layer.getByRole('radio', { name: /Workshop/ }).click();
+  await layer.getByRole('button', { name: /Workshop/ }).click();
   await layer.getByRole('button', { name: 'Control' }).click();
   await layer.getByRole('button', { name: 'What the bot did' }).click();
   await expect(layer.getByRole('listitem')).toContainText('A bot may work here');

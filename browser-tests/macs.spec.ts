@@ -9,9 +9,10 @@ test('a Mac is linked, paused, resumed and taken off the account', async ({ page
   await page.goto(engine.url);
   await expect(page.locator('#tolva-composer')).toBeEnabled();
   await page.evaluate(() => {
-    const detail = { tab: 'computers' };
+    const detail = { tab: 'devices' };
     window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail }));
   });
+  await page.getByRole('tab', { name: 'Computer', exact: true }).click();
   const section = page.locator('[data-connected-computers-r17]');
   await section.getByRole('button', { name: 'Connect this Mac to the cloud' }).click();
   await section.getByRole('checkbox', { name: /^View only/ }).check();

@@ -15,6 +15,7 @@ import {
   listTrustedServers,
   readWorkPlace,
   setWorkPlace,
+  type WorkPlace,
   workModes,
 } from '../reach/computers/workPlace';
 import { holdOfComputer } from '../reach/desktops/computerHold';
@@ -31,6 +32,9 @@ const listServers = (w: Workspace) =>
     capabilities: { liveScreen: false, humanTakeover: false, managed: false },
   }));
 
+/** Where a bot works that was never given a place. */
+const usualPlace: WorkPlace = { mode: 'auto', computerId: null, accessLevel: 'ask' };
+
 /** All computers of the account, whichever bot asks, and where that bot works. */
 export function describeComputers(w: Workspace, botId?: string) {
   const servers = listServers(w);
@@ -43,9 +47,7 @@ export function describeComputers(w: Workspace, botId?: string) {
     });
   return {
     computers: [...played, ...servers, ...listMacs(w).map(describeMacAsComputer)],
-    activeBinding: botId ? readWorkPlace(w, botId) : null,
-    /** Whether there is a desktop to watch that is no place to work. */
-    hasDesktop: findDesktop(w) !== undefined,
+    activeBinding: botId ? (readWorkPlace(w, botId) ?? usualPlace) : null,
     /** What can be got here besides servers that are reached by SSH. */
     offers: isTest ? ['cloud_computer', 'byo_vps', 'personal_bridge'] : [],
     vps: {

@@ -86,7 +86,7 @@ describe('with a server', () => {
       const { rows } = (await tolva.call<{ rows: object[] }>('GET', '/api/computers/bots')).body;
       return { binding: activeBinding, row: rows[0] };
     };
-    expect(await read()).toMatchObject({ binding: null, row: { kind: 'auto' } });
+    expect(await read()).toMatchObject({ binding: { mode: 'auto' }, row: { kind: 'auto' } });
 
     await tolva.call('PATCH', `/api/bots/${bot.id}`, { computer: 'cloud' });
     expect(await read()).toMatchObject({

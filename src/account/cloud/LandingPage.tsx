@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { phoneApp } from '../../engine/phoneApp';
 import { useI18n } from '../../i18n/I18nProvider';
-import { isMobileDevice } from '../../shell/device/installer';
+import { hasInstallers, isMobileDevice } from '../../shell/device/installer';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
@@ -11,7 +11,6 @@ import { useBack } from '../../shell/kit/useBack';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
 import { IosInstallHint } from '../install/IosInstallCard';
-import { hasInstallers } from '../install/installers';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
 import { CloudSignInCard } from './CloudSignInCard';
 import { askEmailSignIn } from './cloudAuth';

@@ -1,11 +1,4 @@
-import { cloudOrigins, onCloudHost } from '../../engine/client/addresses';
-import { installerUrl, type Platform } from '../../shell/device/installer';
-
-/** The installers lie at the cloud, whichever engine serves this page. Without a cloud there are none. */
-export const hasInstallers = (): boolean => cloudOrigins().length > 0;
-
-export const installerLink = (...app: Parameters<typeof installerUrl>): string =>
-  (onCloudHost() ? '' : (cloudOrigins()[0] ?? '')) + installerUrl(...app);
+import { installerLink, type Platform } from '../../shell/device/installer';
 
 type InstallerId = 'pkg' | 'dmg' | 'exe' | 'apk';
 export type InstallerKind = Exclude<InstallerId, 'dmg'> | 'ios-pwa' | 'other';

@@ -1,5 +1,5 @@
+import { hasInstallers } from '../../shell/device/installer';
 import { probeDevice } from '../../shell/device/probe';
-import { hasInstallers } from './installers';
 
 let wasInstalled = false;
 window.addEventListener('appinstalled', () => {

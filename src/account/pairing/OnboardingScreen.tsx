@@ -5,11 +5,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import {
   detectPlatform,
   type Hints,
+  installerLink,
   platformLabel,
   refinePlatform,
 } from '../../shell/device/installer';
 import { Button } from '../../shell/kit/Button';
-import { installerLink } from '../install/installers';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { type AppOffer, findAppOffer } from './appOffer';
 import './OnboardingScreen.css';

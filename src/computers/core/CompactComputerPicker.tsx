@@ -5,14 +5,8 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
 import { openComputersView } from './openComputersView';
 import { computersOf } from './places';
-import type { ComputerRecord } from './records';
-import { computerStatusBadge } from './status';
 import { useComputerListPoll } from './useComputerListPoll';
 import './computers.css';
-
-/** A server that answers stands among the places around and has nothing else to offer. */
-const hasMoreToDo = (computer: ComputerRecord): boolean =>
-  computer.managed || computerStatusBadge(computer).action !== undefined;
 
 interface CompactComputerPickerProps {
   botId: string;
@@ -44,7 +38,7 @@ export function CompactComputerPicker({ botId, surface, onNavigate }: CompactCom
     <div className="t21-part" data-t21-picker="">
       <ComputerRows
         compact
-        list={computersOf(mode, data.computers).filter(hasMoreToDo)}
+        list={computersOf(mode, data.computers)}
         onChanged={() => {
           refresh();
           void engine.refreshSurfaceStatus();

@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { saveBlob } from '../../content/saveFile';
-import { dateKey, formatTime } from '../../i18n/formatTime';
+import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
@@ -44,7 +44,7 @@ export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
   }, [computerId]);
 
   const save = ({ type, media, write }: (typeof files)[number]) => {
-    const name = `tolva-bot-steps-${dateKey()}.${type}`;
+    const name = `tolva-bot-steps-${new Date().toISOString().slice(0, 10)}.${type}`;
     saveBlob(new Blob([write(rows ?? [])], { type: media }), name);
   };
   return (

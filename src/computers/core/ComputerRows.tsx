@@ -88,9 +88,7 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
       isLong
       {...(choice && {
         press: {
-          role: 'radio',
-          'aria-checked': isChosen,
-          tabIndex: isChosen ? 0 : -1,
+          'aria-pressed': isChosen,
           disabled: choice.isBusy || (!isChosen && computerStatusLine(computer) === null),
           onClick: () => choice.onChoose(id),
         },
@@ -115,9 +113,13 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
           </span>
         )
       }
-      actions={!isConfirming && <RowActions {...{ computer, actions }} {...ways} />}
+      actions={<RowActions {...{ computer, actions, isConfirming }} {...ways} />}
     >
-      {isConfirming && <Confirmation {...{ computer, actions }} />}
+      {isConfirming && (
+        <p className="t21-hint">
+          {t('Бот перестанет пользоваться этим сервером. Файлы на нём останутся.')}
+        </p>
+      )}
     </Row>
   );
 }
@@ -130,25 +132,18 @@ function Confirmation({ computer, actions }: Pick<ComputerRowProps, 'computer' |
     void actions.revoke(computer);
   };
   return (
-    <fieldset className="t21-part" aria-label={t('Отключить сервер от Tolva?')}>
-      <span className="t21-hint">
-        {t('Бот перестанет пользоваться сервером «{value0}». Файлы на нём останутся.', {
-          value0: computerRowTitle(computer),
-        })}
-      </span>
-      <div className="t21-actions">
-        <Button size="sm" variant="danger" onClick={revoke}>
-          {t('Да, отключить')}
-        </Button>
-        <Button
-          size="sm"
-          variant="ghost"
-          autoFocus
-          onClick={() => actions.setQuestion({ id: computer.computerId, isOpen: false })}
-        >
-          {t('Отмена')}
-        </Button>
-      </div>
+    <fieldset className="t21-actions" aria-label={t('Отключить сервер от Tolva?')}>
+      <Button size="sm" variant="danger" onClick={revoke}>
+        {t('Да, отключить')}
+      </Button>
+      <Button
+        size="sm"
+        variant="ghost"
+        autoFocus
+        onClick={() => actions.setQuestion({ id: computer.computerId, isOpen: false })}
+      >
+        {t('Отмена')}
+      </Button>
     </fieldset>
   );
 }
@@ -156,11 +151,12 @@ function Confirmation({ computer, actions }: Pick<ComputerRowProps, 'computer' |
 function RowActions({
   computer,
   actions,
+  isConfirming,
   onChanged,
   compact = false,
   onOpenScreen,
   onManage,
-}: ComputerRowProps) {
+}: ComputerRowProps & { isConfirming: boolean }) {
   const { t } = useI18n();
   const { computerId: id, status, type } = computer;
   const { action } = computerStatusBadge(computer);
@@ -203,7 +199,8 @@ function RowActions({
           {t('Отключить')}
         </Button>
       )}
-      {isOwnHardware(computer) && status !== 'quarantined' && (
+      {isConfirming && <Confirmation {...{ computer, actions }} />}
+      {!isConfirming && isOwnHardware(computer) && status !== 'quarantined' && (
         <Button
           {...small}
           variant="ghost"

@@ -34,18 +34,19 @@ it('saves the place, the chosen server among several, and how far the bot may go
   await screen.findByText('My server · shed');
   const radio = (name: RegExp) => screen.getByRole('radio', { name });
   expect(radio(/^Auto/).getAttribute('aria-checked')).toBe('true');
-  expect(screen.queryByRole('radio', { name: /^This computer/ })).toBeNull();
+  expect(screen.getAllByRole('radio')).toHaveLength(7);
 
   const bindings = () => sent.filter(({ path }) => path.endsWith('/binding'));
-  const press = async (name: RegExp, count: number) => {
-    fireEvent.click(radio(name));
+  const row = (name: RegExp) => screen.getByRole('button', { name });
+  const press = async (control: HTMLElement, count: number) => {
+    fireEvent.click(control);
     await waitFor(() => expect(bindings()).toHaveLength(count));
     await waitFor(() => expect(radio(/^Auto/)).toHaveProperty('disabled', false));
   };
-  await press(/cellar/, 1);
-  expect(radio(/attic/)).toHaveProperty('disabled', true);
-  await press(/shed/, 2);
-  await press(/^Full access/, 3);
+  await press(radio(/^Cloud computer/), 1);
+  expect(row(/attic/)).toHaveProperty('disabled', true);
+  await press(row(/shed/), 2);
+  await press(radio(/^Full access/), 3);
   expect(bindings().map(({ body }) => body)).toMatchObject([
     { mode: 'cloud_computer', computerId: 'cellar', accessLevel: 'ask', botId: 'b' },
     { mode: 'cloud_computer', computerId: 'shed', accessLevel: 'ask' },

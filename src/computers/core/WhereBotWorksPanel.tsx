@@ -1,12 +1,4 @@
-import {
-  Cloud,
-  Globe,
-  Laptop,
-  type LucideIcon,
-  MessageCircle,
-  Server,
-  Sparkles,
-} from 'lucide-react';
+import { Cloud, Globe, Laptop, type LucideIcon, MessageCircle, Sparkles } from 'lucide-react';
 import { useId } from 'react';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -24,7 +16,7 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ComputerRows } from './ComputerRows';
 import { HelpCard } from './HelpCard';
 import { PinnedPlaceNote } from './PinnedPlaceNote';
-import { computersOf, hasCloud } from './places';
+import { computersOf } from './places';
 import type { AccessLevel, BindingMode, ComputerRecord } from './records';
 import { useComputerListPoll } from './useComputerListPoll';
 import { usePlaceChoice } from './usePlaceChoice';
@@ -94,25 +86,7 @@ export function WhereBotWorksPanel({
   const { current, save, wanted, isBusy, result } = place;
   const group = useSteadyFocus<HTMLDivElement>(isBusy, '[role="radio"]');
   const computers = data?.computers ?? [];
-  // A place that nobody has or could get here leads nowhere.
-  const shown = modes.filter(
-    ({ mode }) =>
-      mode !== 'personal_bridge' ||
-      mode === current.mode ||
-      data?.offers.includes(mode) ||
-      computersOf(mode, computers).length > 0,
-  );
-  const hasOnlyServers = data !== null && !hasCloud(data);
-  const describe = ({ mode, title, hint, Icon }: (typeof modes)[number]) => {
-    if (mode === 'cloud_computer' && hasOnlyServers) {
-      const about = t('Файлы и команды на вашем сервере, по SSH');
-      return { title: t('SSH-сервер'), hint: about, Icon: Server };
-    }
-    const browser = browserLabelForHost();
-    return mode === 'cloud_browser' && browser.cloud === false
-      ? { title: browser.label, hint: browser.description, Icon }
-      : { title: t(title), hint: t(hint), Icon };
-  };
+  const browser = browserLabelForHost();
   const waiting = computers.find(({ screenMode }) => screenMode === 'HANDOVER_REQUESTED');
 
   return (
@@ -129,45 +103,34 @@ export function WhereBotWorksPanel({
         onKeyDown={radioGroupArrowKeys}
         tabIndex={-1}
       >
-        {shown.map((one) => {
-          const { mode } = one;
-          const { title, hint, Icon } = describe(one);
+        {modes.map(({ mode, title, hint, Icon }) => {
           const isCurrent = mode === current.mode;
-          const own = computersOf(mode, computers);
-          const isNamed =
-            isCurrent && own.some(({ computerId }) => computerId === current.computerId);
-          // Servers stand for themselves where no cloud computer could be meant, unless the chosen
-          // one is gone.
-          const isPlace =
-            own.length === 0 ||
-            !(mode === 'cloud_computer' && hasOnlyServers) ||
-            (isCurrent && !isNamed);
+          // Here it runs on this very computer, not in a cloud.
+          const isLocalBrowser = mode === 'cloud_browser' && browser.cloud === false;
           return (
             <div
               key={mode}
               className={isCurrent ? 't21-mode is-selected' : 't21-mode'}
               data-t21-mode={mode}
             >
-              {isPlace && (
-                <Row
-                  press={{
-                    role: 'radio',
-                    'aria-checked': isCurrent && !isNamed,
-                    tabIndex: isCurrent && !isNamed ? 0 : -1,
-                    disabled: isBusy,
-                    onClick: () => save({ ...current, mode }, mode),
-                  }}
-                  isBusy={wanted === mode}
-                  mark={<Icon aria-hidden="true" />}
-                  title={<strong>{title}</strong>}
-                  aside={mode === 'auto' && <Pill tone="brass">{t('Рекомендуем')}</Pill>}
-                  note={hint}
-                  end={<ChosenMark isOn={isCurrent} />}
-                  isLong
-                />
-              )}
+              <Row
+                press={{
+                  role: 'radio',
+                  'aria-checked': isCurrent,
+                  tabIndex: isCurrent ? 0 : -1,
+                  disabled: isBusy,
+                  onClick: () => save({ ...current, mode }, mode),
+                }}
+                isBusy={wanted === mode}
+                mark={<Icon aria-hidden="true" />}
+                title={<strong>{t(title)}</strong>}
+                aside={mode === 'auto' && <Pill tone="brass">{t('Рекомендуем')}</Pill>}
+                note={isLocalBrowser ? browser.description : t(hint)}
+                end={<ChosenMark isOn={isCurrent} />}
+                isLong
+              />
               <ComputerRows
-                list={own}
+                list={computersOf(mode, computers)}
                 choice={{
                   chosen: (isCurrent && current.computerId) || undefined,
                   saving: wanted,

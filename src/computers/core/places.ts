@@ -76,10 +76,3 @@ export function listPlaces(list: ComputerList): BestComputers {
 
 export const findBest = async (botId: string): Promise<BestComputers> =>
   listPlaces(await listComputers(botId));
-
-/** Lets a bot work on one of the user's servers. */
-export async function chooseServer(computerId: string, botId: string): Promise<void> {
-  const { activeBinding } = await listComputers(botId);
-  const accessLevel = accessOf(activeBinding);
-  await bindComputer(computerId, { mode: 'cloud_computer', accessLevel, botId });
-}

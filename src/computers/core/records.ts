@@ -63,8 +63,6 @@ export interface ComputerList {
   activeBinding: ComputerBinding | null;
   /** What the engine can give besides servers that are reached by SSH. */
   offers: ComputerType[];
-  /** There is a desktop to watch that is no place to work. */
-  hasDesktop: boolean;
 }
 
 /** Works on a machine of the user's own. */
@@ -148,7 +146,6 @@ export function parseComputerList(answer: unknown): ComputerList {
     offers: Array.isArray(body.offers)
       ? collect(body.offers, (type) => oneOf(type, types))
       : [...types],
-    hasDesktop: asTrue(body.hasDesktop),
   };
 }
 

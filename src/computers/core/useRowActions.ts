@@ -18,7 +18,6 @@ export function useRowActions(onChanged: () => void) {
   /** Does the work, and shows the words that it gives or those for its failure. */
   async function run(id: string, work: () => Promise<string>, failed: string, isWaking = false) {
     setRunning({ id, isWaking });
-    setQuestion(null);
     setRevoked(null);
     note(id, await work().catch(() => failed));
     setRunning((known) => (known?.id === id ? null : known));
@@ -54,6 +53,7 @@ export function useRowActions(onChanged: () => void) {
       return run(computer.computerId, work, t('Не получилось усыпить. Попробуйте ещё раз.'));
     },
     revoke(computer: ComputerRecord) {
+      setQuestion(null);
       const work = async () => {
         await revokeComputer(computer);
         setRevoked(computer.computerId);

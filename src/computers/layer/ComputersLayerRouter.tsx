@@ -93,6 +93,7 @@ function OpenLayer({ top, stack, setStack }: OpenLayerProps) {
           push({ view, computerId: shown.computerId, files });
         }}
         leave={back ?? close}
+        finish={back ?? (() => setStack([{ view: 'where' }]))}
       />
     </SheetLayer>
   );

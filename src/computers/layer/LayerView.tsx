@@ -24,13 +24,15 @@ interface LayerViewProps {
   show: (view: ViewName, computer: ComputerRecord, files?: boolean) => void;
   /** Leaves this view for the one below it. */
   leave: () => void;
+  /** Ends what was done here; where no view lies below, the places follow. */
+  finish: () => void;
   close: () => void;
 }
 
 /** The view on top of the layer. Those of other parts of the product come when they exist. */
 export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways }: LayerViewProps) {
   const { t } = useI18n();
-  const { push, show, leave, close } = ways;
+  const { push, show, leave, finish, close } = ways;
   const showLive = (shown: ComputerRecord) => show('live', shown);
   const { view } = entry;
 
@@ -54,7 +56,7 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
     const onPackage = (shown: ComputerRecord) => show('package', shown);
     return (
       <AtOnce>
-        <Screen name="ByoVpsSetup" props={{ onDone: leave, onPackage }} />
+        <Screen name="ByoVpsSetup" props={{ onDone: finish, onPackage }} />
       </AtOnce>
     );
   }

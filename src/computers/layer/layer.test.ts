@@ -24,13 +24,7 @@ test.each([
 test.each([
   ['a computer', { computers: [awake] }, false, 'screen', 'live'],
   ['none', {}, false, 'legacy', undefined],
-  [
-    'a desktop beside a server',
-    { computers: [hidden], hasDesktop: true },
-    false,
-    'legacy',
-    undefined,
-  ],
+  ['a server without a screen', { computers: [hidden] }, false, 'where', 'where'],
   ['none in the cloud', {}, true, 'where', 'where'],
   ['a failing list', null, false, 'legacy', undefined],
   ['a failing list in the cloud', null, true, 'where', 'where'],

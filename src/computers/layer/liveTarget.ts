@@ -31,9 +31,10 @@ export async function openLiveScreenForBot(
       tell('tolva:t21', { view: 'live', computerId: target.computerId });
       return 'screen';
     }
+    // One that names no place only tells whether the bot asks.
     const isPlaced = found.activeBinding && found.activeBinding.mode !== 'auto';
     const hasNothing = found.computers.length === 0 && !isPlaced;
-    if (!isOnCloud && (found.hasDesktop || hasNothing)) return 'legacy';
+    if (!isOnCloud && hasNothing) return 'legacy';
   } catch {
     if (!isOnCloud) return 'legacy';
   }

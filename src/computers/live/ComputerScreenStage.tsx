@@ -1,5 +1,5 @@
 import { Keyboard } from 'lucide-react';
-import { type PointerEvent, type ReactNode, useRef } from 'react';
+import { type PointerEvent, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { KeyboardInput } from '../../screen/vnc/KeyboardInput';
 import { useZoomPan } from '../../screen/zoom/useZoomPan';
@@ -15,12 +15,10 @@ interface StageProps {
   screen: ComputerScreen;
   computer: ComputerRecord;
   targetRef: (element: HTMLElement | null) => void;
-  /** Further buttons below the screen. */
-  children: ReactNode;
 }
 
 /** The screen itself: live, or in single pictures where no live screen arrives. */
-export function ComputerScreenStage({ screen, computer, targetRef, children }: StageProps) {
+export function ComputerScreenStage({ screen, computer, targetRef }: StageProps) {
   const { t } = useI18n();
   const { isFrameMode, isConnected, phase, zoom } = useStore(screen, (now) => now);
   const frame = useLatestFrame(computer.computerId, isFrameMode);
@@ -86,7 +84,6 @@ export function ComputerScreenStage({ screen, computer, targetRef, children }: S
             <Keyboard aria-hidden="true" />
           </IconButton>
         )}
-        {children}
       </div>
       <KeyboardInput ref={keyboard} sendKey={screen.sendKey} isOn={canType} />
     </>

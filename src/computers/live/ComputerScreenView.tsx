@@ -93,20 +93,7 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
             : t('Ты управляешь — бот на паузе')}
         </p>
       )}
-      <ComputerScreenStage screen={screen} computer={computer} targetRef={targetRef}>
-        {phase === 'paused' ? (
-          <Button size="sm" onClick={screen.resume}>
-            {t('Продолжить')}
-          </Button>
-        ) : (
-          <Button size="sm" disabled={isBusy} onClick={screen.pause}>
-            {t('r20a.pause')}
-          </Button>
-        )}
-        <Button size="sm" onClick={onAudit}>
-          {t('Что делал бот')}
-        </Button>
-      </ComputerScreenStage>
+      <ComputerScreenStage screen={screen} computer={computer} targetRef={targetRef} />
       {isControlled && !isOwn && (
         <small>{t('Пока вы управляете, бот ждёт и ничего не нажимает.')}</small>
       )}
@@ -121,6 +108,20 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
           }}
         />
       )}
+      <div className="t21-bar__buttons">
+        {phase === 'paused' ? (
+          <Button size="sm" onClick={screen.resume}>
+            {t('Продолжить')}
+          </Button>
+        ) : (
+          <Button size="sm" disabled={isBusy} onClick={screen.pause}>
+            {t('r20a.pause')}
+          </Button>
+        )}
+        <Button size="sm" onClick={onAudit}>
+          {t('Что делал бот')}
+        </Button>
+      </div>
       {error && <p role="alert">{error}</p>}
       <RecentSteps computer={computer} />
     </div>

@@ -10,11 +10,15 @@ export function useLatestFrame(computerId: string, isOn: boolean): string | null
     if (!isOn) return;
     let isCurrent = true;
     let shown: string | null = null;
-    let timer: ReturnType<typeof setTimeout>;
+    let isAsking = false;
     const free = () => shown && URL.revokeObjectURL(shown);
 
+    // A slow line would drown in questions: the next one waits for the answer.
     async function look(): Promise<void> {
-      const next = document.hidden ? null : await latestFrame(computerId);
+      if (isAsking) return;
+      isAsking = true;
+      const next = await latestFrame(computerId);
+      isAsking = false;
       if (!isCurrent) {
         if (next) URL.revokeObjectURL(next);
         return;
@@ -24,13 +28,12 @@ export function useLatestFrame(computerId: string, isOn: boolean): string | null
         shown = next;
         setFrame(next);
       }
-      // The next one is asked for only when this one is there: a slow line would drown in them.
-      timer = setTimeout(look, EVERY);
     }
     void look();
+    const timer = setInterval(() => document.hidden || void look(), EVERY);
     return () => {
       isCurrent = false;
-      clearTimeout(timer);
+      clearInterval(timer);
       free();
       setFrame(null);
     };

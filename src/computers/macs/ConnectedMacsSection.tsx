@@ -32,8 +32,6 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
   const finder = useFindBridge(reload);
   const section = useKeepFocus(running !== null || finder.busy);
   const bridge = useLocalBridgeCta();
-  // Where the engine links no Macs, no step towards one could end well.
-  const canLink = list?.source !== 'unavailable' || list.error !== null;
 
   const closeResult = () => {
     finder.clear();
@@ -55,7 +53,7 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
         <span className="eyebrow">{t('Подключите свой Mac к Tolva')}</span>
         <h3>{t('Подключённые компьютеры')}</h3>
         <div className="mac-r17__actions">
-          {canLink && <FindBridgeButton busy={finder.busy} onClick={finder.run} />}
+          <FindBridgeButton busy={finder.busy} onClick={finder.run} />
           <Button
             size="sm"
             variant="ghost"
@@ -68,33 +66,28 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
           </Button>
         </div>
       </header>
-      {canLink && (
-        <>
-          {finder.result && <FindBridgeResultCard result={finder.result} onClose={closeResult} />}
-          <p>
-            {t(
-              'Tolva может выполнять задачи прямо на вашем Mac: открывать приложения, нажимать и заполнять формы по вашей команде. macOS попросит два разрешения, один раз — без них бот не сможет работать руками. Никакой фоновой записи. Всё под вашим контролем: пауза в 1 клик, а доступ можно выключить в любой момент в настройках.',
-            )}
-          </p>
-          {bridge.auto.cta === 'download' ? (
-            <BridgeDownloadCard latest={bridge.auto.latest} />
-          ) : (
-            <BridgeCta auto={bridge.auto} onConnectClick={bridge.onConnectClick} />
-          )}
-          <p>
-            {t(
-              'Если Mac уснул без сети, статус сменится на «Не в сети» с задержкой до {value0} сек.',
-              { value0: DEFAULT_SLEEP_LAG_SEC },
-            )}
-          </p>
-        </>
+      {finder.result && <FindBridgeResultCard result={finder.result} onClose={closeResult} />}
+      <p>
+        {t(
+          'Tolva может выполнять задачи прямо на вашем Mac: открывать приложения, нажимать и заполнять формы по вашей команде. macOS попросит два разрешения, один раз — без них бот не сможет работать руками. Никакой фоновой записи. Всё под вашим контролем: пауза в 1 клик, а доступ можно выключить в любой момент в настройках.',
+        )}
+      </p>
+      {bridge.auto.cta === 'download' ? (
+        <BridgeDownloadCard latest={bridge.auto.latest} />
+      ) : (
+        <BridgeCta auto={bridge.auto} onConnectClick={bridge.onConnectClick} />
       )}
+      <p>
+        {t('Если Mac уснул без сети, статус сменится на «Не в сети» с задержкой до {value0} сек.', {
+          value0: DEFAULT_SLEEP_LAG_SEC,
+        })}
+      </p>
       {list?.computers.length ? (
         <MacRows macs={list.computers} onDisconnected={onDisconnected} />
       ) : (
         <NoMacs list={list} auto={bridge.auto} />
       )}
-      {isInsideDesktopApp() && canLink && <ThisMacPanel onChanged={reload} />}
+      {isInsideDesktopApp() && <ThisMacPanel onChanged={reload} />}
     </section>
   );
 }

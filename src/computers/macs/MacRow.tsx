@@ -61,6 +61,7 @@ export function MacRow(props: MacRowProps) {
         <Confirmation {...props} />
       ) : (
         <div className="mac-r17__actions">
+          {state === 'offline' && isOnMac && <ReconnectMacLink deviceId={deviceId} />}
           <Button
             size="sm"
             autoFocus={question === false}
@@ -70,7 +71,6 @@ export function MacRow(props: MacRowProps) {
           >
             {t('Отключить компьютер')}
           </Button>
-          {state === 'offline' && isOnMac && <ReconnectMacLink deviceId={deviceId} />}
         </div>
       )}
     </Row>

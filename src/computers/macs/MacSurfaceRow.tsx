@@ -64,8 +64,8 @@ export function MacSurfaceRow({
         <strong>{mac.label}</strong>
         <small>{status}</small>
       </div>
-      <p>{about}</p>
       <MacPermissionBadges computer={mac} />
+      <p>{about}</p>
       {state === 'online' && onUseMac && macSelected && (
         <Pill tone="success">{t('Бот работает на этом Mac')}</Pill>
       )}

@@ -131,11 +131,11 @@ it('keeps a Mac in the list that could not be disconnected', async () => {
   expect(screen.queryByRole('button', { name: 'Yes, disconnect' })).toBeNull();
 });
 
-it('offers no step where the engine links no Macs', async () => {
+it('says so where the engine links no Macs, and still looks for the bridge', async () => {
   playApp({ deviceId: null });
   answer({});
   await loadConnectedMacs(true);
   render(inWorkspace(<ConnectedMacsSection />));
   expect(await screen.findByText(/isn’t enabled on this server yet/)).toBeTruthy();
-  expect(screen.getAllByRole('button')).toHaveLength(1);
+  expect(screen.getByRole('button', { name: 'Find Tolva Bridge' })).toBeTruthy();
 });

@@ -8,8 +8,7 @@ import { Row } from '../../shell/kit/Row';
 
 interface FirstStepsProps {
   steps: readonly PackageChecklistItem[];
-  /** Absent for a computer without a screen to watch. */
-  onOpenScreen: (() => void) | undefined;
+  onOpenScreen: () => void;
   onOpenFiles: () => void;
 }
 
@@ -19,21 +18,18 @@ export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps
   const [pressed, setPressed] = useState<readonly string[]>([]);
 
   const ways: Record<ChecklistAction, { text: string; go: () => void } | undefined> = {
-    open_screen: onOpenScreen && { text: t('Открыть экран'), go: onOpenScreen },
+    open_screen: { text: t('Открыть экран'), go: onOpenScreen },
     open_files: { text: t('Открыть папку'), go: onOpenFiles },
     connect_apps: { text: t('Подключить'), go: () => tell('tolva:open-apps-589') },
     none: undefined,
   };
-  // Nobody can follow a step whose way is missing.
-  const shown = steps.filter(({ action }) => action === 'none' || ways[action]);
-  if (shown.length === 0) return null;
+  if (steps.length === 0) return null;
   const isDone = ({ id, done }: PackageChecklistItem) => done || pressed.includes(id);
-  const next = shown.find((step) => ways[step.action] && !isDone(step));
   return (
     <section className="seq66-steps">
       <h3>{t('Первые 10 минут')}</h3>
       <ol className="rows">
-        {shown.map((step, index) => {
+        {steps.map((step, index) => {
           const way = ways[step.action];
           return (
             <Row
@@ -53,7 +49,7 @@ export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps
                 way && (
                   <Button
                     size="sm"
-                    variant={step === next ? 'primary' : 'secondary'}
+                    variant={isDone(step) ? 'secondary' : 'primary'}
                     data-seq66-step-go={step.action}
                     onClick={() => {
                       setPressed((known) => [...known, step.id]);

@@ -55,7 +55,7 @@ export function PackageProgress(props: PackageProgressProps) {
       <PausedRoutineNote {...{ status, onChanged }} computerId={computer.computerId} />
       <FirstSteps
         steps={status.wowChecklist}
-        onOpenScreen={computer.liveScreen ? onOpenScreen : undefined}
+        onOpenScreen={onOpenScreen}
         onOpenFiles={onOpenFiles}
       />
       {!isApplying && (

@@ -21,26 +21,16 @@ export function PackageView({ computer, onOpenScreen, onOpenFiles, onSkip }: Pac
   const [isChanging, setChanging] = useState(false);
 
   if (computer && status === undefined) return <Skeleton label={t('Загружаем…')} />;
-  if (!computer || !status || status.status === 'none') {
+  if (!computer || !status || status.status === 'none' || isChanging) {
     return (
       <PackagePicker
         computerId={computer?.computerId ?? null}
-        onApplied={show}
-        onSkip={onSkip}
-        skipLabel={t('Оставить пустой компьютер')}
-      />
-    );
-  }
-  if (isChanging) {
-    return (
-      <PackagePicker
-        computerId={computer.computerId}
         onApplied={(next) => {
           show(next);
           setChanging(false);
         }}
-        onSkip={() => setChanging(false)}
-        skipLabel={t('Отмена')}
+        onSkip={onSkip}
+        skipLabel={t('Оставить пустой компьютер')}
       />
     );
   }

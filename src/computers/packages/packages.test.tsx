@@ -34,7 +34,7 @@ it('repeats a start that failed as the same request, and another setup as its ow
     { status: 500 },
     { body: { status: 'failed' } },
   );
-  show();
+  const { onSkip } = show();
   const founder = await run('Founder Chief of Staff 24/7');
   fireEvent.click(founder);
   expect((await screen.findByRole('alert')).textContent).toContain('Retrying is safe');
@@ -56,9 +56,8 @@ it('repeats a start that failed as the same request, and another setup as its ow
   press('Pick another setup');
   await run('Founder Chief of Staff 24/7');
   expect(document.activeElement?.className).toBe('seq66-picker');
-  press('Cancel');
-  expect(screen.getByText('The setup is not fully in place')).toBeTruthy();
-  expect(document.activeElement?.className).toBe('seq66-progress');
+  press('Keep an empty computer');
+  expect(onSkip).toHaveBeenCalledOnce();
 });
 
 it('starts nothing without a computer, and says what is missing', async () => {

@@ -1,11 +1,9 @@
-import { onCloudHost } from '../../engine/client/addresses';
-import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { createPairing } from '../../engine/endpoints/devices';
 import { tell } from '../../engine/pageEvents';
 import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { installerUrl } from '../../shell/device/installer';
+import { hasInstallers, installerLink } from '../../shell/device/installer';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -34,10 +32,10 @@ export function ComputerSetupEntry() {
   );
 }
 
-/** The way for a server on which an engine of its own runs. Only the desktop app can pair one. */
+/** The way for a server on which an engine of its own runs. */
 export function ServerPairing() {
   const { t } = useI18n();
-  if (!hasDesktopBridge()) return null;
+  const { capabilities } = useDeviceProfile();
   return (
     <div className="t21-part">
       <p>
@@ -56,14 +54,16 @@ export function ServerPairing() {
           {t('Сервер появится в «Компьютерах ботов» и станет доступен в «Где работает бот».')}
         </li>
       </ol>
-      <div>
-        <Button
-          variant="primary"
-          onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
-        >
-          {t('Подключить по коду')}
-        </Button>
-      </div>
+      {capabilities.showComputerSetup && (
+        <div>
+          <Button
+            variant="primary"
+            onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+          >
+            {t('Подключить по коду')}
+          </Button>
+        </div>
+      )}
     </div>
   );
 }
@@ -88,14 +88,13 @@ export function appLink(
   return `tolva://connect?origin=${encodeURIComponent(origin)}&code=${encodeURIComponent(code)}`;
 }
 
-/** Passes this session on to the desktop app, where there is one to have. */
+/** Passes this session on to the desktop app. */
 export function WebToAppHandoffCard() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const device = useStore(engine, (state) => findAppDevice(state.devices));
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const { running, run, error } = useAction();
-  if (!device && !onCloudHost()) return null;
   const open = () =>
     run('open', async () => {
       const offer = await createPairing(engine.api, {
@@ -120,8 +119,8 @@ export function WebToAppHandoffCard() {
           {running && <Spinner />}
           {device ? t('Открыть в Tolva.app') : t('Подключить Tolva.app')}
         </Button>
-        {!device && (
-          <a href={installerUrl('mac-arm')} download data-installer="mac-arm">
+        {!device && hasInstallers() && (
+          <a href={installerLink('mac-arm', 'pkg')} download data-installer="mac-arm">
             {`${t('Скачать для Mac (.pkg)')} · Apple Silicon`}
           </a>
         )}

@@ -13,11 +13,6 @@ const distant = ['cloud', 'vps', 'vm'];
 export function Assignments({ rows }: { rows: ComputerRow[] }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const words: Record<string, string> = {
-    ready: t('Готов'),
-    starting: t('Запускается…'),
-    unreachable: t('Не отвечает'),
-  };
   const bots = useStore(engine, (state) => state.bots);
   return (
     <section className="settings-card">
@@ -45,11 +40,11 @@ export function Assignments({ rows }: { rows: ComputerRow[] }) {
               key={`${botId} ${threadId}`}
               as="li"
               mark={<Icon aria-hidden="true" />}
-              title={<strong>{`${bot?.name ?? t('Бот')} · ${name ?? t(kind)}`}</strong>}
+              title={<strong>{`${bot?.name ?? t('Бот')} · ${name ?? kind}`}</strong>}
               aside={
-                <Pill tone={state === 'ready' ? 'success' : 'muted'}>{words[state] ?? state}</Pill>
+                state === 'ready' ? <Pill tone="success">{t('Готов')}</Pill> : <Pill>{state}</Pill>
               }
-              note={place}
+              note={`${place} · ${state}`}
             />
           );
         })}

@@ -51,7 +51,7 @@ export function ComputersSettings() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const status = useStore(engine, (state) => state.surfaceStatus);
-  const assignments = (status?.computers ?? []).filter(({ state }) => state !== 'none');
+  const assignments = status?.computers ?? [];
   const { data, refresh } = useComputerListPoll(undefined, 10_000);
   const [isFormOpen, setFormOpen] = useState(false);
   const [target, setTarget] = useState<string | null>(null);
@@ -67,7 +67,7 @@ export function ComputersSettings() {
     if (anchor === 'byo-vps') goTo(SERVERS, 'center');
   }, []);
   const hasList = data !== null;
-  // The part about the cloud comes with the list.
+  // Before the list has come, nobody knows whether there is one already.
   useEffect(() => {
     if (hasList && target === 'tolva-cloud') goTo(CLOUD);
   }, [hasList, target]);
@@ -85,32 +85,27 @@ export function ComputersSettings() {
   const hasCloudComputer = data?.computers.some(
     ({ type, status: state }) => type === 'cloud_computer' && state !== 'quarantined',
   );
-  const hasCloud = hasCloudComputer || data?.offers.includes('cloud_computer');
   // Whoever has started one follows it to its end, also once it stands in the list.
   const showsStart = isStarting || !hasCloudComputer;
   return (
     <SettingsTab label={t('Компьютеры и браузер')}>
-      <MyComputers data={data} refresh={refreshAll} onAddServer={addServer} />
+      <MyComputers data={data} refresh={refreshAll} />
       <Screen name="UnifiedBridgeCard" />
-      {data?.offers.includes('personal_bridge') && <Screen name="ConnectedMacsSection" />}
-      <Screen
-        name="BrowserDesktopsSettings"
-        props={{ onSetUpCloud: hasCloud ? () => goTo(CLOUD) : addServer }}
-      />
+      <Screen name="BrowserDesktopsSettings" props={{ onSetUpCloud: () => goTo(CLOUD) }} />
       <ComputerSetupEntry />
       <WebToAppHandoffCard />
       <DevicesCard rows={assignments} />
-      {!showsStart && (
+      {showsStart ? (
+        <CloudComputerCard
+          isOffered={data?.offers.includes('cloud_computer')}
+          onOpenByo={addServer}
+          onStart={() => setStarting(true)}
+          autoStart={hasList && target === 'tolva-cloud'}
+        />
+      ) : (
         <p id={CLOUD} className="t21-hint" tabIndex={-1}>
           {t('Облачный компьютер уже подключён — он в «Моих компьютерах» выше.')}
         </p>
-      )}
-      {showsStart && data?.offers.includes('cloud_computer') && (
-        <CloudComputerCard
-          onOpenByo={addServer}
-          onStart={() => setStarting(true)}
-          autoStart={target === 'tolva-cloud'}
-        />
       )}
       <section
         id={SERVERS}
@@ -135,8 +130,8 @@ export function ComputersSettings() {
           </>
         )}
       </section>
-      <Screen name="DesktopCard" />
       {(!data || assignments.length > 0) && <Assignments rows={assignments} />}
+      <Screen name="DesktopCard" />
     </SettingsTab>
   );
 }

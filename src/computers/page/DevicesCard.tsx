@@ -1,7 +1,6 @@
-import { Cloud, Monitor, Smartphone } from 'lucide-react';
+import { Cloud, Monitor, Server, Smartphone } from 'lucide-react';
 import { useEffect } from 'react';
 import type { ComputerRow } from '../../engine/records/types';
-import { nounAfter } from '../../i18n/countedNouns';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
@@ -50,12 +49,17 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
       <header className="settings-card__head">
         <span className="eyebrow">{t('Подключённые устройства')}</span>
         <h3>{t('Устройства вокруг Tolva Node')}</h3>
-        <Pill tone="success">{t('Работает')}</Pill>
         <Button size="sm" variant="ghost" className="t21-end" onClick={refresh}>
           {t('Обновить')}
         </Button>
       </header>
       <ul className="rows">
+        <Row
+          as="li"
+          mark={<Server aria-hidden="true" />}
+          title={<strong>{t('Tolva Node')}</strong>}
+          end={<Pill tone="success">{t('Работает')}</Pill>}
+        />
         {parts.map(({ Icon, name, count, what, open }) => (
           <Row
             isLong
@@ -63,7 +67,8 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
             as="li"
             mark={<Icon aria-hidden="true" />}
             title={<strong>{name}</strong>}
-            note={`${count} ${what.replace(/^\S+/, (noun) => nounAfter(count, noun))}`}
+            note={what}
+            end={count}
             press={open && { onClick: open }}
           />
         ))}

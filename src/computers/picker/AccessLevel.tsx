@@ -1,5 +1,5 @@
-import { useId } from 'react';
-import { approvalChangeRefusal, effectiveApprovalMode } from '../../engine/computerGuards';
+import { approvalChangeRefusal } from '../../engine/computerGuards';
+import type { ApprovalMode } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
   approvalGrantApplies,
@@ -27,12 +27,12 @@ const agentDrivers = [
 
 const choices = ['ask', 'full'] as const;
 
-const levelNotes: Record<(typeof choices)[number], string[]> = {
-  ask: [
-    'Чтение и файлы рабочего пространства доступны сразу; нажатия на экране и внешние действия требуют разрешения.',
-    'Если у бота есть браузер, страницы он открывает и читает без вопроса. Он спросит, прежде чем что-то там отправить, заказать или загрузить.',
-  ],
-  full: ['Браузер, файлы и экран работают самостоятельно, без карточек с вопросами.'],
+/** What each level means. */
+const levelNotes: Partial<Record<ApprovalMode, string>> = {
+  ask: 'Чтение и файлы рабочего пространства доступны сразу; нажатия на экране и внешние действия требуют разрешения.',
+  full: 'Браузер, файлы и экран работают самостоятельно, без карточек с вопросами.',
+  auto: 'Встроенная проверка одобряет обычные действия и спрашивает о рискованных.',
+  edits: 'Правки файлов рабочего пространства принимаются автоматически.',
 };
 
 /** What there is to know of a bot, or of a thread of it, before its level can be chosen. */
@@ -67,6 +67,9 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
   }
   const isAgent = agentDrivers.includes(instance?.driverKind ?? '');
   const levels = isForBot ? choices : [null, ...choices];
+  const refusalOf = (level: (typeof choices)[number] | null) =>
+    level && approvalChangeRefusal(bot, thread, level, instance, scope);
+  const note = levelNotes[mode];
   return (
     <section className="surface-group">
       {head}
@@ -78,33 +81,35 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
         tabIndex={-1}
         onKeyDown={radioGroupArrowKeys}
       >
-        {levels.map((level) => (
-          <LevelOption
-            key={level}
-            isChosen={level === ownMode}
-            isSaving={choice.running === `approval:${level ?? 'inherit'}`}
-            isBusy={choice.running !== null}
-            label={level ? approvalModeLabel(level) : t('Как у бота')}
-            note={
-              level
-                ? levelNotes[level].map((note) => t(note)).join(' ')
-                : t('Сейчас: {value0}', { value0: approvalModeLabel(effectiveApprovalMode(bot)) })
-            }
-            refusal={level && approvalChangeRefusal(bot, thread, level, instance, scope)}
-            onChoose={() => choice.chooseMode(level)}
-          />
-        ))}
+        {levels.map((level) => {
+          const isChosen = level === ownMode;
+          const isSaving = choice.running === `approval:${level ?? 'inherit'}`;
+          return (
+            <Row
+              key={level}
+              className="surface-option"
+              isSelected={isChosen}
+              press={{
+                role: 'radio',
+                'aria-checked': isChosen,
+                'aria-current': undefined,
+                disabled: choice.running !== null || isChosen || refusalOf(level) !== null,
+                onClick: () => choice.chooseMode(level),
+              }}
+              title={<strong>{level ? approvalModeLabel(level) : t('Как у бота')}</strong>}
+              end={isSaving ? <Spinner /> : <ChosenMark isOn={isChosen} />}
+            />
+          );
+        })}
       </div>
+      <p className="surface-level">
+        {note ? t(note) : t('Сейчас: {value0}.', { value0: approvalModeLabel(mode) })}
+      </p>
       {(mode === 'auto' || mode === 'edits') && (
         <div className="surface-notice">
           <Pill>
             {t('Сейчас:')} {approvalModeLabel(mode)}
           </Pill>
-          <p>
-            {mode === 'auto'
-              ? t('Встроенная проверка одобряет обычные действия и спрашивает о рискованных.')
-              : t('Правки файлов рабочего пространства принимаются автоматически.')}
-          </p>
           <p>
             {mode === 'auto'
               ? t('Сохранённый режим автоматического одобрения остаётся без изменений.')
@@ -117,6 +122,16 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
           </p>
         </div>
       )}
+      {choices.map((level) => {
+        const refusal = level === ownMode ? null : refusalOf(level);
+        return (
+          refusal && (
+            <p key={level} className="surface-warning">
+              {refusal}
+            </p>
+          )
+        );
+      })}
       {approvalGrantApplies(bot, threadId) && (
         <p>
           {t(
@@ -125,48 +140,5 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
         </p>
       )}
     </section>
-  );
-}
-
-interface LevelOptionProps {
-  isChosen: boolean;
-  isSaving: boolean;
-  isBusy: boolean;
-  label: string;
-  note: string;
-  refusal: string | null;
-  onChoose: () => void;
-}
-
-/** A level with what it means, so that it can be compared before it is chosen. */
-function LevelOption({
-  isChosen,
-  isSaving,
-  isBusy,
-  label,
-  note,
-  refusal,
-  onChoose,
-}: LevelOptionProps) {
-  const noteId = useId();
-  return (
-    <Row
-      className="surface-option surface-option--level"
-      isLong
-      isSelected={isChosen}
-      press={{
-        role: 'radio',
-        'aria-checked': isChosen,
-        'aria-current': undefined,
-        'aria-label': label,
-        'aria-describedby': noteId,
-        disabled: isBusy || isChosen || refusal !== null,
-        onClick: onChoose,
-      }}
-      title={<strong>{label}</strong>}
-      note={<span id={noteId}>{note}</span>}
-      facts={!isChosen && refusal && <span className="surface-warning">{refusal}</span>}
-      end={isSaving ? <Spinner /> : <ChosenMark isOn={isChosen} />}
-    />
   );
 }

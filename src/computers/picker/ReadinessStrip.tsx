@@ -30,13 +30,9 @@ export function ReadinessStrip({ places, onSetUp, children }: ReadinessStripProp
       marks: { 'data-browser-host-579d': host },
     },
     { id: 'local' as const, name: t('Этот компьютер'), state: localState(), marks: {} },
-  ].filter(({ id }) => id === 'browser' || listed.includes(id));
+  ];
   return (
-    <section className="surface-group">
-      <h3>
-        {t('Подключения')}
-        {children}
-      </h3>
+    <div className="surface-readiness">
       <div className="surface-strip" role="status">
         {cells.map(({ id, name, state, marks }) => {
           const isReady = readiness[id].available;
@@ -60,6 +56,7 @@ export function ReadinessStrip({ places, onSetUp, children }: ReadinessStripProp
           );
         })}
       </div>
-    </section>
+      {children}
+    </div>
   );
 }

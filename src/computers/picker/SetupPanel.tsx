@@ -74,23 +74,19 @@ function LocalSetup({ places: { notice, needsPermissions, readiness }, setup }: 
   );
 }
 
-function CloudSetup({ places: { hasOnlyServers }, setup }: BodyProps) {
+function CloudSetup({ setup }: BodyProps) {
   const { t } = useI18n();
   const { capabilities } = useDeviceProfile();
   const open = setup.openSettings;
   return (
     <>
       <p>
-        {hasOnlyServers
-          ? t(
-              'Любой ваш Linux-сервер по SSH: ключ из ssh-agent, путь к ключу или алиас из ~/.ssh/config. Без паролей.',
-            )
-          : t(
-              'Облачный компьютер — отдельный рабочий стол в Tolva Cloud или на вашем сервере. Подключите его облачным доступом Tolva или ключом провайдера — здесь ничего не покупается.',
-            )}
+        {t(
+          'Облачный компьютер — отдельный рабочий стол в Tolva Cloud или на вашем сервере. Подключите его облачным доступом Tolva или ключом провайдера — здесь ничего не покупается.',
+        )}
       </p>
       <div className="surface-setup__buttons">
-        {open && !hasOnlyServers && (
+        {open && (
           <Button variant="primary" size="sm" onClick={() => open('tolva-cloud')}>
             {t('Подключить Tolva Cloud / облачный компьютер')}
           </Button>

@@ -1,12 +1,4 @@
-import {
-  Cloud,
-  Globe,
-  Laptop,
-  type LucideIcon,
-  MessageSquare,
-  Server,
-  Sparkles,
-} from 'lucide-react';
+import { Cloud, Globe, Laptop, type LucideIcon, MessageSquare, Sparkles } from 'lucide-react';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
@@ -22,7 +14,6 @@ import type { BestComputers } from '../../shell/screens/neighbours';
 import { PinnedPlaceNote } from '../core/PinnedPlaceNote';
 import { MacSurfaceRow } from '../macs/MacSurfaceRow';
 import type { PlaceId, Places } from './findPlaces';
-import { ServerOption } from './ServerOption';
 import { SetupPanel, type SetupWays } from './SetupPanel';
 import type { SurfaceChoice } from './useSurfaceChoice';
 
@@ -43,8 +34,6 @@ const options: Record<PlaceId, { icon: LucideIcon; about: string }> = {
   auto: { icon: Sparkles, about: 'Tolva выбирает браузер или компьютер под задачу' },
 };
 
-const ownServer = { icon: Server, about: 'Файлы и команды на вашем сервере, по SSH' };
-
 interface SurfaceOptionsProps {
   places: Places;
   scope: SettingScope;
@@ -58,10 +47,9 @@ interface SurfaceOptionsProps {
 export function SurfaceOptions(props: SurfaceOptionsProps) {
   const { t } = useI18n();
   const { places, scope, choice } = props;
-  const servers = props.computers.servers ?? [];
   const isBusy = choice.running !== null;
   const group = useSteadyFocus<HTMLDivElement>(isBusy, '[role="radio"]');
-  const { bot, botSurface, current } = places;
+  const { current } = places;
   const isForBot = scope === 'bot';
   return (
     <>
@@ -97,30 +85,34 @@ export function SurfaceOptions(props: SurfaceOptionsProps) {
         tabIndex={-1}
         onKeyDown={radioGroupArrowKeys}
       >
-        {places.listed.flatMap((id) =>
-          id === 'cloud' && servers.length > 0
-            ? servers.map((server) => (
-                <ServerOption key={server.id} server={server} places={places} choice={choice} />
-              ))
-            : [<SurfaceOption key={id} id={id} {...props} />],
-        )}
+        {places.listed.map((id) => (
+          <SurfaceOption key={id} id={id} {...props} />
+        ))}
       </div>
-      {isForBot && botSurface === 'local' && bot.browser === false && (
+    </>
+  );
+}
+
+/** What else there is to know of the place that was chosen for a bot. */
+export function PlaceNotes({ places }: Pick<SurfaceOptionsProps, 'places'>) {
+  const { t } = useI18n();
+  const { bot, botSurface } = places;
+  return (
+    <>
+      {botSurface === 'local' && bot.browser === false && (
         <p>
           {t(
             'Браузер сейчас выключен. Нажмите «Этот компьютер» ещё раз, чтобы включить оба окружения вместе.',
           )}
         </p>
       )}
-      {isForBot && (botSurface === 'vm' || botSurface === 'cloud') && (
+      {(botSurface === 'vm' || botSurface === 'cloud') && (
         <p>
-          {t('Сейчас выбран:')} {surfaceLabel(botSurface, places.row)}
+          {t('Сейчас выбран:')} {surfaceLabel(botSurface)}
           {t('. Он не будет заменён, пока вы явно не выберете другой режим.')}
         </p>
       )}
-      {isForBot && places.isPinned && (
-        <PinnedPlaceNote surface={places.thread?.surface ?? 'auto'} />
-      )}
+      {places.isPinned && <PinnedPlaceNote surface={places.thread?.surface ?? 'auto'} />}
     </>
   );
 }
@@ -143,18 +135,14 @@ function SurfaceOption({
   const isExpanded = id === expanded;
   const { available, label } = readiness[id];
   const needsSetup = !available;
-  const isServer = id === 'cloud' && places.hasOnlyServers;
-  const { icon: Icon, about } = isServer ? ownServer : options[id];
+  const { icon: Icon, about } = options[id];
   const isAsBot = id === 'auto' && !isForBot;
-  const ownTitle = isServer ? t('SSH-сервер') : surfaceLabel(id);
-  const title = isAsBot ? t('Как у бота') : ownTitle;
+  const title = isAsBot ? t('Как у бота') : surfaceLabel(id);
 
   const describe = () => {
     if (isAsBot) return t('Убрать выбор диалога и работать там же, где бот');
     const text = id === 'browser' ? browserLabelForHost().description : t(about);
-    // Nobody is advised to take what he does not have.
-    const best = readiness.local.available ? capabilities.surfacePickerDefaultRec : 'auto';
-    const isBest = isForBot && id === best;
+    const isBest = isForBot && id === capabilities.surfacePickerDefaultRec;
     return isBest ? t('Рекомендуем: {value0}', { value0: text }) : text;
   };
   const computer = id === 'cloud' || id === 'local' ? computers[id] : null;
@@ -175,8 +163,7 @@ function SurfaceOption({
         </span>
       );
     }
-    // These can always be chosen.
-    return id === 'chat' || id === 'auto' ? null : t('Готов');
+    return id === 'chat' || id === 'auto' ? label : t('Готов');
   };
   const switchesBrowserOn = isForBot && id === 'local' && bot.browser === false;
   const isSaving = choice.running === `surface:${id}`;
@@ -204,7 +191,6 @@ function SurfaceOption({
       }}
       mark={<Icon aria-hidden="true" />}
       title={<strong>{title}</strong>}
-      aside={!needsSetup && !refusals[id] && <small>{readyState()}</small>}
       note={describe()}
       facts={
         needsSetup ? (
@@ -212,7 +198,7 @@ function SurfaceOption({
             {setupState()} · {t('Нажмите, чтобы настроить')}
           </>
         ) : (
-          refusals[id]
+          (refusals[id] ?? readyState())
         )
       }
       end={isSaving ? <Spinner /> : <ChosenMark isOn={isCurrent} />}

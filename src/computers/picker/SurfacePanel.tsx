@@ -9,7 +9,6 @@ import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Segmented } from '../../shell/kit/Segmented';
-import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
@@ -17,10 +16,10 @@ import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
 import { ChoiceOutcome } from './ChoiceOutcome';
-import { noComputers, type PlaceId, type Places } from './findPlaces';
+import type { PlaceId, Places } from './findPlaces';
 import { ReadinessStrip } from './ReadinessStrip';
 import type { SetupWays } from './SetupPanel';
-import { SurfaceOptions } from './SurfaceOptions';
+import { PlaceNotes, SurfaceOptions } from './SurfaceOptions';
 import { type SettingsAnchor, setPendingSettingsAnchor } from './settingsAnchor';
 import { type SurfaceChoice, useSurfaceChoice } from './useSurfaceChoice';
 
@@ -54,8 +53,7 @@ function useBestComputers(botId: string, onFound: SetComputers): void {
       if (document.hidden) return;
       computers.findBest(engine, botId).then(
         (found) => isOpen && onFound(found),
-        // What the engine has told it can give does not change with a lost line.
-        () => isOpen && onFound((known) => ({ ...known, cloud: null, local: null })),
+        () => isOpen && onFound({ cloud: null, local: null }),
       );
     };
     read();
@@ -108,8 +106,9 @@ function OpenPanel({
   const [expanded, setExpanded] = useState<PlaceId | null>(null);
   useBestComputers(bot.id, setComputers);
   const isBusy = choice.running !== null;
-  const surface = effectiveSurface(bot, scope === 'thread' ? places.thread : undefined);
-  const place = surfaceLabel(surface, places.row);
+  const isForBot = scope === 'bot';
+  const surface = effectiveSurface(bot, isForBot ? undefined : places.thread);
+  const place = surfaceLabel(surface);
 
   const setup: SetupWays = {
     openSettings: onOpenSettings
@@ -145,53 +144,47 @@ function OpenPanel({
           <X aria-hidden="true" />
         </IconButton>
       </header>
-      <div className="anchored-panel__body">
-        <AtOnce className="surface-panel">
-          <Segmented
-            label={t('Область настройки')}
-            options={[
-              { value: 'bot', label: t('Для всех диалогов') },
-              { value: 'thread', label: t('Только этот диалог') },
-            ]}
-            value={scope}
-            disabled={isBusy}
-            onChange={(next) => {
-              setScope(next);
-              setExpanded(null);
-              choice.clear();
-            }}
+      <div className="anchored-panel__body surface-panel">
+        <ReadinessStrip places={places} onSetUp={setExpanded}>
+          <IconButton label={t('Проверить подключение снова')} onClick={recheck}>
+            {isChecking ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+          </IconButton>
+        </ReadinessStrip>
+        <Segmented
+          label={t('Область настройки')}
+          options={[
+            { value: 'bot', label: t('Для всех диалогов') },
+            { value: 'thread', label: t('Только этот диалог') },
+          ]}
+          value={scope}
+          disabled={isBusy}
+          onChange={setScope}
+        />
+        <section className="surface-group">
+          <h3>
+            {t('Место работы')}
+            <small>
+              {isForBot ? t('для бота и его диалогов') : t('только для текущего диалога')}
+            </small>
+          </h3>
+          <SurfaceOptions
+            places={places}
+            scope={scope}
+            choice={choice}
+            computers={computers}
+            setup={setup}
+            expanded={expanded}
+            setExpanded={setExpanded}
           />
-          <section className="surface-group">
-            <h3>
-              {t('Место работы')}
-              <small>
-                {scope === 'bot' ? t('для бота и его диалогов') : t('только этот диалог')}
-              </small>
-            </h3>
-            {computers === noComputers ? (
-              <Skeleton label={t('Загружаем…')} />
-            ) : (
-              <SurfaceOptions
-                places={places}
-                scope={scope}
-                choice={choice}
-                computers={computers}
-                setup={setup}
-                expanded={expanded}
-                setExpanded={setExpanded}
-              />
-            )}
-          </section>
-          <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
-          <ReadinessStrip places={places} onSetUp={setExpanded}>
-            <IconButton label={t('Проверить подключение снова')} onClick={recheck}>
-              {isChecking ? <Spinner /> : <RefreshCw aria-hidden="true" />}
-            </IconButton>
-          </ReadinessStrip>
-          <Screen name="BotAccessPanel" as="background" props={{ bot }} />
+        </section>
+        <AtOnce className="surface-panel">
+          <Screen
+            name="CompactComputerPicker"
+            as="background"
+            props={{ botId: bot.id, surface: places.current, onNavigate: onClose }}
+          />
           {onOpenLiveScreen && (
             <div className="surface-live">
-              <p>{t('Посмотрите, какой браузер или экран действительно доступен боту.')}</p>
               <Button
                 size="sm"
                 onClick={() => {
@@ -201,13 +194,12 @@ function OpenPanel({
               >
                 {t('Открыть Live Screen')}
               </Button>
+              <p>{t('Посмотрите, какой браузер или экран действительно доступен боту.')}</p>
             </div>
           )}
-          <Screen
-            name="CompactComputerPicker"
-            as="background"
-            props={{ botId: bot.id, surface: places.current, onNavigate: onClose }}
-          />
+          {isForBot && <PlaceNotes places={places} />}
+          <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
+          {onOpenSettings && <Screen name="BotAccessPanel" as="background" props={{ bot }} />}
         </AtOnce>
       </div>
       <ChoiceOutcome choice={choice} />

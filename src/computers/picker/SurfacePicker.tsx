@@ -11,9 +11,11 @@ import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import type { SettingScope } from '../../shell/engineState/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
+import type { BestComputers } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
+import { detectBridgePlatform } from '../macs/finder/detectBridge';
 import { hostIsCloud } from '../macs/macDevice';
-import { findPlaces, noComputers } from './findPlaces';
+import { findPlaces } from './findPlaces';
 import './SurfacePicker.css';
 
 const SurfacePanel = lazyNamed(() => import('./SurfacePanel'), 'SurfacePanel');
@@ -56,7 +58,7 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
   // Null until it is opened for the first time; then it keeps what came of the last choice.
   const [isOpen, setOpen] = useState<boolean | null>(null);
   const [scope, setScope] = useState<SettingScope>('bot');
-  const [computers, setComputers] = useState(noComputers);
+  const [computers, setComputers] = useState<BestComputers>({ cloud: null, local: null });
   const trigger = useRef<HTMLButtonElement>(null);
   const panelId = useId();
   const places = findPlaces({
@@ -66,10 +68,10 @@ function PickerOfThread({ bot, threadId, ...ways }: PickerOfThreadProps) {
     instances,
     status,
     computers,
-    isInApp: hasDesktopBridge(),
+    isNoMac: !hasDesktopBridge() && detectBridgePlatform() === 'other',
     showsAbsentComputer: capabilities.allowLocalSurfaceWithoutOnlineHost,
   });
-  const surface = surfaceLabel(effectiveSurface(bot, places.thread), places.row);
+  const surface = surfaceLabel(effectiveSurface(bot, places.thread));
   const access = approvalModeLabel(effectiveApprovalMode(bot, places.thread));
   const label = t('Место работы бота: {value0}. Уровень доступа: {value1}', {
     value0: surface,

@@ -20,7 +20,7 @@ function look(
     instances: [],
     status: { config, computers, checkedAt: 0 } as unknown as Situation['status'],
     computers: { cloud: null, local: null },
-    isInApp: false,
+    isNoMac: false,
     showsAbsentComputer: true,
     ...rest,
   });
@@ -37,14 +37,9 @@ it('offers a bot all places, a thread only those that it can have of its own', (
   });
 });
 
-it('offers only what the engine can give, and counts a server as the computer elsewhere', () => {
-  const computers = { cloud: null, local: null, offers: [], servers: [] };
+it('counts a server as the computer elsewhere', () => {
   const row = { kind: 'vps', name: 'Attic' } as const;
-  expect(look({ computer: 'cloud' }, {}, { computers, row })).toMatchObject({
-    listed: ['chat', 'browser', 'cloud', 'auto'],
-    hasOnlyServers: true,
-    isReady: true,
-  });
+  expect(look({ computer: 'cloud' }, {}, { row }).isReady).toBe(true);
 });
 
 it('follows what the thread has chosen itself, not what it took from its bot', () => {
@@ -57,12 +52,12 @@ it('follows what the thread has chosen itself, not what it took from its bot', (
   expect(Object.values(look(bot, { surface: 'browser' }).refusals)).not.toContain(null);
 });
 
-it('says what is missing, and asks for permissions of macOS only inside the app', () => {
+it('says what is missing, and asks for permissions of macOS only where a Mac may be', () => {
   const config = { browserEngine: { kind: 'unavailable' } } as EngineConfig;
   const outside = look({}, {}, { config });
-  expect(outside).toMatchObject({ hasNoBrowser: true, needsPermissions: false, isReady: false });
+  expect(outside).toMatchObject({ hasNoBrowser: true, needsPermissions: true, isReady: false });
   expect(outside.readiness.auto).toMatchObject({ state: 'unknown', available: true });
-  expect(look({}, {}, { isInApp: true }).needsPermissions).toBe(true);
+  expect(look({}, {}, { isNoMac: true }).needsPermissions).toBe(false);
   const ready = look({ computer: 'local' }, {}, { row: { kind: 'auto', autoKind: 'local' } });
   expect(ready).toMatchObject({ isReady: true, needsPermissions: false });
   expect(look({ computer: 'cloud' }, {}, { row: { kind: 'cloud' } }).isReady).toBe(true);

@@ -2,6 +2,7 @@ import {
   browserReadiness,
   effectiveApprovalMode,
   effectiveSurface,
+  isCloudPageWithoutDesktop,
   localComputerReadiness,
   type SurfaceReadiness,
   surfaceChangeRefusal,
@@ -28,9 +29,6 @@ const placesOf: Record<SettingScope, PlaceId[]> = {
   thread: ['browser', 'local', 'auto'],
 };
 
-/** Until the engine has told what there is, nothing is offered that may not exist. */
-export const noComputers: BestComputers = { cloud: null, local: null, offers: [], servers: [] };
-
 export interface Situation {
   bot: Bot;
   threadId: string;
@@ -38,11 +36,10 @@ export interface Situation {
   instances: ProviderInstance[];
   status: SurfaceStatus | null;
   computers: BestComputers;
-  /** Whether the page stands in the desktop companion, which alone reaches this computer. */
-  isInApp: boolean;
+  /** The page stands on a computer that is no Mac: nothing of macOS can be missing there. */
+  isNoMac: boolean;
   /** Phones show this computer only when it is there. */
   showsAbsentComputer: boolean;
-  /** Computers can be connected at all. */
 }
 
 export interface Places {
@@ -58,11 +55,9 @@ export interface Places {
   /** What the engine tells of the computer on which it works. */
   row: ComputerRow | undefined;
   isPinned: boolean;
-  /** Only the user's own servers can be meant by a computer elsewhere. */
-  hasOnlyServers: boolean;
   listed: PlaceId[];
   readiness: Record<PlaceId, SurfaceReadiness>;
-  refusals: Record<PlaceId | 'server', string | null>;
+  refusals: Record<PlaceId, string | null>;
   needsPermissions: boolean;
   hasNoBrowser: boolean;
   isComputerHidden: boolean;
@@ -73,18 +68,20 @@ export interface Places {
 
 function isAt(row: ComputerRow | undefined, surface: Surface): boolean {
   const kind = row?.kind === 'auto' ? row.autoKind : row?.kind;
+  // Engines name the user's own server apart; it is the computer elsewhere all the same.
   return row?.state === 'ready' && (kind === 'vps' ? 'cloud' : kind) === surface;
 }
 
 function findReadiness(
-  { bot, status, computers, isInApp }: Situation,
+  { bot, status, computers, isNoMac }: Situation,
   instance: ProviderInstance | undefined,
   row: ComputerRow | undefined,
   mode: ApprovalMode,
 ): Record<PlaceId, SurfaceReadiness> {
   const done = translate('Готово');
   const browser = browserReadiness(bot, instance, status?.config ?? null, status?.configError);
-  const found = localComputerReadiness(row, instance, mode, status?.computersError, !isInApp);
+  const isOnlyInApp = isNoMac || isCloudPageWithoutDesktop();
+  const found = localComputerReadiness(row, instance, mode, status?.computersError, isOnlyInApp);
   const local =
     computers.local && found.state !== 'blocked' ? surfaceReady(translate('В сети')) : found;
   const cloud = computers.cloud
@@ -101,7 +98,7 @@ function findReadiness(
 
 /** Where a bot, or one thread of it, can work, and why not elsewhere. */
 export function findPlaces(situation: Situation): Places {
-  const { bot, threadId, scope, instances, status, isInApp } = situation;
+  const { bot, threadId, scope, instances, status, isNoMac } = situation;
   const isForBot = scope === 'bot';
   const thread = taskOfThread(bot, threadId);
   const instance = instanceOfSelection(bot, thread, instances);
@@ -120,12 +117,6 @@ export function findPlaces(situation: Situation): Places {
   const screenTools = instance?.capabilities?.localComputerMcp;
   const config = status?.config;
   const isComputerHidden = !situation.showsAbsentComputer && !local.available;
-  const { offers } = situation.computers;
-  const canHave = (type: string) => !offers || offers.includes(type);
-  const isOffered = (id: PlaceId) => {
-    if (id === current || id !== 'local') return true;
-    return !isComputerHidden && (local.available || isInApp || canHave('personal_bridge'));
-  };
   const isReadyAt: Partial<Record<Surface, boolean>> = {
     chat: true,
     auto: auto.state === 'ready',
@@ -142,19 +133,17 @@ export function findPlaces(situation: Situation): Places {
     botSurface,
     row,
     isPinned,
-    hasOnlyServers: situation.computers.servers !== undefined && !canHave('cloud_computer'),
-    listed: placesOf[scope].filter(isOffered),
+    listed: placesOf[scope].filter((id) => id !== 'local' || id === current || !isComputerHidden),
     readiness,
     refusals: {
       chat: refusalOf('chat'),
       browser: refusalOf('browser'),
       cloud: refusalOf('cloud'),
-      server: surfaceChangeRefusal(bot, thread, 'cloud', browser, local, scope),
       local: refusalOf('local'),
       auto: refusalOf('auto'),
     },
     needsPermissions:
-      isInApp &&
+      !isNoMac &&
       !local.available &&
       local.state !== 'pending' &&
       !status?.computersError &&

@@ -6,9 +6,8 @@ import { translate } from '../../i18n/translate';
 import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
-import { neighbours, type ServerLine } from '../../shell/screens/neighbours';
+import { neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { chooseServer } from '../core/places';
 import type { PlaceId, Places } from './findPlaces';
 import { useMacGate } from './useMacGate';
 
@@ -68,8 +67,8 @@ export function useSurfaceChoice(
     });
   const savedAt = (id: PlaceId) => translate('Сохранено: {value0}', { value0: surfaceLabel(id) });
 
-  const saveSurface = async (where: SettingScope, id: PlaceId) => {
-    if (await engine.saveSurface(bot.id, threadId, where, id)) return;
+  const saveSurface = async (id: PlaceId) => {
+    if (await engine.saveSurface(bot.id, threadId, scope, id)) return;
     throw new NotSaved(
       translate(
         'Сервер не сохранил этот выбор. Подробности — в уведомлении; прежние права намеренно не менялись.',
@@ -98,23 +97,13 @@ export function useSurfaceChoice(
       if (id === current && !switchesBrowserOn) return;
       if (id === 'local' && macs.target) return choice.chooseMac(macs.target.deviceId);
       await act(`surface:${id}`, async () => {
-        await saveSurface(scope, id);
+        await saveSurface(id);
         setSaved(savedAt(id));
         // The place of one thread is not that of its bot, and neither are its rights.
         if (scope === 'bot') {
           mirroring.current = neighbours.computers.mirrorSurfaceToBinding(id, bot.id);
         }
         if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
-      });
-    },
-
-    /** Lets the bot work on one server out of several. */
-    async chooseServer({ id, title }: Pick<ServerLine, 'id' | 'title'>): Promise<void> {
-      await act(`surface:${id}`, async () => {
-        await chooseServer(id, bot.id);
-        await saveSurface('bot', 'cloud');
-        await engine.refreshSurfaceStatus();
-        setSaved(translate('Сохранено: {value0}', { value0: title }));
       });
     },
 

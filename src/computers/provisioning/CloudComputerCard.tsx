@@ -17,6 +17,8 @@ interface CloudComputerCardProps {
   /** Called when there is something to follow. */
   onStart?: () => void;
   autoStart?: boolean;
+  /** Whether there is one to have here. */
+  isOffered?: boolean | undefined;
 }
 
 const openLiveScreen = ({ liveScreenSessionId }: CloudProvisionState): void =>
@@ -27,12 +29,14 @@ export function CloudComputerCard({
   onOpenByo,
   onStart,
   autoStart = false,
+  isOffered = true,
 }: CloudComputerCardProps) {
   const { t } = useI18n();
   const [run] = useState(() => new CloudStart());
   const state = useStore(run.store, (known) => known);
   const { shown, error } = state;
   const isReady = shown?.step === 'ready';
+  const offer = isOffered ? t('Доступно для вашего аккаунта') : t('Не подключено');
   useEffect(() => {
     if (autoStart) void run.start();
     return () => run.end();
@@ -56,14 +60,12 @@ export function CloudComputerCard({
       <div className="cloud83-paths">
         <div data-cloud-path="tolva">
           <h4>{t('Tolva Cloud Computer')}</h4>
-          <Pill tone={isReady ? 'success' : 'muted'}>
-            {isReady ? t('Подключено') : t('Доступно для вашего аккаунта')}
-          </Pill>
           <p>
             {t(
               'Отдельный рабочий стол Tolva, который работает круглосуточно. Запуск одним нажатием, затем откроется Live Screen.',
             )}
           </p>
+          <Pill tone={isReady ? 'success' : 'muted'}>{isReady ? t('Подключено') : offer}</Pill>
           <Button
             variant="primary"
             data-cloud83-tolva="provision"
@@ -80,7 +82,7 @@ export function CloudComputerCard({
               'Любой ваш Linux-сервер по SSH: ключ из ssh-agent, путь к ключу или алиас из ~/.ssh/config. Без паролей.',
             )}
           </p>
-          <Button data-cloud83-byo="" onClick={onOpenByo}>
+          <Button variant="primary" data-cloud83-byo="" onClick={onOpenByo}>
             {t('Добавить свой сервер')}
           </Button>
         </div>

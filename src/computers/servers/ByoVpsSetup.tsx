@@ -114,14 +114,14 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
                   <CopyWord isCopied={copied === 'code'}>{t('Скопировать код')}</CopyWord>
                 </Button>
               )}
-              <Button size="sm" variant="ghost" data-t21-new-code="" onClick={renew}>
-                {t('Новый код')}
-              </Button>
               {code && (
                 <span className="t21-hint">
                   {t('Код действует {value0}', { value0: formatMinutesSeconds(leftMs) })}
                 </span>
               )}
+              <Button size="sm" variant="ghost" data-t21-new-code="" onClick={renew}>
+                {t('Новый код')}
+              </Button>
             </div>
             <p className="t21-hint">
               {t(

@@ -15,18 +15,12 @@ interface ComputersCardProps {
   refresh: () => void;
 }
 
-interface MyComputersProps extends ComputersCardProps {
-  /** Where a server is added on this page itself. */
-  onAddServer?: () => void;
-}
-
 const openServerSetup = () => openComputersView('vps');
 
 /** Everything on which a bot can work right now. */
-export function MyComputers({ data, refresh, onAddServer }: MyComputersProps) {
+export function MyComputers({ data, refresh }: ComputersCardProps) {
   const { t } = useI18n();
   if (!data) return null;
-  const addServer = onAddServer ?? openServerSetup;
   return (
     <section className="settings-card" data-my-computers-seq54="">
       <header className="settings-card__head">
@@ -48,7 +42,7 @@ export function MyComputers({ data, refresh, onAddServer }: MyComputersProps) {
         </p>
       )}
       <div className="settings-card__actions">
-        <Button data-my-computers-seq54-add="" onClick={addServer}>
+        <Button data-my-computers-seq54-add="" onClick={openServerSetup}>
           {t('Добавить свой сервер')}
         </Button>
         <Button

@@ -137,12 +137,12 @@ export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormV
         )}
       </p>
       <div className="settings-card__actions">
+        <Button variant="ghost" onClick={onCancel}>
+          {t('Отмена')}
+        </Button>
         <Button variant="primary" type="submit" disabled={isBusy} data-vps-submit="">
           {isBusy && <Spinner />}
           {server ? t('Сохранить и проверить') : t('Добавить и проверить')}
-        </Button>
-        <Button variant="ghost" onClick={onCancel}>
-          {t('Отмена')}
         </Button>
       </div>
     </form>

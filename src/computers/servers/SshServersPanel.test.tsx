@@ -91,7 +91,7 @@ it('corrects a server in place, and brings an archived one back', async () => {
   expect(screen.getAllByRole('button', { name: 'Check' })).toHaveLength(2);
 });
 
-it('closes the form of a server that goes to the archive, and leaves the others in their places', async () => {
+it('closes the form of a server that goes to the archive, and lists the one tested last at the end', async () => {
   const next = { ...server, id: 'next', label: 'Attic' };
   stubFetch(
     { body: { servers: [server, next] } },
@@ -106,7 +106,7 @@ it('closes the form of a server that goes to the archive, and leaves the others 
   await screen.findByText('Attic');
   press('Check');
   await screen.findByText(/reachable over SSH/);
-  expect(screen.getAllByRole('listitem')[0]?.textContent).toContain(server.label);
+  expect(screen.getAllByRole('listitem').at(-1)?.textContent).toContain(server.label);
   press('Edit');
   expect(screen.getByRole('button', { name: 'Save and test' })).toBeTruthy();
   press('Archive…');

@@ -54,12 +54,7 @@ export function useSshServers(whenChanged?: () => void) {
   const succeed = (text: string) => setNotice({ tone: 'success', text });
   const fail = (text: string) => setNotice({ tone: 'error', text });
   const put = (server: VpsServer) =>
-    setServers((all) => {
-      const known = all ?? [];
-      return known.some(({ id }) => id === server.id)
-        ? known.map((one) => (one.id === server.id ? server : one))
-        : [...known, server];
-    });
+    setServers((all) => [...(all ?? []).filter(({ id }) => id !== server.id), server]);
 
   async function run(name: string, work: () => Promise<void>, explain: (why: string) => string) {
     if (isBusy.current) return;

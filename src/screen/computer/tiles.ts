@@ -130,7 +130,7 @@ export function listTiles(
   const hasNoCloud = offers !== undefined && !offers.includes('cloud_computer');
   function titleOf(preset: Surface, title: string): string {
     if (preset !== 'cloud') return translate(title);
-    if (chosen === 'cloud') return placeOfBot(bot, surfaceStatus);
+    if (chosen === 'cloud') return placeOfBot(bot);
     const [server] = servers;
     if (server) return servers.length === 1 ? server.title : translate('SSH-сервер');
     return translate(hasNoCloud && !known.cloud ? 'SSH-сервер' : title);

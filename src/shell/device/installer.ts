@@ -1,3 +1,4 @@
+import { cloudOrigins, onCloudHost } from '../../engine/client/addresses';
 import { mediaMatches } from './probe';
 
 export type Platform =
@@ -94,3 +95,9 @@ export function installerUrl(platform: keyof typeof installers, format?: string)
   const [system, arch, usual] = installers[platform];
   return `/api/desktop/download?platform=${system}&arch=${arch}&format=${format ?? usual}`;
 }
+
+/** The installers lie at the cloud, whichever engine serves this page. Without a cloud there are none. */
+export const hasInstallers = (): boolean => cloudOrigins().length > 0;
+
+export const installerLink = (...app: Parameters<typeof installerUrl>): string =>
+  (onCloudHost() ? '' : (cloudOrigins()[0] ?? '')) + installerUrl(...app);

@@ -15,7 +15,7 @@ export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void })
   const { engine, ways } = useWorkspace();
   const { onOpenInstructions, onOpenSkills, onOpenApps, onOpenMemory } = ways;
   const toComputer = useComputerWay(onClose);
-  const place = useStore(engine, (state) => placeOfBot(bot, state.surfaceStatus));
+  const place = useStore(engine, () => placeOfBot(bot));
   const routines = useStore(
     engine,
     (state) => state.routines.filter(({ botId }) => botId === bot.id).length,

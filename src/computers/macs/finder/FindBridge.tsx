@@ -145,20 +145,20 @@ function MissingBridge({ computers, latest }: FindBridgeResult) {
         update={bridgeUpdateNeeded(other?.appVersion, latest)}
         installers={installers}
       />
-      {installers && (
-        <div className="find-bridge-r17f__row">
-          <BridgeLink
-            href="tolva-bridge://connect"
-            look="primary"
-            data-find-bridge-act-r17f="open-installed"
-          >
-            {t('Открыть установленный Tolva Bridge')}
-          </BridgeLink>
+      <div className="find-bridge-r17f__row">
+        <BridgeLink
+          href="tolva-bridge://connect"
+          look="primary"
+          data-find-bridge-act-r17f="open-installed"
+        >
+          {t('Открыть установленный Tolva Bridge')}
+        </BridgeLink>
+        {installers && (
           <BridgeLink href={installers.pkg} data-find-bridge-act-r17f="download">
             {t('Скачать Tolva Bridge (.pkg)')}
           </BridgeLink>
-        </div>
-      )}
+        )}
+      </div>
     </>
   );
 }

@@ -62,7 +62,7 @@ it('names the one step that a bridge on this Mac needs', async () => {
 });
 
 it('offers installers only where somebody has published them', async () => {
-  expect(await find()).toEqual({ text: "Tolva Bridge wasn't detected on this Mac.", acts: [] });
+  expect((await find()).acts).toEqual(['tolva-bridge://connect']);
   cleanup();
   answers['/updates/bridge/version.json'] = { version: '2.0', minSupportedVersion: '1.5' };
   const { text, acts } = await find([mac('a')]);

@@ -3,7 +3,7 @@ import { browserLabelForHost } from '../../../engine/computersOverview';
 import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import type { Bot, ComputerRow, Thread } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import type { Surface, SurfaceStatus } from '../types';
+import type { Surface } from '../types';
 
 export { effectiveSurface };
 
@@ -31,12 +31,7 @@ export function findComputerStatus(
   return own ?? ofBot.find((row) => !row.threadId);
 }
 
-/** The row of the bot's computer names the very server, which is no cloud computer. */
-export function surfaceLabel(surface: Surface, row?: ComputerRow): string {
-  if (surface === 'cloud' && row?.kind === 'vps') {
-    const kind = translate('Мой сервер');
-    return row.name && row.name !== kind ? `${kind} · ${row.name}` : kind;
-  }
+export function surfaceLabel(surface: Surface): string {
   switch (surface) {
     case 'chat':
       return translate('Только чат');
@@ -54,5 +49,4 @@ export function surfaceLabel(surface: Surface, row?: ComputerRow): string {
 }
 
 /** Where a bot works, in words. */
-export const placeOfBot = (bot: Bot, status: SurfaceStatus | null): string =>
-  surfaceLabel(effectiveSurface(bot), findComputerStatus(status?.computers ?? [], bot.id));
+export const placeOfBot = (bot: Bot): string => surfaceLabel(effectiveSurface(bot));

@@ -111,16 +111,12 @@ export function createAccessActions(
           isForBot
             ? setBotSurface(api, botId, surface, bot.browser)
             : setThreadSurface(api, botId, threadId, ownSurface),
-        () => {
-          const rows = core.get().surfaceStatus?.computers ?? [];
-          return isForBot
-            ? translate('Для бота выбрано: {value0}', {
-                value0: surfaceLabel(surface, findComputerStatus(rows, botId)),
-              })
+        () =>
+          isForBot
+            ? translate('Для бота выбрано: {value0}', { value0: surfaceLabel(surface) })
             : translate('Для этого диалога выбрано: {value0}', {
                 value0: ownSurface ? surfaceLabel(ownSurface) : translate('Как у бота'),
-              });
-        },
+              }),
         {
           403: translate('Сервер не разрешает это изменение в текущем рабочем пространстве.'),
           409: translate(

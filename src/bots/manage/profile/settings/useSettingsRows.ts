@@ -47,7 +47,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
   const isSimple = useStore(navigation, (state) => state.navigationMode === 'simple');
   const canShowMore = isSimple && capabilities.showSimpleAdvancedSwitch;
   const model = useStore(engine, (state) => modelName(bot, state.instances));
-  const place = useStore(engine, (state) => placeOfBot(bot, state.surfaceStatus));
+  const place = useStore(engine, () => placeOfBot(bot));
   // Without the engine nobody knows what the bot may do.
   const isAccessKnown = useStore(engine, (state) => state.authPhase !== 'offline');
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
