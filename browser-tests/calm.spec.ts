@@ -302,7 +302,10 @@ test.describe('at 1280 × 800', () => {
     const moved = page.evaluate(async () => {
       const sidebar = document.querySelector('.bot-sidebar') as Element;
       const places = new Set<number>();
-      while (!document.querySelector('.side577') || document.getAnimations().length > 0) {
+      // Faces blink for ever.
+      const isEnding = ({ effect }: Animation) =>
+        Number.isFinite(Number(effect?.getComputedTiming().endTime));
+      while (!document.querySelector('.side577') || document.getAnimations().some(isEnding)) {
         places.add(sidebar.getBoundingClientRect().x);
         await new Promise(requestAnimationFrame);
       }

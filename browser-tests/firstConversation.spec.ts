@@ -259,7 +259,7 @@ test('language and theme are right from the first paint on', async ({ browser, e
     expect(looks).toEqual([look]);
     expect(jumped).toBeLessThan(0.05);
     const isForeign = look.startsWith('ru')
-      ? (text: string) => /[a-z]/i.test(text) && !/[а-яё]/i.test(text)
+      ? (text: string) => text !== 'Tolva' && /[a-z]/i.test(text) && !/[а-яё]/i.test(text)
       : (text: string) => /[а-яё]/i.test(text);
     expect(words.filter(isForeign)).toEqual([]);
     expect(words.length).toBeGreaterThan(10);

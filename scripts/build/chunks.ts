@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Rolldown } from 'vite';
 
-type ChunkName = 'first-screen' | 'everyday' | 'message-parts';
+type ChunkName = 'first-screen' | 'everyday' | 'chosen-faces' | 'message-parts';
 
 /** For each file of the built page, the modules that load on demand and go into it. */
 const lists: Record<ChunkName, string[]> = JSON.parse(
@@ -48,6 +48,7 @@ const isLibrary = (id: string): boolean =>
 export function chunkGroups(root: string): Rolldown.CodeSplittingOptions {
   const first = ['\0virtual:texts/first-en', ...modulesOf(root, 'first-screen')];
   const everyday = modulesOf(root, 'everyday');
+  const faces = modulesOf(root, 'chosen-faces');
   const parts = modulesOf(root, 'message-parts');
   return {
     groups: [
@@ -55,6 +56,8 @@ export function chunkGroups(root: string): Rolldown.CodeSplittingOptions {
       { name: 'start', test: /vite[\\/]preload-helper/ },
       { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/ },
       { name: 'first-screen', test: (id) => first.includes(id) },
+      // Bots wear them from the first paint on where somebody chose them.
+      { name: 'chosen-faces', test: (id) => faces.includes(id) },
       { name: 'everyday', test: (id) => everyday.includes(id) },
       { name: 'message-parts', test: (id) => parts.includes(id) },
       // Whoever opens a small window waits for no large library of another one.

@@ -1,5 +1,4 @@
 export { BotFace } from './avatar/BotFace';
-export { LionMark } from './avatar/LionMark';
 export { useBotLook } from './avatar/looks/lookStore';
 export { MascotAvatar } from './avatar/MascotAvatar';
 export { LumiEye, type LumiEyeProps } from './eye/LumiEye';

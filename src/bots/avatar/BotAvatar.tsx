@@ -16,13 +16,12 @@ export interface BotAvatarProps {
 }
 
 /** A bot as it looks on this device, doing what it does right now. */
-export function BotAvatar({ bot, size = 44, ...rest }: BotAvatarProps) {
-  const state = useLiveState(bot, size);
+export function BotAvatar({ bot, ...rest }: BotAvatarProps) {
+  const state = useLiveState(bot);
   return (
     <MascotAvatar
       {...useBotLook(bot)}
       {...rest}
-      size={size}
       state={state === 'specialist' ? 'working' : state}
       testId={`mascot-${bot.id}`}
     />

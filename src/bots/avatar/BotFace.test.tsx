@@ -8,6 +8,9 @@ import { generateEye } from '../eye/model/generateEye';
 import { BotFace } from './BotFace';
 import { saveMascotLook } from './looks/lookStore';
 
+// The eye comes with the first that is shown.
+const settle = () => act(() => import('./BotEye').then(() => {}));
+
 beforeEach(() => localStorage.clear());
 afterEach(() => {
   cleanup();
@@ -28,6 +31,14 @@ it('works, is done for a moment, and rests', () => {
   rerender(<BotFace bot={bot(false)} size={36} />);
   act(() => vi.advanceTimersByTime(1800));
   expect(face()?.dataset.state).toBe('idle');
+});
+
+it('is one of the critters until somebody chooses another pack, whatever its size', () => {
+  const tasks = [makeThread('t1', { waiting: true })];
+  render(<BotFace bot={makeBot('scout', { tasks })} size={18} />);
+  expect(face()?.dataset).toMatchObject({ r18Pack: 'zoo', state: 'approval' });
+  expect(face()?.querySelector('.r18-eyes')).not.toBeNull();
+  expect(face()?.querySelector('.r18-mascot-badge')?.textContent).toBe('!');
 });
 
 it('says that a bot waits for the user before it says that it works', () => {
@@ -52,20 +63,22 @@ it('shows a new look at once, whatever the pack', () => {
 
 const eye = (id: string) => document.querySelector<HTMLElement>(`[data-testid="lumi-${id}"]`);
 
-it('is the same eye everywhere in the classic interface, in the colour of the engine', () => {
+it('is the same eye everywhere in the classic interface, in the colour of the engine', async () => {
   localStorage.setItem('tolva-r18-ui', 'classic');
   const bots = Array.from({ length: 7 }, (_, place) => makeBot(`id-${place}`, { color: 'coral' }));
   const { state } = fakeEngine({ bots });
   render(inWorkspace(<BotFace bot={bots[6] as Bot} />, { engine: state }));
+  await settle();
   // The seventh takes another shape than its own, which is too much like its neighbour's.
   const { sig } = generateEye('id-6', { family: 'ember', variant: 1 });
   expect(eye('id-6')?.dataset).toMatchObject({ seed: 'id-6', family: 'ember', sig });
 });
 
-it('shows in the classic interface that others do its work', () => {
+it('shows in the classic interface that others do its work', async () => {
   localStorage.setItem('tolva-r18-ui', 'classic');
   const tasks = [makeThread('t1', { busy: true, waitingForTeammates: true })];
   render(inWorkspace(<BotFace bot={makeBot('scout', { color: 'coral', tasks })} />));
+  await settle();
   expect(eye('scout')?.dataset).toMatchObject({
     seed: 'scout',
     family: 'ember',

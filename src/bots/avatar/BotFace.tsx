@@ -1,39 +1,31 @@
 import { useR18Ui } from '../../shell/device/useR18Ui';
-import { LumiEye } from '../eye/LumiEye';
-import { useEyeLook } from '../eye/useEyeLook';
 import { BotAvatar, type BotAvatarProps } from './BotAvatar';
+import { FaceGround, useBotEye } from './laterEyes';
 import { useLiveState } from './useLiveState';
 
 interface BotFaceProps {
   bot: BotAvatarProps['bot'];
   size?: number;
+  title?: string;
   className?: string;
   /** The eye follows the pointer. */
   interactive?: boolean;
 }
 
-/** The eye that a bot has in the classic interface. */
-function BotEye({ bot, size, className, interactive }: BotFaceProps & { size: number }) {
-  const eye = useEyeLook(bot);
-  return (
-    <LumiEye
-      seed={bot.id || bot.name}
-      family={eye?.family}
-      variant={eye?.variant}
-      size={size}
-      state={useLiveState(bot, size)}
-      className={className}
-      interactive={interactive}
-      testId={`lumi-${bot.id}`}
-    />
+function ClassicFace({ bot, size = 30, ...eye }: BotFaceProps) {
+  const BotEye = useBotEye();
+  const state = useLiveState(bot);
+  return BotEye ? (
+    <BotEye bot={bot} size={size} state={state} {...eye} />
+  ) : (
+    <FaceGround size={size} />
   );
 }
 
-/** A bot's round picture. Its name always stands beside it, so screen readers skip it. */
-export function BotFace({ size = 30, className = '', ...face }: BotFaceProps) {
+/** A bot's round picture. Where its name stands beside it, screen readers skip it. */
+export function BotFace({ interactive = false, ...face }: BotFaceProps) {
   const isR18 = useR18Ui();
-  if (!isR18) return <BotEye {...face} size={size} className={className} />;
-  return (
-    <BotAvatar bot={face.bot} size={size} className={`r18d-chat-mascot ${className}`.trim()} />
-  );
+  if (!isR18) return <ClassicFace {...face} interactive={interactive} />;
+  const className = `r18d-chat-mascot ${face.className ?? ''}`.trim();
+  return <BotAvatar size={30} {...face} className={className} />;
 }

@@ -1,9 +1,15 @@
 import { type CSSProperties, memo, useMemo } from 'react';
-import { LumiEye } from '../eye/LumiEye';
 import { avatarPicture } from './avatarPicture';
+import { DrawnFace } from './drawn/DrawnFace';
 import type { AvatarState } from './drawn/types';
-import { useDrawnFace } from './drawn/useDrawnFace';
-import { faceIndex, mascotColor, type PackId, roleForFace } from './looks/catalogue';
+import { FaceGround, useLumiEye } from './laterEyes';
+import {
+  faceIndex,
+  type MascotColor,
+  mascotColor,
+  type PackId,
+  roleForFace,
+} from './looks/catalogue';
 import type { MascotCustom } from './looks/defaultLook';
 import { useMascotPack } from './looks/packStore';
 import './MascotAvatar.css';
@@ -23,11 +29,17 @@ export interface MascotAvatarProps {
   custom?: MascotCustom | undefined;
 }
 
-type FaceProps = { pack: PackId; face: string; color: string; size: number; state: AvatarState };
+interface EyePictureProps {
+  face: string;
+  color: MascotColor;
+  size: number;
+  state: AvatarState;
+}
 
-function DrawnPicture(props: FaceProps) {
-  const DrawnFace = useDrawnFace();
-  return DrawnFace ? <DrawnFace {...props} /> : <span className="r18-mascot__ground" />;
+function EyePicture({ face, color, ...eye }: EyePictureProps) {
+  const LumiEye = useLumiEye();
+  if (!LumiEye) return <FaceGround size={eye.size} />;
+  return <LumiEye seed={`r18-${face}`} family={color.family} variant={faceIndex(face)} {...eye} />;
 }
 
 /** Draws one look: a custom picture if there is one, else the face as the pack draws it. */
@@ -84,15 +96,9 @@ export const MascotAvatar = memo(function MascotAvatar({
           loading={custom ? undefined : 'lazy'}
         />
       ) : isEye ? (
-        <LumiEye
-          seed={`r18-${face}`}
-          family={color.family}
-          variant={faceIndex(face)}
-          size={size}
-          state={state}
-        />
+        <EyePicture face={face} color={color} size={size} state={state} />
       ) : (
-        <DrawnPicture pack={pack} face={face} color={color.hex} size={size} state={state} />
+        <DrawnFace pack={pack} face={face} color={color.hex} size={size} state={state} />
       )}
       {state === 'approval' && !isEye && <span className="r18-mascot-badge">!</span>}
     </span>

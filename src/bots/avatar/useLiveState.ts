@@ -4,11 +4,9 @@ import type { EyeState } from '../eye/model/types';
 import { type BotActivity, botMascotState } from './looks/liveState';
 
 const doneMs = 1800;
-/** Below this size, which marks the messages of a thread, faces rest: there are dozens of them. */
-const smallestLively = 28;
 
 /** What the face of a bot shows; for a moment after its work, that it is done. */
-export function useLiveState(bot: BotActivity, size: number): EyeState {
+export function useLiveState(bot: BotActivity): EyeState {
   const isBusy = isBotBusy(bot);
   const [wasBusy, setWasBusy] = useState(isBusy);
   const [isDone, setDone] = useState(false);
@@ -22,6 +20,5 @@ export function useLiveState(bot: BotActivity, size: number): EyeState {
     return () => window.clearTimeout(timer);
   }, [isDone]);
 
-  if (size < smallestLively) return 'idle';
   return isDone ? 'done' : botMascotState(bot);
 }

@@ -2,10 +2,6 @@ import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { LumiEye } from './LumiEye';
 
-// Both come after the first screen.
-await Promise.all([import('./draw/EyeFace'), import('./life/EyeLife')]);
-const settle = () => act(async () => {});
-
 let see: (isIntersecting: boolean) => void;
 
 beforeEach(() => {
@@ -67,17 +63,25 @@ it.each([
   expect(eye().getAttribute('aria-hidden')).toBe('true');
 });
 
-it('has nothing that turns in a small eye until its bot does something', async () => {
-  const { rerender } = render(<LumiEye seed="a" size={36} testId="eye" />);
-  await settle();
-  const hasRings = () => eye().querySelector('.lumi-spin') !== null;
-  expect(hasRings()).toBe(false);
-  expect(eye().querySelector('.lumi-pupil')).not.toBeNull();
-  rerender(<LumiEye seed="a" size={36} testId="eye" state="working" />);
-  await settle();
-  expect(hasRings()).toBe(true);
-  rerender(<LumiEye seed="a" size={36} testId="eye" />);
-  expect(hasRings()).toBe(true);
+it('stacks its layers from the tunnel up to the lights', () => {
+  render(<LumiEye seed="nova" size={65} testId="eye" />);
+  const layers = [...eye().querySelectorAll('[class]')].map((layer) => layer.classList.item(1));
+  const order = [
+    'lumi-breathe',
+    'lumi-scene',
+    'lumi-depth',
+    'lumi-spin',
+    'lumi-orbit',
+    'lumi-pupil',
+  ];
+  expect(layers.filter((name) => name?.startsWith('lumi-'))).toEqual(expect.arrayContaining(order));
+  // The outermost ring lies on top.
+  const blinks = [...eye().querySelectorAll<HTMLElement>('.lumi-depth')].map((ring) =>
+    Number(ring.style.getPropertyValue('--lumi-blink')),
+  );
+  expect(blinks).toEqual([...blinks].sort((one, other) => other - one));
+  expect(eye().style.getPropertyValue('--lumi-far')).toBe('60.00cqw');
+  expect(eye().style.getPropertyValue('--lumi-orbit')).toMatch(/^\d+\.\d\dcqw$/);
 });
 
 /** How often the eye closes within a minute. */
@@ -92,10 +96,8 @@ async function countBlinks() {
 }
 
 it('blinks while somebody sees it, but never while it waits for an answer', async () => {
-  const { rerender } = render(<LumiEye seed="a" testId="eye" />);
-  await settle();
+  const { rerender, unmount } = render(<LumiEye seed="a" testId="eye" />);
   expect(await countBlinks()).toBe(0);
-  expect(vi.getTimerCount()).toBe(0);
 
   see(true);
   expect(eye().dataset.paused).toBe('false');
@@ -106,7 +108,7 @@ it('blinks while somebody sees it, but never while it waits for an answer', asyn
 
   see(false);
   expect(eye().dataset.paused).toBe('true');
-  await act(() => vi.advanceTimersByTimeAsync(15_000));
+  unmount();
   expect(vi.getTimerCount()).toBe(0);
 });
 
@@ -117,7 +119,6 @@ it('does not blink for those who want less motion', async () => {
     removeEventListener() {},
   }));
   render(<LumiEye seed="a" testId="eye" />);
-  await settle();
   see(true);
   expect(await countBlinks()).toBe(0);
 });

@@ -1,16 +1,12 @@
-import { type CSSProperties, memo, Suspense, useId, useMemo, useRef, useState } from 'react';
-import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { faceShape } from './draw/faceShape';
-import { RestingFace } from './draw/RestingFace';
+import { type CSSProperties, memo, useId, useMemo, useRef } from 'react';
+import { EyeLights } from './draw/EyeLights';
+import { EyeScene } from './draw/EyeScene';
+import { useEyeLife } from './life/useEyeLife';
 import { eyeDetailForSize, generateEye } from './model/generateEye';
 import { eyeTraits } from './model/looks';
 import type { EyeSpec, EyeState } from './model/types';
 import './LumiEye.css';
 import './life/motion.css';
-
-// A resting eye is complete without them.
-const EyeFace = lazyNamed(() => import('./draw/EyeFace'), 'EyeFace');
-const EyeLife = lazyNamed(() => import('./life/EyeLife'), 'EyeLife');
 
 export interface LumiEyeProps {
   /** A bot's id, else its name. */
@@ -28,29 +24,18 @@ export interface LumiEyeProps {
   testId?: string | undefined;
 }
 
-/** Everything about an eye that stays the same while it lives. */
-function designEye(eye: EyeSpec) {
-  const shape = faceShape(eye);
-  const { hi, mid, lo, glow, light, guest } = eye.palette;
-  const style = {
-    '--lumi-hi': hi,
-    '--lumi-mid': mid,
-    '--lumi-lo': lo,
-    '--lumi-shine': glow,
-    '--lumi-light': light,
-    '--lumi-visitor': guest,
+/** The eye is 100 of these units wide, and its drawing 200. */
+const eyeWidths = (units: number) => `${(units / 2).toFixed(2)}cqw`;
+
+const measures = (eye: EyeSpec) =>
+  ({
     '--lumi-breath': `${eye.breath}s`,
     '--lumi-glow': eye.glow,
-    '--lumi-x': `${shape.gaze.center.x / 2}%`,
-    '--lumi-y': `${shape.gaze.center.y / 2}%`,
-  } as CSSProperties;
-  return { eye, shape, style, traits: JSON.stringify(eyeTraits(eye)) };
-}
+    '--lumi-orbit': eyeWidths(Math.min(2.1 * eye.voidR, 60)),
+    '--lumi-far': eyeWidths(120),
+  }) as CSSProperties;
 
-/**
- * The living eye of a bot. It stands complete in the first paint; a small one rests until its bot
- * does something, so that long lists cost nothing.
- */
+/** A living eye: a tunnel of metal rings with one or two lights in the void at its end. */
 export const LumiEye = memo(function LumiEye({
   seed,
   state = 'idle',
@@ -67,22 +52,24 @@ export const LumiEye = memo(function LumiEye({
   const surface = useRef<HTMLCanvasElement>(null);
   const id = `lumi${useId().replace(/\W/g, '')}`;
   const detail = eyeDetailForSize(size);
-  const { eye, shape, style, traits } = useMemo(
-    () => designEye(generateEye(seed, { detail, family, variant })),
+  const eye = useMemo(
+    () => generateEye(seed, { detail, family, variant }),
     [seed, detail, family, variant],
   );
-  // A small eye that has moved stays able to: its rings keep their place instead of jumping back.
-  const [hasMoved, setHasMoved] = useState(false);
-  if (!hasMoved && state !== 'idle') setHasMoved(true);
-  const canMove = hasMoved || detail !== 'small';
-
-  const resting = useMemo(() => <RestingFace eye={eye} shape={shape} />, [eye, shape]);
-  const moving = useMemo(
-    () => canMove && <EyeFace eye={eye} shape={shape} id={id} surface={surface} />,
-    [canMove, eye, shape, id],
+  const drawing = useMemo(
+    () => (
+      <span className="lumi-fill lumi-breathe">
+        <EyeScene eye={eye} id={id} />
+        {eye.detail === 'full' && <canvas ref={surface} className="lumi-fill lumi-canvas" />}
+        <EyeLights eye={eye} />
+      </span>
+    ),
+    [eye, id],
   );
-  const gaze = interactive ? shape.gaze : null;
+  useEyeLife({ root, surface, eye, state, interactive });
+
   const side = Math.min(640, Math.max(16, size));
+  const style = measures(eye);
   return (
     <span
       ref={root}
@@ -97,13 +84,9 @@ export const LumiEye = memo(function LumiEye({
       data-detail={detail}
       data-family={eye.palette.id}
       data-pupils={eye.pupils}
-      data-traits={traits}
+      data-traits={JSON.stringify(eyeTraits(eye))}
     >
-      {!canMove && resting}
-      <Suspense fallback={canMove ? resting : null}>
-        {moving}
-        <EyeLife {...{ root, surface, eye, state, gaze, canMove }} />
-      </Suspense>
+      {drawing}
     </span>
   );
 });

@@ -86,7 +86,6 @@ function LiveWork() {
   const activity = useStore(engine, (state) => state.liveActivity);
   const isSending = useStore(engine, (state) => state.sending);
   const isBusy = useStore(engine, (state) => state.busy);
-  const isAnswering = useStore(engine, (state) => state.selectedStream.length > 0);
   const isDetailed = mode === 'detailed';
   return (
     <>
@@ -106,7 +105,6 @@ function LiveWork() {
           bot={bot}
           activity={activity}
           sending={isSending}
-          isAnswering={isAnswering}
           steps={mode === 'hidden' ? [] : steps}
         />
       )}

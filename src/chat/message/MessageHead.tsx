@@ -8,7 +8,7 @@ import { MessageTime } from './MessageTime';
  * The picture of the bot that speaks: of the selected one, unless the message names another. Without
  * any it is the product's own.
  */
-export function BotMark({ fromName, size = 26 }: { fromName?: string; size?: number }) {
+export function BotMark({ fromName, size = 30 }: { fromName?: string; size?: number }) {
   const { engine } = useChat();
   const bot = useStore(engine, ({ selectedBot, bots }) =>
     fromName && fromName !== selectedBot?.name

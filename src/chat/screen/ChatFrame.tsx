@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense, useMemo } from 'react';
-import { spreadEyeFamilies } from '../../bots/eye/model/looks';
+import { spreadEyeFamilies } from '../../bots/eye/model/spreadFamilies';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useFileDrop } from '../../shell/kit/useFileDrop';

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
-import { BrandMark } from './BrandMark';
+import { LionLockup } from './LionLockup';
 import './FrontPage.css';
 
 interface FrontPageProps extends ComponentProps<'div'> {
@@ -13,8 +13,7 @@ export function FrontPage({ className, tools, children, ...marks }: FrontPagePro
   return (
     <div className={`front-page ${className}`} {...marks}>
       <header>
-        <BrandMark small />
-        <strong>Tolva</strong>
+        <LionLockup height={30} />
         <LanguageSwitcher compact />
         {tools}
       </header>

@@ -6,7 +6,7 @@ const line = { fill: 'none', stroke: ink, strokeLinecap: 'round' } as const;
 
 function Mouth({ isOpen }: { isOpen: boolean }) {
   if (isOpen) return <ellipse cx="50" cy="72" rx="4" ry="3.6" fill={ink} />;
-  return <path d="M43 70Q46.5 76 50 71Q53.5 76 57 70" strokeWidth="2.4" {...line} />;
+  return <path d="M43 70Q46.5 78 50 70Q53.5 78 57 70" strokeWidth="2.4" {...line} />;
 }
 
 function PigSnout({ face, palette }: Pick<FaceProps, 'face' | 'palette'>) {

@@ -63,7 +63,7 @@ it('says that a look was not kept', () => {
 });
 
 it('lets the address outrank the stored pack', () => {
-  expect(currentMascotPack()).toBe('lumi');
+  expect(currentMascotPack()).toBe('zoo');
   setMascotPack('toys');
   expect(currentMascotPack('?mascotPack=marks')).toBe('marks');
   expect(currentMascotPack('?mascotPack=wood')).toBe('toys');

@@ -7,8 +7,7 @@ const findPack = (id: string | null) => mascotPacks.find((pack) => pack.id === i
 
 const storedPack = storedValue<PackId>({
   key: 'tolva-r18-mascot-pack',
-  // What bots wear until somebody chooses: the living eye.
-  initial: 'lumi',
+  initial: 'zoo',
   read: findPack,
   event: 'tolva:mascot-r18',
 });

@@ -66,17 +66,15 @@ it('takes a safe drawing and gives back the text of any other', async () => {
   expect(look.custom).toBeUndefined();
 });
 
-it('keeps a picture while styles are looked at, until a face is chosen', () => {
+it('takes a picture off with the first pack that is pressed; its own tab brings none back', () => {
   const drawing = { kind: 'svg', svg: '<svg xmlns="http://www.w3.org/2000/svg"/>' } as const;
   open({ face: 'cat', color: 'red', custom: drawing });
-  press('tab', 'Critters');
-  expect(look.custom).toBeUndefined();
-  press('tab', 'My Custom');
+  press('tab', 'Photo / Twin');
   expect(look.custom).toEqual(drawing);
   press('tab', 'Toys');
-  press('radio', 'Fox');
+  expect(look.custom).toBeUndefined();
   press('tab', 'My Custom');
-  expect(look).toEqual({ face: 'fox', color: 'red' });
+  expect(look).toEqual({ face: 'cat', color: 'red' });
 });
 
 it('reaches every choice of a group by arrows without choosing', () => {

@@ -48,20 +48,13 @@ export function AvatarStudio({
   const pack = useMascotPack();
   const [tab, setTab] = useState<Tab>(custom ? tabs[custom.kind] : 'pack');
   const [error, setError] = useState('');
-  /** The picture that the look at a style has taken off. */
-  const [takenOff, setTakenOff] = useState<MascotCustom>();
   const photo = usePhotoWork({ custom, colorHex: mascotColor(color).hex, onCustom, setError });
   const size = compact ? 40 : 52;
 
-  const showFaces = (kept?: MascotCustom) => {
-    setTakenOff(kept);
+  const showFaces = () => {
     photo.forget();
     onCustom(undefined);
     setTab('pack');
-  };
-  const chooseFace = (next: FaceId) => {
-    setTakenOff(undefined);
-    onFace(next);
   };
   const chooseLion = (id: LionId) => {
     photo.forget();
@@ -73,17 +66,17 @@ export function AvatarStudio({
   const chooseStyle = (style: StyleChoice) => {
     if (style === 'photo' || style === 'custom') {
       setTab(style);
-      if (!custom && takenOff && tabs[takenOff.kind] === style) onCustom(takenOff);
       return;
     }
-    showFaces(custom ?? takenOff);
+    showFaces();
     setMascotPack(style);
   };
 
   const paste = async (text: string): Promise<boolean> => {
     setError('');
     if (/^data:image\/(?:png|jpeg|webp);base64,/.test(text)) {
-      const isTaken = await photo.read(text, true);
+      photo.setStyle('original');
+      const isTaken = await photo.read(text);
       if (isTaken) setTab('photo');
       return isTaken;
     }
@@ -105,7 +98,7 @@ export function AvatarStudio({
     colorName: t(`avatar.color.${color}`),
     botName,
     onPaste: paste,
-    onReset: () => showFaces(),
+    onReset: showFaces,
     onLeaveForChat,
   };
   const chosenStyle = tab === 'pack' ? pack : tab === 'lion' ? null : tab;
@@ -125,7 +118,7 @@ export function AvatarStudio({
         {t('Стиль у всех ботов один. Лев или фото — только у этого бота.')}
       </p>
       {tab === 'pack' && (
-        <PackPanel pack={pack} face={face} color={color} size={size} onChoose={chooseFace} />
+        <PackPanel pack={pack} face={face} color={color} size={size} onChoose={onFace} />
       )}
       {tab === 'photo' && (
         <PhotoPanel photo={photo} hasPhoto={custom?.kind === 'photo'} {...drawing} />

@@ -1,4 +1,3 @@
-import { Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { tell } from '../../../engine/pageEvents';
@@ -31,8 +30,8 @@ export function PromptButtons({
   };
   return (
     <div className="r18-studio__buttons">
-      <Button onClick={send} {...{ [sendMark]: '' }}>
-        <Sparkles aria-hidden="true" />
+      <Button variant="primary" onClick={send} {...{ [sendMark]: '' }}>
+        <span aria-hidden="true">✨</span>
         {sendLabel}
       </Button>
       <Button variant="ghost" onClick={copy} {...{ [copyMark]: '' }}>

@@ -1,4 +1,3 @@
-import { Camera, Sparkles } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mascotPacks, type PackId } from '../looks/catalogue';
 import { MascotAvatar } from '../MascotAvatar';
@@ -21,16 +20,16 @@ export function StyleStrip({ face, color, chosen, onChoose }: StyleStripProps) {
     if (style === 'photo') {
       return (
         <>
-          <Camera aria-hidden="true" />
           {t('Фото / Двойник')}
+          <span aria-hidden="true">📸</span>
         </>
       );
     }
     if (style === 'custom') {
       return (
         <>
-          <Sparkles aria-hidden="true" />
           {t('Свой персонаж')}
+          <span aria-hidden="true">✨</span>
         </>
       );
     }

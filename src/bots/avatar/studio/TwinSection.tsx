@@ -33,6 +33,7 @@ export function TwinSection({
     <details className="r18-studio__twin" data-r18-twin-ai="">
       <summary>
         <ChevronRight aria-hidden="true" />
+        <span aria-hidden="true">✨</span>
         {t('Двойник с ИИ')}
       </summary>
       <Choices

@@ -1,12 +1,10 @@
 import { useState } from 'react';
 import type { MascotLook } from '../looks/defaultLook';
 import type { AvatarStudioProps } from './AvatarStudio';
-import { useStyleTrial } from './useStyleTrial';
 
 /** A look that is being changed, with what the studio needs to change it. */
 export function useLookDraft(start: MascotLook | (() => MascotLook)) {
   const [look, setLook] = useState(start);
-  const keepStyle = useStyleTrial();
   const studio: Pick<
     AvatarStudioProps,
     'face' | 'color' | 'custom' | 'onFace' | 'onColor' | 'onCustom'
@@ -18,5 +16,5 @@ export function useLookDraft(start: MascotLook | (() => MascotLook)) {
     onCustom: (custom) =>
       setLook(({ face, color }) => ({ face, color, ...(custom && { custom }) })),
   };
-  return { look, setLook, studio, keepStyle };
+  return { look, setLook, studio };
 }

@@ -58,6 +58,7 @@ export function usePhotoWork({ custom, colorHex, onCustom, setError }: PhotoWork
 
   return {
     style,
+    setStyle,
     isBusy,
     read,
     forget() {

@@ -1,6 +1,8 @@
 import type { CSSProperties, SVGProps } from 'react';
+import type { Point } from '../model/geometry';
 import type { EyeRingSpec, EyeSpec } from '../model/types';
 import { eyeRingPath } from './ringPath';
+import { percent } from './units';
 
 interface EyeRingProps {
   eye: EyeSpec;
@@ -10,6 +12,8 @@ interface EyeRingProps {
 }
 
 type Stroke = SVGProps<SVGPathElement> & SVGProps<SVGCircleElement>;
+
+const originAt = ({ x, y }: Point) => `${percent(x)} ${percent(y)}`;
 
 /** One ring of metal: an engraved band that turns about its own centre. */
 export function EyeRing({ eye, ring, metal }: EyeRingProps) {
@@ -31,16 +35,27 @@ export function EyeRing({ eye, ring, metal }: EyeRingProps) {
     }),
   );
 
-  const depth: CSSProperties = { transformOrigin: `${eye.center.x}px ${eye.center.y}px` };
+  const depth = { transformOrigin: originAt(eye.center), '--lumi-blink': ring.blink };
   const spin: CSSProperties = {
-    transformOrigin: `${cx}px ${cy}px`,
+    transformOrigin: originAt({ x: cx, y: cy }),
     animationDuration: `${Math.abs(ring.period)}s`,
     animationDirection: ring.period < 0 ? 'reverse' : 'normal',
   };
   return (
-    <g className="lumi-depth" style={{ ...depth, '--lumi-blink': ring.blink } as CSSProperties}>
-      <g className="lumi-spin" style={spin}>
-        <g fill="none" opacity={ring.opacity}>
+    <span className="lumi-fill lumi-depth" style={depth as CSSProperties}>
+      <span className="lumi-fill lumi-spin" style={spin}>
+        <svg
+          className="lumi-fill"
+          viewBox="0 0 200 200"
+          fill="none"
+          opacity={ring.opacity}
+          aria-hidden="true"
+        >
+          {draw('shadow', middle, {
+            stroke: '#060607',
+            strokeWidth: band + 0.6,
+            strokeOpacity: 0.92,
+          })}
           {draw('band', middle, {
             stroke: eye.palette.lo,
             strokeWidth: band,
@@ -54,8 +69,8 @@ export function EyeRing({ eye, ring, metal }: EyeRingProps) {
               strokeDasharray: `${ticks.dash} ${ticks.gap}`,
             })}
           {engraved}
-        </g>
-      </g>
-    </g>
+        </svg>
+      </span>
+    </span>
   );
 }

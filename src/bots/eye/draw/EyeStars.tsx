@@ -2,7 +2,7 @@ import { polar, spiralPoint } from '../model/geometry';
 import { hashSeed, seededRandom } from '../model/random';
 import type { EyeSpec } from '../model/types';
 
-/** Flecks of light in the metal. */
+/** The stars between the rings, which stand still. */
 export function EyeStars({ eye }: { eye: EyeSpec }) {
   const random = seededRandom(hashSeed(`${eye.seed}:static-stars`));
   const count = eye.detail === 'full' ? Math.round(30 + 40 * eye.stars) : 14;

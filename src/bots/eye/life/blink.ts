@@ -4,7 +4,7 @@ import type { EyeLife } from './eyeLife';
 
 const closedFor = 210;
 
-/** Blinks in the eye's own rhythm, as long as somebody sees it. */
+/** Blinks in the eye's own rhythm, but not while it waits for an answer or nobody sees it. */
 export function startBlinking(root: HTMLElement, eye: EyeSpec, life: EyeLife): () => void {
   const random = seededRandom(hashSeed(`${eye.seed}:blink`));
   const { min, max } = eye.blink;
@@ -15,22 +15,20 @@ export function startBlinking(root: HTMLElement, eye: EyeSpec, life: EyeLife): (
     root.dataset.blink = 'false';
   };
   const wait = () => {
-    if (waiting !== undefined || life.isPaused) return;
-    waiting = setTimeout(blink, (min + random() * (max - min)) * 1000);
-  };
-  const blink = () => {
-    waiting = undefined;
-    if (!life.isPaused && life.state !== 'approval') {
-      root.dataset.blink = 'true';
-      opening = setTimeout(open, closedFor);
-    }
-    wait();
+    waiting = setTimeout(
+      () => {
+        if (!life.isPaused && life.state !== 'approval') {
+          root.dataset.blink = 'true';
+          opening = setTimeout(open, closedFor);
+        }
+        wait();
+      },
+      (min + random() * (max - min)) * 1000,
+    );
   };
 
-  const stopWaking = life.onWake(wait);
   wait();
   return () => {
-    stopWaking();
     clearTimeout(waiting);
     clearTimeout(opening);
     open();

@@ -4,28 +4,29 @@ import { createEyeLife } from './eyeLife';
 import { followPointer, gazeShift } from './gaze';
 import { createTestFrames } from './testing';
 
-const gaze = { center: { x: 100, y: 100 }, rest: { x: 10, y: 0 }, reach: 16 };
-const box = { left: 0, top: 0, width: 100, height: 100 };
+const eye = { center: { x: 100, y: 100 }, voidR: 20 };
+const box = { left: 0, top: 0, width: 200, height: 200 };
 
 afterEach(() => document.body.replaceChildren());
 
 it('looks at what is far with all its reach, and past nothing near', () => {
-  const near = gazeShift(gaze, box, { x: 50, y: 50 });
-  expect(Math.hypot(near.x, near.y)).toBeLessThan(0.2);
-  const far = gazeShift(gaze, box, { x: 50, y: 9000 });
-  expect(far.x).toBeCloseTo(-10);
-  expect(far.y).toBeCloseTo(16);
+  expect(gazeShift(eye, box, { x: 100, y: 100 })).toEqual({ x: 0, y: 0 });
+  const near = gazeShift(eye, box, { x: 118, y: 100 });
+  expect(near.x).toBeCloseTo(9 * Math.tanh(0.1));
+  const far = gazeShift(eye, box, { x: 100, y: 9000 });
+  expect(far.x).toBeCloseTo(0);
+  expect(far.y).toBeCloseTo(9);
 });
 
 it('follows the pointer until it has it, looks ahead for an approval, and rests unseen', () => {
   const root = document.createElement('span');
-  root.innerHTML = '<svg><g class="lumi-pupil"></g></svg>';
+  root.innerHTML = '<span class="lumi-pupil"></span>';
   document.body.append(root);
   vi.spyOn(root, 'getBoundingClientRect').mockReturnValue(box as DOMRect);
-  const pupils = root.querySelector('g') as SVGGElement;
+  const pupils = root.querySelector('span') as HTMLElement;
   const life = createEyeLife('idle');
   const frames = createTestFrames();
-  const stop = followPointer(root, gaze, life, frames.source);
+  const stop = followPointer(root, eye, life, frames.source);
   const move = (x: number, y: number) =>
     window.dispatchEvent(
       Object.assign(new MouseEvent('pointermove', { clientX: x, clientY: y }), {
@@ -33,19 +34,19 @@ it('follows the pointer until it has it, looks ahead for an approval, and rests 
       }),
     );
 
-  move(50, 9000);
+  move(100, 9000);
   expect(frames.isWaiting()).toBe(false);
 
   life.isPaused = false;
   life.wake();
   frames.run(200, 16);
   expect(frames.isWaiting()).toBe(false);
-  expect(pupils.style.transform).toMatch(/^translate\(-9\.9\dpx, 15\.\d+px\)$/);
+  expect(pupils.style.transform).toMatch(/^translate\(0\.00px, 8\.9\dpx\)$/);
 
   life.state = 'approval';
   life.wake();
   frames.run(200, 16);
-  expect(pupils.style.transform).toMatch(/^translate\(-?0\.\d+px, 0\.\d+px\)$/);
+  expect(pupils.style.transform).toMatch(/^translate\(0\.00px, 0\.0\dpx\)$/);
 
   stop();
   move(0, 0);

@@ -1,8 +1,8 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { EyeSpec, EyeState } from '../model/types';
 import { startBlinking } from './blink';
 import { createEyeLife, type EyeLife } from './eyeLife';
-import { followPointer, type Gaze } from './gaze';
+import { followPointer } from './gaze';
 import { easeSpin, eyeStateRates } from './spin';
 import { useReducedMotion } from './useReducedMotion';
 import { watchSight } from './watchSight';
@@ -12,10 +12,8 @@ export interface LivingEye {
   surface: RefObject<HTMLCanvasElement | null>;
   eye: EyeSpec;
   state: EyeState;
-  /** What the pupils follow the pointer with, if they do. */
-  gaze: Gaze | null;
-  /** Whether there are rings that turn. */
-  canMove: boolean;
+  /** The pupils follow the pointer. */
+  interactive: boolean;
 }
 
 /** Draws on the surface from the first time that somebody looks at it. */
@@ -50,7 +48,7 @@ function openSurface(
 }
 
 /** Lets an eye live while somebody sees it. */
-export function useEyeLife({ root, surface, eye, state, gaze, canMove }: LivingEye): void {
+export function useEyeLife({ root, surface, eye, state, interactive }: LivingEye): void {
   const isStill = useReducedMotion();
   const [life] = useState(() => createEyeLife(state));
 
@@ -74,15 +72,18 @@ export function useEyeLife({ root, surface, eye, state, gaze, canMove }: LivingE
   }, [root, eye, life, isStill]);
 
   useEffect(() => {
-    if (root.current && gaze && !isStill) return followPointer(root.current, gaze, life);
-  }, [root, gaze, life, isStill]);
+    if (root.current && interactive && !isStill) return followPointer(root.current, eye, life);
+  }, [root, eye, interactive, life, isStill]);
 
+  const hasTurned = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rings of another eye are other ones
   useEffect(() => {
-    // The rings of a small eye have one speed; asking for it would lay out the whole page.
-    if (root.current && canMove && !isStill && eye.detail !== 'small') {
-      return easeSpin(root.current, eyeStateRates[state]);
-    }
-  }, [root, eye, state, canMove, isStill]);
+    const rate = eyeStateRates[state];
+    // New rings turn at the rate of 1; asking each of a long list for it would lay out the page.
+    if (!root.current || isStill || (rate === 1 && !hasTurned.current)) return;
+    hasTurned.current = true;
+    return easeSpin(root.current, rate);
+  }, [root, eye, state, isStill]);
 
   useEffect(() => {
     if (!root.current || !surface.current || eye.detail !== 'full') return;

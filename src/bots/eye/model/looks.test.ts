@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { botColorToFamily } from './families';
-import { pickDistinctEyeLooks, spreadEyeFamilies, traitDistance } from './looks';
+import { pickDistinctEyeLooks, traitDistance } from './looks';
+import { spreadEyeFamilies } from './spreadFamilies';
 
 const write = (seeds: string[], back?: number) =>
   pickDistinctEyeLooks(seeds, back)

@@ -46,8 +46,8 @@ export function createStars(eye: EyeSpec) {
     advance(count: number, { rate, flow, warp }: Motion, seconds: number) {
       const speed = Math.max(0, rate);
       for (const star of stars.slice(0, count)) {
-        star.depth += seconds * (0.2 * flow + 0.012 * speed);
-        star.depth -= seconds * warp * (0.6 + 1.6 / (1 + star.depth)) * 1.4;
+        const rush = warp * (0.6 + 1.6 / (1 + star.depth)) * 1.4;
+        star.depth += seconds * (0.2 * flow + 0.012 * speed - rush);
         star.angle += seconds * 0.12 * eye.direction * Math.min(1.5, speed);
         if (star.depth < -0.35) star.depth = eye.ringCount - 0.3 - random() * 0.6;
         else if (star.depth > eye.ringCount - 0.2) star.depth = -0.2 + random() * 0.4;

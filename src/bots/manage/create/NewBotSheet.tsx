@@ -50,7 +50,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const pack = useMascotPack();
   useState(takeWish);
   const bot = useNewBot(onClose);
-  const { look, setLook, studio, keepStyle } = useLookDraft(() => newBotDraft.get().look);
+  const { look, setLook, studio } = useLookDraft(() => newBotDraft.get().look);
   useEffect(() => newBotDraft.set({ look }), [look]);
   const [hasPreset] = useState(() => newBotDraft.get().presetId !== '');
   // The studio keeps a photo in work, which must not come back over a random face.
@@ -68,7 +68,6 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
     tell('tolva:r20a', { view: 'new-group' });
   };
   const keepLook = (id: string) => {
-    keepStyle();
     if (saveMascotLook(id, look)) return;
     engine.setNotice(
       t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.'),

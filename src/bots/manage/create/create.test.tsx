@@ -104,18 +104,10 @@ it('makes a bot with the chosen face and opens its main thread', async () => {
   expect(selectThread).toHaveBeenCalledWith('new', 'home');
 });
 
-it('keeps a style for all bots only with the bot that it was chosen for', async () => {
+it('draws all bots in the pressed style from then on, also when no bot is made', () => {
   open(NewBotSheet);
   press('tab', 'Toys');
   expect(currentMascotPack()).toBe('toys');
-  cleanup();
-  expect(currentMascotPack()).toBe('lumi');
-
-  open(NewBotSheet);
-  press('tab', 'Toys');
-  type('tolva-bot-title', 'Nora');
-  submit();
-  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   cleanup();
   expect(currentMascotPack()).toBe('toys');
 });

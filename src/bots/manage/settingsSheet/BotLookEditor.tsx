@@ -22,13 +22,12 @@ interface BotLookEditorProps {
 /** Changes how a bot looks on this device. */
 export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorProps) {
   const { t } = useI18n();
-  const { look, studio, keepStyle } = useLookDraft(useBotLook(bot));
+  const { look, studio } = useLookDraft(useBotLook(bot));
   const [hasFailed, setFailed] = useState(false);
   const title = t('Изменить облик');
 
   const saveAnd = (leave: () => void) => () => {
     if (!saveMascotLook(bot.id, look)) return setFailed(true);
-    keepStyle();
     leave();
   };
 

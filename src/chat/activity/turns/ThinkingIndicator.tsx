@@ -13,18 +13,11 @@ export interface ThinkingIndicatorProps {
   bot: Bot | null;
   activity: string | undefined;
   sending: boolean;
-  isAnswering?: boolean;
   steps: ToolStep[];
 }
 
 /** What the bot does right now; opens to show its steps. */
-export function ThinkingIndicator({
-  bot,
-  activity,
-  sending,
-  isAnswering = false,
-  steps,
-}: ThinkingIndicatorProps) {
+export function ThinkingIndicator({ bot, activity, sending, steps }: ThinkingIndicatorProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
   const hasNews = activity && activity !== t('Tolva работает');
@@ -43,7 +36,7 @@ export function ThinkingIndicator({
         onClick={() => setIsOpen(!isOpen)}
       >
         {bot ? (
-          <WorkingFace bot={bot} isAnswering={isAnswering} />
+          <WorkingFace bot={bot} />
         ) : (
           <span className="typing-dots" aria-hidden="true">
             <i />

@@ -1,44 +1,27 @@
+import { FaceGround, useBotEye } from '../../../bots/avatar/laterEyes';
 import { useBotLook } from '../../../bots/avatar/looks/lookStore';
 import { MascotAvatar } from '../../../bots/avatar/MascotAvatar';
-import { LumiEye } from '../../../bots/eye/LumiEye';
-import { useEyeLook } from '../../../bots/eye/useEyeLook';
 import type { Bot } from '../../../engine/records/types';
 import { useR18Ui } from '../../../shell/device/useR18Ui';
 
 const size = 24;
 
-interface WorkingFaceProps {
-  bot: Bot;
-  /** Its answer is growing: the words move, and nothing else. */
-  isAnswering: boolean;
-}
-
-function WorkingMascot({ bot, isAnswering }: WorkingFaceProps) {
+function WorkingMascot({ bot }: { bot: Bot }) {
   return (
-    <MascotAvatar
-      {...useBotLook(bot)}
-      size={size}
-      state="working"
-      className={`r18d-chat-mascot ${isAnswering ? '' : 'working-face'}`}
-    />
+    <MascotAvatar {...useBotLook(bot)} size={size} state="working" className="r18d-chat-mascot" />
   );
 }
 
-function WorkingEye({ bot, isAnswering }: WorkingFaceProps) {
-  const eye = useEyeLook(bot);
-  return (
-    <LumiEye
-      seed={bot.id || bot.name}
-      family={eye?.family}
-      variant={eye?.variant}
-      size={size}
-      state="working"
-      className={isAnswering ? '' : 'working-face'}
-    />
+function WorkingEye({ bot }: { bot: Bot }) {
+  const BotEye = useBotEye();
+  return BotEye ? (
+    <BotEye bot={bot} size={size} state="working" testId={undefined} />
+  ) : (
+    <FaceGround size={size} />
   );
 }
 
-/** The bot's face while it works: alive, unlike those beside its finished messages. */
-export function WorkingFace(props: WorkingFaceProps) {
-  return useR18Ui() ? <WorkingMascot {...props} /> : <WorkingEye {...props} />;
+/** The face of a bot that works. */
+export function WorkingFace({ bot }: { bot: Bot }) {
+  return useR18Ui() ? <WorkingMascot bot={bot} /> : <WorkingEye bot={bot} />;
 }

@@ -1,7 +1,7 @@
 import { Plus, Search } from 'lucide-react';
-import { LionMark } from '../../../bots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../device/keysHere';
+import { LionMark } from '../../kit/LionMark';
 import { SearchLine } from '../../kit/SearchLine';
 import { ToolButton } from '../../kit/ToolButton';
 import { useWorkspace } from '../../screens/useWorkspace';
@@ -42,7 +42,7 @@ export function ClassicTop(filter: BotFilterProps) {
   return (
     <div className="bot-sidebar__top">
       <span className="bot-sidebar__brand">
-        <LionMark />
+        <LionMark title="Tolva" />
         Tolva
       </span>
       <button

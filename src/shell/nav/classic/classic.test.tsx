@@ -119,8 +119,9 @@ it('draws only the row of the bot that has something new', () => {
   expect(screen.getByText('news')).toBeTruthy();
 });
 
-it('shows a new eye at once, also where the engine knows of no change', () => {
+it('shows a new eye at once, also where the engine knows of no change', async () => {
   showSidebar();
+  await act(() => import('../../../bots/avatar/BotEye').then(() => {}));
   const row = screen.getByRole('button', { name: 'Pin e' }).closest('.bot-list__row');
   const eye = row?.querySelector<HTMLElement>('[data-testid="lumi-e"]');
   act(() => void saveBotAppearance('e', { family: 'champagne', variant: 2 }));

@@ -4,7 +4,7 @@ import { displayThreadTitle } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../device/keysHere';
 import { readRoomsScope } from '../../device/shownRoom';
-import { BrandMark } from '../../kit/BrandMark';
+import { LionMark } from '../../kit/LionMark';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
@@ -24,7 +24,7 @@ function SidebarTop() {
   return (
     <header className="r18-sb__top">
       <span className="r18-sb__brand">
-        <BrandMark small />
+        <LionMark size={24} title="Tolva" />
         Tolva
       </span>
       <ToolButton

@@ -6,21 +6,20 @@ import { botStatus } from './botFacts';
 import { UnreadCount } from './UnreadCount';
 import './StatusFace.css';
 
-/** A bot's face with how much it has answered unseen in its main thread, to which the face leads, and
- * a dot for what it does: it works, or it waits for the user. */
+/**
+ * A bot's face with how much it has answered unseen in its main thread, to which the face leads, and
+ * a dot while it works. That it waits for the user, the face says itself.
+ */
 export function StatusFace({ bot, size }: { bot: Bot; size: number }) {
   const { t } = useI18n();
   const status = botStatus(bot);
   return (
-    <span className="status-face">
+    <span className={status === 'waiting' ? 'status-face is-waiting' : 'status-face'}>
       <BotFace bot={bot} size={size} />
       <UnreadCount threadId={mainThreadOf(bot)} />
-      {status && (
-        <span
-          className={`status-face__dot is-${status}`}
-          role="img"
-          aria-label={status === 'waiting' ? t('Ждёт вас') : t('Работает')}
-        />
+      {status === 'waiting' && <span className="visually-hidden">{t('Ждёт вас')}</span>}
+      {status === 'working' && (
+        <span className="status-face__dot" role="img" aria-label={t('Работает')} />
       )}
     </span>
   );

@@ -1,4 +1,3 @@
-import { lionPicture } from './avatarPicture';
 import './LionMark.css';
 
 interface LionMarkProps {
@@ -28,7 +27,7 @@ export function LionMark({ size = 32, variant = 'tile', title, className = '' }:
       ) : (
         <>
           <Picture className="tolva-lion-mark__dark" src="/avatars/brand/lion-tile.svg" />
-          <Picture className="tolva-lion-mark__light" src={lionPicture('lion-gold-master')} />
+          <Picture className="tolva-lion-mark__light" src="/avatars/lions/lion-gold-master.svg" />
         </>
       )}
     </span>
