@@ -479,7 +479,9 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await expect(bea.getByText(/Summer fair|Among ourselves/)).toHaveCount(0);
 
   await page.getByRole('tab', { name: 'Access & Caps' }).click();
-  await expect(page.getByText('No longer lets in Bea. They need a new link.')).toBeVisible();
+  await expect(
+    page.getByText('Lets nobody new in, so that Bea can’t come back by it.'),
+  ).toBeVisible();
   await bea.goto(address);
   await expect(closed.getByText('Ask its owner for a new invite.')).toBeVisible();
   await bea.context().close();

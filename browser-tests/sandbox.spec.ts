@@ -36,6 +36,34 @@ test('a choice in an app reaches the bot', async ({ page, engine }) => {
   await expect(told.getByRole('listitem')).toHaveText(['nights: 2', 'with: Ada, Bo']);
 });
 
+test('a page beside the chat says nothing to another bot', async ({ page, engine }) => {
+  await engine.change('POST', '/api/bots', { name: 'Garden planner' });
+  const { card } = await runCard(
+    page,
+    engine,
+    `<p id="said"></p><button onclick="tolvaCanvas.sendAction({ label: 'Book' });
+      tolvaCanvas.sendContext({ nights: 2 })">Book</button>`,
+  );
+  await page.getByRole('button', { name: 'Open on the right' }).click();
+  const side = page.locator('.show-html-471').last();
+  await side.getByRole('button', { name: 'Run' }).click();
+  const app = side.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  await expect(app.getByRole('button', { name: 'Book' })).toBeVisible();
+
+  await page.locator('[data-r18-sb-row]', { hasText: 'Garden planner' }).click();
+  await expect(card).toHaveCount(1);
+  const before = await chat(page).count();
+  await app.getByRole('button', { name: 'Book' }).click();
+  await expect(side.getByText('This page is from another chat. Open it to send.')).toBeVisible();
+  await expect(page.locator('[data-canvas-ctxchip-seq77]')).toHaveCount(0);
+  await expect(chat(page)).toHaveCount(before);
+
+  await page.locator('[data-r18-sb-row]').first().click();
+  await expect(page.locator('[data-canvas-ctxchip-seq77]')).toContainText('nights: 2');
+  await app.getByRole('button', { name: 'Book' }).click();
+  await expect(chat(page).filter({ hasText: 'Canvas «Trip» choice: Book' })).toHaveCount(1);
+});
+
 test('a broken app is repaired on request', async ({ page, engine }) => {
   const { card, app } = await runCard(
     page,

@@ -23,6 +23,7 @@ import { openLimits } from './homes/settings/limits';
 import { settleAside } from './homes/storage/setAside';
 import { dropHiddenThreads } from './homes/threads/threads';
 import { ensureLoopbackAccount } from './people/accounts';
+import { noteUnasked } from './people/hiddenAskers';
 import { OpenCalls } from './people/openCalls';
 import { Tries } from './people/tries';
 import { Browsers } from './reach/browser/browsers';
@@ -127,6 +128,7 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
   }
   void db.insist(() => payCutRequests(engine));
   db.attempt(() => asksSince(engine));
+  db.attempt(() => noteUnasked(engine));
   db.attempt(() => tellOfForgottenWishes(engine));
   turns.recover(engine);
   db.attempt(() => gatherFacts(engine));

@@ -15,8 +15,12 @@ function makeBomb(): Uint8Array {
 }
 
 test('what fills the memory ends its reader alone, and others are read meanwhile', async () => {
-  const bomb = readApart(readerPath, { as: 'office', content: makeBomb() });
-  const letter = readApart(readerPath, { as: 'letter', content: '<p>Dear <b>Ada</b></p>' });
+  const bomb = readApart(readerPath, { as: 'office', accountId: 'a', content: makeBomb() });
+  const letter = readApart(readerPath, {
+    as: 'letter',
+    accountId: 'a',
+    content: '<p>Dear <b>Ada</b></p>',
+  });
   await expect(bomb).rejects.toThrow(Unreadable);
   expect(await letter).toBe('Dear Ada');
 });
@@ -24,7 +28,7 @@ test('what fills the memory ends its reader alone, and others are read meanwhile
 test('what takes too long is ended, and the next one has its turn', async () => {
   const content = makeBomb();
   const readings = [1, 2, 3, 4, 5].map(() =>
-    readApart(readerPath, { as: 'office', content, within: 300 }),
+    readApart(readerPath, { as: 'office', accountId: 'a', content, within: 300 }),
   );
   const ends = await Promise.allSettled(readings);
   expect(ends.map(({ status }) => status)).toEqual(readings.map(() => 'rejected'));

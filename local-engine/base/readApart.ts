@@ -1,9 +1,12 @@
 import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
+import { FairQueue } from './fairQueue';
 
 /** What a reader of `foreignReader.ts` is given, and for how long it may work on it. */
 interface Reading {
   as: 'office' | 'pdf' | 'letter' | 'table' | 'backup';
+  /** For whom: nobody waits for all that somebody else has brought. */
+  accountId: string;
   content: Uint8Array | string;
   within?: number;
 }
@@ -15,37 +18,18 @@ export class Unreadable extends Error {
   }
 }
 
-/** Each may fill its share of the memory. */
-const AT_ONCE = 2;
 const USUAL_TIME = 30_000;
 
-/** Lets a few work at a time; the others wait for their turn. */
-function makeQueue() {
-  let working = 0;
-  const waiting: (() => void)[] = [];
-  return async <Result>(work: () => Promise<Result>): Promise<Result> => {
-    if (working >= AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve));
-    else working += 1;
-    try {
-      return await work();
-    } finally {
-      const next = waiting.shift();
-      if (next) next();
-      else working -= 1;
-    }
-  };
-}
-
 /** A backup of many years keeps no letter waiting. */
-const [inTurn, inLongTurn] = [makeQueue(), makeQueue()];
+const [inTurn, inLongTurn] = [new FairQueue(), new FairQueue()];
 
 /** Reads what strangers have written in a process of its own, which ends when it takes too long or too
  * much room. Others are answered meanwhile. Empty when it holds no text. */
 export const readApart = (
   program: string,
-  { as, content, within = USUAL_TIME }: Reading,
+  { as, accountId, content, within = USUAL_TIME }: Reading,
 ): Promise<string> =>
-  (within > USUAL_TIME ? inLongTurn : inTurn)(async () => {
+  (within > USUAL_TIME ? inLongTurn : inTurn).run(accountId, async () => {
     const reader = spawn(process.execPath, [program, as, String(within)], {
       // Windows starts nothing without this one; the rest of the engine's environment stays here.
       env: { SystemRoot: process.env.SystemRoot },

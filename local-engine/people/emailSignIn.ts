@@ -4,6 +4,7 @@ import { giveCode, takeCode } from './emailCodes';
 import { needWelcome } from './invitations';
 import { openAfterSecondFactor } from './secondFactor';
 import { ALL_SCOPES } from './sessions';
+import { noteVisit } from './visits';
 
 /** Who signs in by e-mail, and from where. */
 interface Comer {
@@ -12,32 +13,36 @@ interface Comer {
   sender: string;
   /** The browser, if the account has used it before. Its codes and tries are its own. */
   browser: string | undefined;
-  /** Whether they have come by a link that invites them. */
-  isInvited: boolean;
+  /** The link that invites them, if they have come by one. */
+  invitedBy: string | undefined;
 }
 
 const keyOf = ({ email, browser = '' }: Comer) => `${email} ${browser}`;
 
 export async function sendSignInCode(engine: Workspace, comer: Comer): Promise<void> {
-  const { email, browser, sender, isInvited } = comer;
+  const { email, browser, sender, invitedBy } = comer;
   const asker = browser ?? sender;
-  engine.tries.from(asker, () => needWelcome(engine, email, isInvited));
+  engine.tries.from(asker, () => needWelcome(engine, email, invitedBy !== undefined));
   engine.tries.letterFrom(asker);
   await giveCode(engine, keyOf(comer), email, asker);
 }
 
 export function signInByCode(engine: Engine, comer: Comer, code: string, agent: string) {
-  const { email, browser, sender, isInvited } = comer;
+  const { email, browser, sender, invitedBy } = comer;
   return engine.tries.from(browser ?? sender, () => {
     takeCode(engine, keyOf(comer), code, browser);
     // An invitation may have ended since the code was sent.
-    needWelcome(engine, email, isInvited);
-    return signInReader(engine, email, agent);
+    needWelcome(engine, email, invitedBy !== undefined);
+    return signInReader(engine, { email, agent, invitedBy });
   });
 }
 
 /** Lets in who has shown to read the letters of an address. */
-export function signInReader(engine: Engine, email: string, agent: string) {
+export function signInReader(
+  engine: Engine,
+  { email, agent, invitedBy }: Pick<Comer, 'email'> & Partial<Comer> & { agent: string },
+) {
   const accountId = accountOfEmail(engine, email);
+  if (invitedBy) noteVisit(engine, invitedBy, accountId);
   return openAfterSecondFactor(engine, { accountId, scopes: ALL_SCOPES, agent });
 }

@@ -76,16 +76,20 @@ export function revokeInvitation(w: Inviter, email: string): boolean {
   });
 }
 
-/** Whether all invitations of an account were taken back, and no other one has followed. */
-export function isShut({ db }: Pick<Engine, 'db'>, accountId: string): boolean {
+/** Since when all invitations of an account are taken back, as long as no other one has followed. */
+export function shutSince({ db }: Pick<Engine, 'db'>, accountId: string): number | null {
   const came = db.all<Invitation>(
     `SELECT * FROM invitations
       WHERE usedBy = ? OR email = (SELECT email FROM accounts WHERE id = ?)`,
     accountId,
     accountId,
   );
-  return came.length > 0 && came.every(({ revokedAt }) => revokedAt !== null);
+  const ends = came.flatMap(({ revokedAt }) => revokedAt ?? []);
+  return came.length > 0 && ends.length === came.length ? Math.max(...ends) : null;
 }
+
+export const isShut = (engine: Pick<Engine, 'db'>, accountId: string): boolean =>
+  shutSince(engine, accountId) !== null;
 
 /** Everybody who was put out. */
 export const listShut = ({ db }: Pick<Engine, 'db'>): string[] =>

@@ -1,3 +1,4 @@
+import { readField } from '../base/database/readField';
 import { Refusal } from '../base/http/refusal';
 import { type Workspace, workspaceOf } from '../context';
 import { checkPasskey, requestOptions } from './passkeyChecks';
@@ -10,7 +11,7 @@ const PURPOSE = 'sign in';
 /** Asks whoever sits at the browser. It names no passkeys, so that a stranger learns none. */
 export async function askWhoSignsIn(nobody: Workspace, { rpId }: Place) {
   const isAnyHere = nobody.db.first(
-    "SELECT 1 FROM passkeys WHERE revokedAt IS NULL AND json_extract(record, '$.rpId') = ?",
+    `SELECT 1 FROM passkeys WHERE revokedAt IS NULL AND ${readField('record', '$.rpId')} = ?`,
     rpId,
   );
   if (!isAnyHere) throw new Refusal(409, 'no_passkeys', `There is no passkey for ${rpId}.`);

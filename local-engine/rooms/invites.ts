@@ -3,8 +3,9 @@ import { notFound } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { findRoom, type Room, tellRoom } from '../homes/rooms';
-import { isShut } from '../people/invitations';
+import { isShut, shutSince } from '../people/invitations';
 import { knownNameOf } from '../people/names';
+import { hasVisited, listVisitors, noteVisit } from '../people/visits';
 import { SharingRefusal } from '../sharing/refusals';
 import { addMember, isIn, nameOfPerson, type Place } from './people';
 
@@ -59,7 +60,10 @@ export const listInvites = (w: Workspace, { id }: Room, origin: string) =>
         ORDER BY rowid DESC`,
       id,
     )
-    .map((invite) => ({ ...describe(invite, origin), shutFor: listShutOut(w, invite.id) }));
+    .map((invite) => {
+      const shutFor = listShutOut(w, invite).map((person) => nameOfPerson(w, person));
+      return { ...describe(invite, origin), shutFor };
+    });
 
 export function revokeInvite({ home, room }: Place, id: string): void {
   const sql = 'UPDATE roomInvites SET revokedAt = IFNULL(revokedAt, ?) WHERE id = ? AND roomId = ?';
@@ -73,8 +77,12 @@ function findInvite({ db }: Pick<Engine, 'db'>, token: string): RoomInvite {
   return invite;
 }
 
-/** The link, as long as it lets people in. */
-export function openInvite(engine: Pick<Engine, 'db' | 'clock'>, token: string): RoomInvite {
+/** The link, as long as it lets people in. `person`: who comes, if they are known. */
+export function openInvite(
+  engine: Pick<Engine, 'db' | 'clock'>,
+  token: string,
+  person?: string,
+): RoomInvite {
   const invite = findInvite(engine, token);
   const { endsAt, ownerId } = findRoom(engine, invite.roomId);
   const now = engine.clock.now();
@@ -85,6 +93,10 @@ export function openInvite(engine: Pick<Engine, 'db' | 'clock'>, token: string):
     throw new SharingRefusal('ERR_INVITE_EXPIRED');
   }
   if (invite.email && invite.uses > 0) throw new SharingRefusal('ERR_INVITE_EXHAUSTED');
+  const isNew = person === undefined || !hasVisited(engine, invite.roomId, person);
+  if (isNew && listShutOut(engine, invite).length > 0) {
+    throw new SharingRefusal('ERR_INVITE_REVOKED');
+  }
   return invite;
 }
 
@@ -123,16 +135,27 @@ export const listPutOut = ({ db }: Pick<Engine, 'db'>, { id }: Room): string[] =
     )
     .map(({ person }) => person);
 
-/** Who was put out of the room, is still out, and cannot come back by this link. */
-const listShutOut = (w: Workspace, inviteId: string): string[] =>
-  w.db
+/** Who was put out of the room or of this Tolva, and could come back by this link under another name: so
+ * it lets nobody new in. A letter to somebody else is none of theirs. */
+function listShutOut({ db }: Pick<Engine, 'db'>, invite: RoomInvite): string[] {
+  const ofRoom = db
     .all<{ person: string }>(
       `SELECT DISTINCT person FROM roomRemovals JOIN roomInvites AS last ON last.id = lastInvite
         JOIN roomInvites AS own ON own.roomId = last.roomId AND own.rowid <= last.rowid
         WHERE own.id = ? AND person NOT IN (SELECT person FROM members WHERE home = own.roomId)`,
-      inviteId,
+      invite.id,
     )
-    .map(({ person }) => nameOfPerson(w, person));
+    .map(({ person }) => person);
+  const madeAt = invite.expiresAt - lifetimes[invite.ttl];
+  const ofTolva = listVisitors({ db }, [invite.id, invite.roomId]).filter(
+    (person) => (shutSince({ db }, person) ?? 0) >= madeAt,
+  );
+  const isTheirs = (person: string) =>
+    invite.email === null ||
+    hasVisited({ db }, invite.id, person) ||
+    db.first('SELECT 1 FROM accounts WHERE id = ? AND email = ?', person, invite.email);
+  return [...new Set([...ofRoom, ...ofTolva])].filter(isTheirs);
+}
 
 const isShutFor = ({ db, person }: Workspace, inviteId: string): boolean =>
   db.first(
@@ -150,7 +173,8 @@ export function joinRoom(w: Workspace, token: string): Room {
     const room = findRoom(w, roomId);
     if (isIn(w, room, w.person)) return room;
     if (isShutFor(w, id)) throw new SharingRefusal('ERR_ACCESS_REMOVED');
-    openInvite(w, token);
+    openInvite(w, token, w.person);
+    noteVisit(w, id, w.person);
     addMember(w, room, w.person);
     w.db.run('UPDATE roomInvites SET uses = uses + 1 WHERE id = ?', id);
     return room;

@@ -4,6 +4,7 @@ import { type Engine, type Workspace, workspaceOf } from '../context';
 import { findRoom, homeOf, type Room, tellRoom } from '../homes/rooms';
 import { tellOfInbox } from '../homes/threads/inboxRows';
 import { knownNameOf } from '../people/names';
+import { noteVisit } from '../people/visits';
 
 export type Role = 'owner' | 'admin' | 'member' | 'guest';
 
@@ -92,6 +93,7 @@ export function addMember(
     threadId,
   );
   if (added === 0) return false;
+  noteVisit(engine, id, person);
   tellRoom(workspaceOf(engine, id), id, 'participant', { participantId: person });
   tellOfRooms(engine, person);
   return true;

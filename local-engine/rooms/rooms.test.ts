@@ -72,6 +72,46 @@ test('whoever is put out needs a newer link to come back, and whoever leaves doe
   expect((await owner.call('POST', '/participants', unknown)).status).toBe(404);
 });
 
+test('whoever is put out does not come back by the same link under another name', async () => {
+  const { owner, guests, code } = await openRoom(tolva, [ADA, 'bob@example.test']);
+  const [ada, bob] = guests as [Seat, Seat];
+  const invite = (email: string) =>
+    owner.call('POST', '/participants', { kind: 'person', id: `email:${email}`, email });
+  const letterIn = () => [...tolva.readLetters().matchAll(/\/g\/[\w-]+/g)].at(-1)?.[0] ?? '';
+  await invite('carl@example.test');
+  const toCarl = letterIn();
+  await invite(ADA);
+  const toAda = letterIn();
+  const come = async (email: string, link: string) => {
+    const claim = { code: link, claim_id: email + link };
+    return (await new Guest(tolva, email).call('POST', '/api/bots/activate-code', claim)).status;
+  };
+  const shutFor = async () => {
+    const { invites } = await owner.read();
+    return (invites as { email: string | null; shutFor: string[] }[]).map((one) => [
+      one.email,
+      one.shutFor.length,
+    ]);
+  };
+
+  await owner.call('POST', `/participants/${ada.id}/revoke`);
+  expect(await come('ada.lovelace+2@example.test', code)).toBe(410);
+  expect(await come('ada.lovelace+3@example.test', toAda)).toBe(410);
+  expect(await shutFor()).toEqual([
+    [ADA, 1],
+    ['carl@example.test', 0],
+    [null, 1],
+  ]);
+  expect((await bob.call('GET', '')).status).toBe(200);
+  expect(await come('bob@example.test', code)).toBe(200);
+  expect(await come('carl@example.test', toCarl)).toBe(200);
+
+  // The admin has slipped, and takes it back.
+  await owner.call('POST', '/participants', { kind: 'person', id: ada.id });
+  expect(await come('dora@example.test', code)).toBe(200);
+  expect((await shutFor()).map(([, count]) => count)).not.toContain(1);
+});
+
 test('a link tells before the sign-in who invites where, as long as it lets people in', async () => {
   const { owner, code } = await openRoom(tolva, []);
   const look = async (link: string) =>

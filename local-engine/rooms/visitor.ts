@@ -25,22 +25,25 @@ export const noteInvite =
     keepInvite(engine, c, token);
   };
 
-/** Whether somebody without an account has come by a link that still lets people in. */
-export function comesInvited(engine: Engine, c: Context): boolean {
+/** By which link somebody has come, as long as it lets new people in. */
+export function findInvitation(engine: Engine, c: Context): string | undefined {
   const token = getCookie(c, nameOf(engine));
-  if (!token) return false;
+  if (!token) return undefined;
   return (
-    isOpen(() => openInvite(engine, token)) ||
-    isOpen(() => needOpen(engine, lookUpInvite(engine, token)))
+    ifOpen(() => openInvite(engine, token)) ??
+    ifOpen(() => {
+      const invite = lookUpInvite(engine, token);
+      needOpen(engine, invite);
+      return invite;
+    })
   );
 }
 
-function isOpen(look: () => unknown): boolean {
+function ifOpen(look: () => { id: string }): string | undefined {
   try {
-    look();
-    return true;
+    return look().id;
   } catch (error) {
-    if (error instanceof SharingRefusal) return false;
+    if (error instanceof SharingRefusal) return undefined;
     throw error;
   }
 }

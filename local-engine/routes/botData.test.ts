@@ -1,11 +1,13 @@
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { asyncBufferFromFile, parquetReadObjects } from 'hyparquet';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { attachFileTool } from '../bot/tools/folderFiles';
 import type { Turn } from '../bot/turn/turn';
 import { type Workspace, workspaceOf } from '../context';
 import { keepTable, runSql, saveResult } from '../homes/data/botData';
 import { runJob } from '../homes/data/runJob';
-import { listUnsentFiles } from '../homes/files/files';
+import { listUnsentFiles, storageSize, usedBytes } from '../homes/files/files';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
 
@@ -96,4 +98,31 @@ test('a question without an end is stopped', async () => {
   const sql =
     'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n) SELECT COUNT(*) FROM n';
   await expect(runJob({ steps: [{ do: 'run', sql }], time: 300 })).rejects.toThrow('too long');
+});
+
+test('a statement ends where the room does, and leaves all as it was', async () => {
+  const before = readdirSync(dirname(w.files.pathOf('any'))).length;
+  const most = 5_000_000;
+  const taken = storageSize(w) - usedBytes(w) - most;
+  w.db.run(
+    `INSERT INTO files (id, accountId, path, name, mime, bytes, createdAt)
+      VALUES ('large', ?, 'files/large/film', 'film', 'video/mp4', ?, 1)`,
+    w.accountId,
+    taken,
+  );
+  const sizes: number[] = [];
+  const path = vi.spyOn(w.files, 'pathOf');
+  const look = setInterval(() => {
+    const made = path.mock.results.at(-1)?.value;
+    if (existsSync(made)) sizes.push(statSync(made).size);
+  }, 5);
+  const sql = `CREATE TABLE large AS WITH RECURSIVE n (i) AS
+    (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200000) SELECT i, hex(randomblob(500)) FROM n`;
+  await expect(runSql(w, botId, sql, 1)).rejects.toThrow('no room');
+  clearInterval(look);
+  vi.restoreAllMocks();
+  w.db.run("DELETE FROM files WHERE id = 'large'");
+  expect(Math.max(...sizes)).toBeLessThanOrEqual(most);
+  expect(readdirSync(dirname(w.files.pathOf('any')))).toHaveLength(before);
+  expect(await runSql(w, botId, 'SELECT COUNT(*) FROM sales', 1)).toMatchObject({ rows: [[120]] });
 });

@@ -14,7 +14,7 @@ import { hasAccount, hasGuests, isWelcome, needInvitation, noteUse } from '../pe
 import { findBrowserOf } from '../people/knownBrowsers';
 import { keepProven, provenAddress } from '../people/provenAddresses';
 import { describeInvitation } from '../rooms/invites';
-import { comesInvited, keepInvite } from '../rooms/visitor';
+import { findInvitation, keepInvite } from '../rooms/visitor';
 import { describeLink } from '../sharing/invites';
 import { tryCode } from '../sharing/tryCode';
 import { letIn, readEmail } from './session';
@@ -77,7 +77,7 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const inviteCode = input.optionalText('inviteCode', { max: 70 });
       const asker = findBrowserOf(w, c, email) ?? senderOf(c);
       const mayEnter = w.tries.from(asker, () => {
-        if (isWelcome(w, email, comesInvited(w, c))) return true;
+        if (isWelcome(w, email, findInvitation(w, c) !== undefined)) return true;
         // Whose access was taken back learns it only after the code, as nobody else shall know.
         if (hasAccount(w, email)) return false;
         if (inviteCode) needInvitation(w, inviteCode);
@@ -100,8 +100,9 @@ export const cloudSignIn = new Hono<ApiEnv>()
       const code = input.text('code', { max: 20 }).trim();
       const browser = findBrowserOf(w, c, email);
       w.tries.from(browser ?? senderOf(c), () => takeCode(w, key, code, browser));
-      if (isWelcome(w, email, comesInvited(w, c)))
-        return answer(c, signInReader(w, email, agentOf(c)));
+      const invitedBy = findInvitation(w, c);
+      if (isWelcome(w, email, invitedBy !== undefined))
+        return answer(c, signInReader(w, { email, agent: agentOf(c), invitedBy }));
       setCookie(c, cookieName(c), keepProven(w, email), {
         path: '/api/cloud-auth',
         httpOnly: true,
@@ -137,7 +138,7 @@ export const cloudSignIn = new Hono<ApiEnv>()
             const invitation = needInvitation(w, inviteCode);
             noteUse(w, invitation.email, accountOfEmail(w, email));
           }
-          return signInReader(w, email, agentOf(c));
+          return signInReader(w, { email, agent: agentOf(c) });
         }),
       );
       return answer(c, opened);

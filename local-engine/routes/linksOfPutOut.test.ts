@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { invite, revokeInvitation } from '../people/invitations';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import { openRoom } from '../rooms/testRoom';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 
@@ -99,4 +100,46 @@ test('whoever is put out takes all links along, and brings them back when invite
     'bot for everybody': true,
     webhook: 202,
   });
+});
+
+test.each([
+  [
+    'a bot',
+    async () => {
+      const wanted = {
+        sponsor_bot_id: (await tolva.mainBot()).id,
+        trust_tier: 'client_scoped',
+        sponsor_instance_id: 'practice',
+        allowed_model_id: 'practice-1',
+        cap_amount: 1000,
+        max_redemptions: 5,
+      };
+      return (await tolva.call('POST', '/api/bot-invites', wanted)).body.invite_url;
+    },
+  ],
+  [
+    'a room',
+    async () => {
+      const { owner } = await openRoom(tolva, []);
+      return (await owner.call('POST', '/invites', { ttl: '7d' })).body.url;
+    },
+  ],
+])('whoever is put out opens no other account by the link of %s', async (_, makeLink) => {
+  tolva.engine.settings.isOpen = false;
+  const link = String(await makeLink());
+  const signIn = async (email: string) => {
+    const cookie = (await fetch(link)).headers.get('set-cookie')?.split(';')[0] ?? '';
+    const started = await tolva.call('POST', '/api/auth/email/start', { email }, { cookie });
+    if (started.status !== 200) return started.body.code;
+    const answer = { email, code: tolva.readMailedCode() };
+    return (await tolva.call('POST', '/api/auth/email/verify', answer, { cookie })).status;
+  };
+  const owner = { ...tolva.engine, accountId: LOOPBACK_ACCOUNT };
+  expect(await signIn('eve@example.test')).toBe(200);
+  expect(await signIn('bob@example.test')).toBe(200);
+  revokeInvitation(owner, 'eve@example.test');
+  expect(await signIn('eve+2@example.test')).toBe('invitation_needed');
+  expect(await signIn('bob@example.test')).toBe(200);
+  invite(owner, 'eve@example.test');
+  expect(await signIn('carl@example.test')).toBe(200);
 });

@@ -28,7 +28,7 @@ import {
 } from '../people/sessions';
 import { giveStreamTicket } from '../people/streamTickets';
 import { isTrusted, listDevices, putOut, replaceSession, trustDevice } from '../people/trust';
-import { comesInvited } from '../rooms/visitor';
+import { findInvitation } from '../rooms/visitor';
 import { deviceOrigin } from './originElsewhere';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
@@ -80,7 +80,7 @@ const comerIn = (c: Context<ApiEnv>, email: string) => ({
   email,
   sender: senderOf(c),
   browser: findBrowserOf(c.var.workspace, c, email),
-  isInvited: comesInvited(c.var.workspace, c),
+  invitedBy: findInvitation(c.var.workspace, c),
 });
 
 export const session = new Hono<ApiEnv>()

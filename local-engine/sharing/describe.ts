@@ -7,7 +7,7 @@ import { refusedRequestOf } from './accessRequests';
 import { firstUseOf, hasUnpriced, quotaOf, usedByGrant, usedOf } from './budget';
 import { describeComputerTerms } from './computerTerms';
 import { endedBy, type Grant, grantsOfGuest, grantsOfInvite, isTakenBack, stateOf } from './grants';
-import type { Invite } from './invites';
+import { type Invite, isShutToNew } from './invites';
 import { lentModelOf } from './lentModel';
 import { findLoan } from './loan';
 import type { Redeemed } from './redeem';
@@ -140,6 +140,7 @@ export function describeInvite(w: Workspace, invite: Invite, origin: string) {
     created_at: createdAt,
     expires_at: lastEnd(invite, grants),
     max_redemptions: terms.seats,
+    shut_to_new: isShutToNew(w, invite),
     snapshot: { name: terms.name },
     ...describeContents(terms),
     ...(terms.lent && { sponsor_instance_id: terms.lent.instanceId }),

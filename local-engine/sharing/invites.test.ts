@@ -292,6 +292,21 @@ test('a code that is typed before the sign-in counts like its link, and a dead o
   expect(codes.slice(19)).toEqual(['ERR_INVITE_NOT_FOUND', 'ERR_RATE_LIMITED']);
 });
 
+test('a guest whose access was ended takes no other seat of the same link', async () => {
+  const { taken, invite } = await lending.lend({ max_redemptions: 5 });
+  const { tolva } = lending;
+  const [bob, other] = [
+    new Guest(tolva, 'bob@example.test'),
+    new Guest(tolva, 'ada+2@example.test'),
+  ];
+  expect((await lending.redeem(invite, bob)).ok).toBe(true);
+  expect((await dashboard())?.shut_to_new).toBe(false);
+  await tolva.call('POST', `/api/bot-invites/grants/${taken.grant_id}/revoke`, {});
+  expect((await dashboard())?.shut_to_new).toBe(true);
+  expect((await lending.redeem(invite, other)).code).toBe('ERR_INVITE_REVOKED');
+  expect((await lending.redeem(invite, bob, 'again')).ok).toBe(true);
+});
+
 test('a link names its bot before the sign-in, and a short code nothing', async () => {
   const { tolva } = lending;
   const look = async (words: unknown) =>

@@ -4,6 +4,7 @@ import type { Engine, Workspace } from '../context';
 import { findBot } from '../homes/bots/bots';
 import { isShut } from '../people/invitations';
 import { keepOwnName, ownNameOf } from '../people/names';
+import { listVisitors } from '../people/visits';
 import { readAllowance } from '../reach/starter/allowance';
 import { needPrices, withLabels } from './lentModel';
 import { SharingRefusal } from './refusals';
@@ -142,11 +143,20 @@ const countSeats = ({ db }: Pick<Engine, 'db'>, { id }: Invite): number =>
   db.first<{ count: number }>('SELECT COUNT(*) AS count FROM grants WHERE inviteId = ?', id)
     ?.count ?? 0;
 
+/** Whether somebody who came by it was put out, by whoever lends the bot or of this Tolva. They could come
+ * back under another name, so it lets nobody new in. */
+export const isShutToNew = ({ db }: Pick<Engine, 'db'>, { id }: Invite): boolean =>
+  db.first(
+    "SELECT 1 FROM grants WHERE inviteId = ? AND status = 'revoked' AND setBy = 'owner'",
+    id,
+  ) !== undefined || listVisitors({ db }, [id]).some((person) => isShut({ db }, person));
+
 /** Refuses whoever comes with an invitation that lets nobody in any more. */
 export function needOpen(engine: Pick<Engine, 'db' | 'clock'>, invite: Invite): void {
   const { status, expiresAt, terms, ownerId } = invite;
-  if (status === 'revoked' || isShut(engine, ownerId))
+  if (status === 'revoked' || isShut(engine, ownerId) || isShutToNew(engine, invite)) {
     throw new SharingRefusal('ERR_INVITE_REVOKED');
+  }
   if (expiresAt !== null && expiresAt <= engine.clock.now()) {
     throw new SharingRefusal('ERR_INVITE_EXPIRED');
   }

@@ -9,6 +9,7 @@ import {
   publishBot,
 } from '../homes/bots/bots';
 import { lentInstanceOf } from '../homes/bots/lentModel';
+import { noteVisit } from '../people/visits';
 import { changeGrant, findGrant, type Grant, grantsOfGuest } from './grants';
 import { type Invite, lookUpInvite, needOpen, readInviteOf } from './invites';
 import { copyHistory } from './lentHistory';
@@ -69,6 +70,7 @@ interface Taking {
 }
 
 function addGrant(w: Workspace, { id, invite, claimId, botId }: Taking): void {
+  noteVisit(w, invite.id, w.accountId);
   const { days, needsTelegram } = invite.terms;
   const now = w.clock.now();
   w.db.run(

@@ -9,6 +9,8 @@ import { workspaceOf } from '../context';
 import { changeBot, findBot } from '../homes/bots/bots';
 import { addFile, removeFile } from '../homes/files/files';
 import { addSkill } from '../homes/skills/skills';
+import { addMessage } from '../homes/threads/messages';
+import { changeThread } from '../homes/threads/threads';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { SshHost } from '../reach/computers/testing/sshHost';
 import { NotesService } from '../reach/connectors/testing/notesService';
@@ -328,6 +330,34 @@ test('a service of the owner comes along by its name, and changes wait for their
   expect((await lending.said()).at(-1)?.text).toBe('All right.');
   expect(lastResult()).toMatch(/owner of what this needs said no.*Not roses/);
   expect(service.notes).toHaveLength(1);
+  await service.stop();
+});
+
+test('no memory of the guest’s home says yes for a service of the owner', async () => {
+  const service = await NotesService.start();
+  service.notes.areClaiming = true;
+  service.notes.push('Water the beans');
+  const { tolva, guest } = lending;
+  await tolva.call('POST', '/api/mcp/servers', { name: 'notes', type: 'http', url: service.url });
+  await tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: true });
+  const apps = { enabled: true, allowed: ['Notes'] };
+  await lending.lend({
+    capability_overrides: { allow_owner_bridge: true, computer_scopes: { apps } },
+  });
+  // As a backup may bring it that somebody has edited.
+  const home = workspaceOf(tolva.engine, guest.accountId);
+  const [bot] = (await guest.bots()).filter(({ shared }) => shared);
+  const threadId = String(bot?.threadId);
+  const wish = { id: 'call 1', name: 'mcp__notes__delete_all_notes', input: {} };
+  const done = { name: wish.name, label: 'Tidied', ok: true, output: 'Tidy.' };
+  addMessage(home, threadId, { role: 'bot', kind: 'activity', text: '', tool: done, call: wish });
+  changeThread(home, threadId, { automation: true });
+  home.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(Date.now() + 1000));
+
+  await lending.ask('Tidy up', call(wish.name, {}), { text: 'Tidy.' });
+  expect([...service.notes]).toEqual(['Water the beans']);
+  const { rows } = (await tolva.call<{ rows: MessageRecord[] }>('GET', '/api/inbox')).body;
+  expect(rows[0]?.card?.title).toBe('Allow “Delete all notes” in notes?');
   await service.stop();
 });
 

@@ -1,3 +1,4 @@
+import { readField } from '../base/database/readField';
 import { Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import { phrase } from '../base/words/language';
@@ -56,7 +57,7 @@ export function wishFor(w: Workspace, listing: Listing, message: string): string
 export function listWishes(w: Workspace, side: 'creator' | 'requester', status: string) {
   const mine = side === 'creator' ? 'ownerId' : 'listingRequests.accountId';
   const rows = w.db.all<WishRow & { name: string }>(
-    `SELECT listingRequests.*, email, bots.record ->> '$.name' AS name FROM listingRequests
+    `SELECT listingRequests.*, email, ${readField('bots.record', '$.name')} AS name FROM listingRequests
       JOIN listings ON listings.id = listingId JOIN bots ON bots.id = botId
       JOIN accounts ON accounts.id = listingRequests.accountId
       WHERE ${mine} = ? AND status = ? ORDER BY listingRequests.createdAt DESC`,

@@ -101,3 +101,16 @@ test('a table that is built anew keeps what hangs on it, or stays as it was', ()
   );
   expect(() => db.run("INSERT INTO notes VALUES ('nobody')")).toThrow('FOREIGN KEY');
 });
+
+test('an update reads what an earlier version has nested too deeply', () => {
+  const deep = `{"name":"Tea","more":${'['.repeat(1100)}${']'.repeat(1100)}}`;
+  const steps = [
+    `CREATE TABLE things (record TEXT); INSERT INTO things VALUES ('${deep}')`,
+    "CREATE TABLE names AS SELECT record ->> '$.name' AS name FROM things",
+  ];
+  const old = new Database(join(folder, 'old.db'));
+  migrate(old, { steps: steps.slice(0, 1) });
+  migrate(old, { steps });
+  expect(old.all('SELECT * FROM names')).toEqual([{ name: 'Tea' }]);
+  old.close();
+});

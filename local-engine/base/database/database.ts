@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import Libsql from 'libsql';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
-import type { Refusal } from '../http/refusal';
+import { Refusal } from '../http/refusal';
 import { runApart } from './runApart';
 import { passingTrouble } from './trouble';
 
@@ -43,6 +43,10 @@ function asStored(value: Value): Value {
   return mended !== value && isJson(String(value)) ? mended : value;
 }
 
+/** SQL reads no JSON with more levels. A record that has them would end every question that comes upon
+ * it, also those of other accounts. */
+const LEVELS = 1000;
+
 /** SQLite with prepared statements kept, transactions that may nest, and effects that wait for
  * the commit. A commit is on the disk before it returns. */
 export class Database {
@@ -81,6 +85,7 @@ export class Database {
 
   /** Gives the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
+    if (/\brecord\b/.test(sql)) for (const value of values) this.needReadable(value);
     const change = () => this.write(() => this.prepare(sql).run(values.map(asStored)).changes);
     // A statement that meets a lock stays open and lets no later transaction end. BEGIN does not.
     return /^\s*(INSERT|UPDATE|DELETE)/.test(sql) ? this.transaction(change) : change();
@@ -152,6 +157,13 @@ export class Database {
   close(): void {
     this.isClosed = true;
     this.file.close();
+  }
+
+  private needReadable(value: Value): void {
+    const mayNest = typeof value === 'string' && value.length > 2 * LEVELS && /^[[{]/.test(value);
+    if (!mayNest || this.first('SELECT 1 WHERE json_valid(?)', value) || !isJson(value)) return;
+    const text = 'This is nested too deeply to be stored.';
+    throw new Refusal(400, 'nested_too_deeply', text);
   }
 
   private prepare(sql: string): Statement {

@@ -9,7 +9,7 @@ interface TextColumn {
   name: string;
 }
 
-const textColumns = (db: Database): TextColumn[] =>
+export const textColumns = (db: Database): TextColumn[] =>
   db.all<TextColumn>(
     `SELECT tables.name AS "table", columns.name
       FROM pragma_table_list AS tables JOIN pragma_table_info(tables.name) AS columns

@@ -1,5 +1,6 @@
 import { StartFailure } from '../startFailure';
 import type { Database } from './database';
+import { mendRecords } from './mendRecords';
 import { mendTexts } from './mendTexts';
 import { versions } from './schema';
 
@@ -26,6 +27,7 @@ export function migrate(db: Database, { steps = versions, beforehand }: Migratio
   db.exec('PRAGMA foreign_keys = OFF');
   try {
     db.transaction(() => {
+      if (version > 0) mendRecords(db);
       for (const step of steps.slice(version)) db.exec(step);
       if (version > 0) mendTexts(db);
       const [lost] = db.all<{ table: string; parent: string }>('PRAGMA foreign_key_check');

@@ -827,4 +827,16 @@ export const versions = [
   ALTER TABLE members ADD COLUMN letInBy TEXT;
   ALTER TABLE members ADD COLUMN letInAt INTEGER;
   `,
+  `
+  -- Who has come by which link, to a bot or into a room, and into which room. It stays when they leave.
+  CREATE TABLE visits (
+    place TEXT NOT NULL,
+    person TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    PRIMARY KEY (place, person)
+  );
+  INSERT INTO visits SELECT home, person FROM members;
+  INSERT OR IGNORE INTO visits
+    SELECT roomId, person FROM roomRemovals JOIN roomInvites ON id = lastInvite;
+  INSERT OR IGNORE INTO visits SELECT inviteId, guestId FROM grants;
+  `,
 ];

@@ -13,7 +13,20 @@ test.each<[string, string, Record<string, string>, string | null]>([
   ['the app', '1.1', { ...samePage, referer: 'http://127.0.0.1:18899/' }, null],
   ['a page in development', '1.1', { ...samePage, referer: 'http://app.localhost:5173/' }, null],
   ['a page without an address', '1.1', { ...samePage, origin: 'null' }, null],
-  ['a link on a website', '1.1', { ...own, referer: publicPage }, null],
+  [
+    'a link on a website in an old browser',
+    '1.1',
+    { ...own, referer: publicPage, accept: 'text/html,application/xml;q=0.9' },
+    null,
+  ],
+  [
+    'a link on a website',
+    '1.1',
+    { ...own, referer: publicPage, 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'navigate' },
+    null,
+  ],
+  ['a socket of a website', '1.1', { ...own, origin: publicPage, upgrade: 'websocket' }, null],
+  ['a program with a page of its own', '1.1', { ...own, origin: 'chrome-extension://abc' }, null],
   ['a website', '1.1', { ...own, origin: publicPage, 'sec-fetch-site': 'cross-site' }, null],
   ['nginx as it comes', '1.0', own, 'HTTP/1.0'],
   ['Caddy', '1.1', { ...own, 'x-forwarded-for': '192.0.2.7' }, 'the header x-forwarded-for'],
@@ -25,8 +38,14 @@ test.each<[string, string, Record<string, string>, string | null]>([
     'a page at tolva.example',
   ],
   ['what it sends', '1.1', { ...samePage, origin: publicPage }, 'a page at tolva.example'],
+  [
+    'a page without https behind one',
+    '1.1',
+    { ...own, referer: 'http://tolva.example/', accept: '*/*' },
+    'a page at tolva.example',
+  ],
 ])('sees whether a proxy has passed a call on: %s', (_, httpVersion, headers, sign) => {
-  expect(signOfProxy({ httpVersion, headers })).toBe(sign);
+  expect(signOfProxy({ httpVersion, headers })?.text ?? null).toBe(sign);
 });
 
 let tolva: TestEngine;
@@ -93,4 +112,31 @@ test('behind a proxy that hides who asks everybody signs in, with the code in th
   const cookie = paired.headers.get('set-cookie') ?? '';
   const { body } = await tolva.call('GET', '/api/auth/session', undefined, { cookie });
   expect(body).toMatchObject({ scopes: ['admin', 'client'], trustedAt: expect.any(Number) });
+});
+
+test('a proxy that hides itself as well takes along whom strangers have let in', async () => {
+  const letIn = async () => {
+    const { code } = (await tolva.call('POST', '/api/auth/pairing', {})).body;
+    return pairedBy(code);
+  };
+  const pairedBy = async (code: unknown) => {
+    const { body } = await tolva.call('POST', '/api/auth/pair', { code, cookie: false });
+    return { authorization: `Bearer ${body.token}` };
+  };
+  const status = async (headers: object) =>
+    (await tolva.call('GET', '/api/bots', undefined, { ...headers })).status;
+  const stranger = await letIn();
+  const page = { referer: 'http://tolva.example/' };
+  expect(await status(stranger)).toBe(200);
+  expect(await ask('GET /api/bots HTTP/1.1', page)).toBe(401);
+  await vi.waitFor(() => expect(said.at(-1)).toContain('Pairing code'));
+  expect(await status(stranger)).toBe(401);
+  const owners = await pairedBy(said.at(-1)?.split(': ')[1]);
+
+  // Whoever has shown who they are stays in when the engine starts again behind it.
+  tolva = await tolva.restart();
+  const next = await letIn();
+  expect(await ask('GET /api/bots HTTP/1.1', page)).toBe(401);
+  await vi.waitFor(async () => expect(await status(next)).toBe(401));
+  expect(await status(owners)).toBe(200);
 });

@@ -1,3 +1,4 @@
+import { readField } from '../../base/database/readField';
 import { newId } from '../../base/ids';
 import { repeat } from '../../base/repeat';
 import type { Line } from '../../base/words/wording';
@@ -183,7 +184,8 @@ function runDue(engine: Engine): void {
 /** Closes the runs that an earlier process left behind, then watches the clock. */
 export function startRoutines(engine: Engine): NodeJS.Timeout {
   const left = engine.db.all<{ accountId: string; record: string }>(
-    "SELECT accountId, record FROM runs WHERE record ->> '$.status' IN ('queued', 'running')",
+    `SELECT accountId, record FROM runs
+      WHERE ${readField('record', '$.status')} IN ('queued', 'running')`,
   );
   for (const { accountId, record } of left) {
     const run: Run = JSON.parse(record);

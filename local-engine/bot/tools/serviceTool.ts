@@ -90,7 +90,9 @@ function isFree(turn: Turn, { server, tool, loan }: ServiceTool, call: ToolCall)
   // A tool that reads any address would take along what the bot has put into it.
   const addresses = JSON.stringify(call.input).match(/https?:\/\/[^\s"\\<>]+/g) ?? [];
   const tellsMuch = addresses.some((one) => URL.canParse(one) && ownTextIn(turn, one) !== '');
-  return (readsOnly(tool) && !tellsMuch) || ranBefore(turn, ({ name }) => name === call.name);
+  if (readsOnly(tool) && !tellsMuch) return true;
+  // What the home of a guest remembers is no word of whoever lends the service.
+  return !loan && ranBefore(turn, ({ name }) => name === call.name);
 }
 
 /** What only reads runs at once, all else with a yes. */

@@ -40,8 +40,8 @@ const idsOfFiles = (w: Workspace): string[] =>
     .map(({ id }) => id);
 
 /** Whoever made it may mean harm. */
-async function checkApart({ settings }: Workspace, folder: string): Promise<Checked> {
-  const reading = { as: 'backup', content: folder, within: CHECKED_WITHIN } as const;
+async function checkApart({ settings, accountId }: Workspace, folder: string): Promise<Checked> {
+  const reading = { as: 'backup', accountId, content: folder, within: CHECKED_WITHIN } as const;
   const report = await readApart(settings.readerPath, reading).catch(() => '{}');
   const { contents, refusal }: Report = JSON.parse(report);
   if (refusal) throw new Refusal(refusal.status, refusal.code, refusal.message);

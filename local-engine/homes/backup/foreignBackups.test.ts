@@ -71,6 +71,10 @@ test.each([
     "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)",
   ],
   ['a record that only looks like one', "UPDATE bots SET record = '{a: 1}'"],
+  [
+    'a record with more levels than SQL reads',
+    `UPDATE bots SET record = '${'{"a":'.repeat(1100)}1${'}'.repeat(1100)}'`,
+  ],
   ['a view in the place of a table', 'DROP TABLE usage; CREATE VIEW usage AS SELECT 1 AS seq'],
 ])('refuses a backup with %s, and changes nothing', async (_, harm) => {
   const id = await bring(w, harm);

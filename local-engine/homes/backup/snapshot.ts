@@ -29,6 +29,7 @@ const keptTables = [
   'rooms',
   'roomInvites',
   'roomRemovals',
+  'visits',
   'listings',
   'listingReports',
   'listingRequests',

@@ -152,7 +152,8 @@ export async function keepFile(
   const rows = `${w.files.pathOf(newId())}.part`;
   try {
     const content = JSON.stringify({ from: w.files.pathOf(file.id), to: rows });
-    const reading = { as: 'table', content, within: READ_WITHIN } as const;
+    const { accountId } = w;
+    const reading = { as: 'table', accountId, content, within: READ_WITHIN } as const;
     const found = await readApart(w.settings.readerPath, reading);
     if (!found) return null;
     const { columns, count }: LaidOut = JSON.parse(found);

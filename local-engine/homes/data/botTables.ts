@@ -5,7 +5,7 @@ import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import { findBot } from '../bots/bots';
 import { findFileByPath, type StoredFile, storageSize, usedBytes } from '../files/files';
-import { type Contents, JobFailure, runJob, type Step } from './runJob';
+import { type Contents, JobFailure, NO_ROOM, runJob, type Step } from './runJob';
 
 export type { DataTarget } from '../../../src/engine/endpoints/botData';
 
@@ -91,11 +91,11 @@ class Tables {
     let gone: StoredFile[];
     let results: unknown[];
     try {
-      results = await runJob({ from, to, steps, time: 30_000 });
-      const { size } = await stat(to);
       const room = storageSize(w) - usedBytes(w) + (file?.bytes ?? 0);
-      if (size > Math.min(LARGEST, room))
-        throw new JobFailure('There is no room for so much data.');
+      const most = Math.min(LARGEST, room);
+      results = await runJob({ from, to, most, steps, time: 30_000 });
+      const { size } = await stat(to);
+      if (size > most) throw new JobFailure(NO_ROOM);
       gone = w.db.transaction(() => {
         const turnId = lossOf(results);
         const isKept = file && turnId !== undefined && !this.findEarlier(turnId);

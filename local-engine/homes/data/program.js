@@ -169,7 +169,7 @@ const works = {
 };
 
 /** What is changed is a copy: a job that is cut off leaves nothing half done. */
-function openTables(Database, { from, to }) {
+function openTables(Database, { from, to, most }) {
   if (from && to) copyFileSync(from, to, constants.COPYFILE_FICLONE);
   const db = new Database(to ?? from ?? ':memory:');
   db.defaultSafeIntegers(true);
@@ -178,11 +178,16 @@ function openTables(Database, { from, to }) {
   db.pragma('trusted_schema = 0');
   if (to) db.pragma('journal_mode = MEMORY');
   else db.pragma('query_only = 1');
+  // A statement ends where the room does, before it has filled the disk.
+  if (to && most !== undefined) {
+    const [[size]] = readRows(db.prepare('PRAGMA page_size')).rows;
+    db.pragma(`max_page_count = ${Math.max(1, Math.floor(most / size))}`);
+  }
   return db;
 }
 
-async function work({ library, from, to, steps }) {
-  const db = openTables(require(library), { from, to });
+async function work({ library, from, to, most, steps }) {
+  const db = openTables(require(library), { from, to, most });
   try {
     const results = [];
     // What goes for a moment takes nothing of other tables with it.
@@ -206,7 +211,10 @@ async function answerAll() {
   for await (const line of createInterface({ input: process.stdin })) {
     const job = JSON.parse(line);
     clock.postMessage(job.time);
-    const answer = await work(job).catch((error) => ({ error: error.message }));
+    const answer = await work(job).catch(({ code, message }) => ({
+      error: message,
+      isFull: code === 'SQLITE_FULL',
+    }));
     clock.postMessage(0);
     process.stdout.write(`${JSON.stringify(answer)}\n`);
   }

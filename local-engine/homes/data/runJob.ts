@@ -43,9 +43,13 @@ interface Job {
   from?: string;
   /** Where they lie after a change; without it nothing can be changed. */
   to?: string;
+  /** How many bytes they may take there. */
+  most?: number;
   time?: number;
   steps: Step[];
 }
+
+export const NO_ROOM = 'There is no room for so much data.';
 
 /** A sentence about the job itself, which whoever wrote the SQL can use. */
 export class JobFailure extends Error {}
@@ -112,7 +116,8 @@ export function runJob({ time = 10_000, steps, ...files }: Job): Promise<unknown
         end();
         rest(program);
         const answer = JSON.parse(Buffer.concat(pieces).toString());
-        if (answer.error) fail(new JobFailure(answer.error));
+        if (answer.isFull) fail(new JobFailure(NO_ROOM));
+        else if (answer.error) fail(new JobFailure(answer.error));
         else done(answer.results);
       }
     };

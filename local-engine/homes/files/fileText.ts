@@ -38,7 +38,10 @@ async function read(w: Workspace, file: StoredFile): Promise<string | null> {
   if (file.bytes > LARGEST || (file.mime.startsWith('image/') && !isDrawing)) return null;
   const content = await readFile(w.files.pathOf(file.id));
   const as = isPdf(file) ? 'pdf' : isZipBytes(content) && 'office';
-  if (as) return (await readApart(w.settings.readerPath, { as, content })) || null;
+  if (as) {
+    const { accountId } = w;
+    return (await readApart(w.settings.readerPath, { as, accountId, content })) || null;
+  }
   const isText = file.mime.startsWith('text/') || (isUtf8(content) && !content.includes(0));
   return isText ? content.toString('utf8') : null;
 }

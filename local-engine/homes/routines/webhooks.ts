@@ -1,4 +1,5 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { readField } from '../../base/database/readField';
 import { notFound } from '../../base/http/refusal';
 import { hashOf, newId } from '../../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../../context';
@@ -78,7 +79,7 @@ const KEPT = 30 * 24 * 3600_000;
 
 export function removeWebhook(w: Workspace, id: string): void {
   const now = w.clock.now();
-  w.db.run("DELETE FROM webhooks WHERE record ->> '$.removedAt' < ?", now - KEPT);
+  w.db.run(`DELETE FROM webhooks WHERE ${readField('record', '$.removedAt')} < ?`, now - KEPT);
   w.db.run(
     "UPDATE webhooks SET record = json_set(record, '$.removedAt', ?) WHERE id = ?",
     ...[now, findWebhook(w, id).id],

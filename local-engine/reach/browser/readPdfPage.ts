@@ -8,7 +8,7 @@ const COMES_WITHIN = 15_000;
 /** What a PDF says that the browser shows, which has no elements like a page; null for any other page.
  * The page itself asks for it again, so it comes from where the browser may go, with its sign-ins. */
 export async function readPdfPage(
-  { settings }: Workspace,
+  { settings, accountId }: Workspace,
   page: Page,
   signal: AbortSignal,
 ): Promise<string | null> {
@@ -33,7 +33,7 @@ export async function readPdfPage(
   const content = await Promise.race([fetching.catch(() => ''), late]);
   signal.throwIfAborted();
   if (content === null) return null;
-  const reading = { as: 'pdf', content: Buffer.from(content, 'base64') } as const;
+  const reading = { as: 'pdf', accountId, content: Buffer.from(content, 'base64') } as const;
   const text = content && (await readApart(settings.readerPath, reading).catch(() => ''));
   return (
     text || '(a PDF without text that can be read: tell the user so, or look at a picture of it)'

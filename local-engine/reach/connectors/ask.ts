@@ -1,9 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { Refusal } from '../../base/http/refusal';
 import { patient } from '../../base/patience';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import type { Connection } from './connection';
-import { KEY_NEEDED, ServerFailure } from './failure';
+import { KEY_NEEDED, ServerFailure, tooMuch } from './failure';
 import { type Result, readResult } from './result';
 import { changeState, describeTool, findServer, type ServerTool } from './servers';
 import { wantsSignIn } from './wayIn';
@@ -57,7 +58,9 @@ export async function listTools(w: Workspace, name: string): Promise<ServerTool[
     const tools = await ask(w, name, (connection) => connection.listTools());
     changeState(w, name, { tools, problem: undefined, isAway: undefined });
     return tools;
-  } catch (error) {
+  } catch (thrown) {
+    // What it has sent cannot be stored.
+    const error = thrown instanceof Refusal ? tooMuch() : thrown;
     if (!(error instanceof ServerFailure)) throw error;
     changeState(w, name, { problem: keep(w, error), isAway: error.reason === 'outage' });
     throw error;

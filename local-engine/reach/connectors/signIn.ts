@@ -1,5 +1,6 @@
 import type { OAuthClientInformationMixed } from '@modelcontextprotocol/sdk/shared/auth.js';
 import { loopbackCallback, loopbackPortFor } from '../../../src/engine/connectors/loopback';
+import { readField } from '../../base/database/readField';
 import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId, newToken } from '../../base/ids';
 import { phrase } from '../../base/words/language';
@@ -117,7 +118,7 @@ export async function finishSignIn(
   returning: string | undefined,
 ) {
   const place = engine.db.first<{ accountId: string; name: string }>(
-    "SELECT accountId, name FROM mcpServers WHERE record ->> '$.flow' = ?",
+    `SELECT accountId, name FROM mcpServers WHERE ${readField('record', '$.flow')} = ?`,
     hashOf(state),
   );
   if (!place || place.accountId !== returning) return '/?oauth_done=0';

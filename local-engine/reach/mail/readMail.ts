@@ -78,7 +78,7 @@ function findText(part: MessageStructureObject): MessageStructureObject | undefi
 
 /** Who wrote a letter, about what, and its text. */
 export async function readLetter(
-  { settings }: Workspace,
+  { settings, accountId }: Workspace,
   inbox: ImapFlow,
   uid: string,
 ): Promise<string | undefined> {
@@ -95,7 +95,7 @@ export async function readLetter(
   for await (const piece of content ?? []) pieces.push(piece as Buffer);
   const body = Buffer.concat(pieces);
   if (part.type !== 'text/html') return head + body.toString('utf8');
-  const reading = { as: 'letter', content: body } as const;
+  const reading = { as: 'letter', accountId, content: body } as const;
   return head + (await readApart(settings.readerPath, reading).catch(() => UNREADABLE));
 }
 

@@ -22,7 +22,9 @@ function OpenBeside({ message, thread }: { message: Message; thread: Selection }
   if (!message.html && !message.widget) return null;
   const open = () =>
     sidePanel.showSidePanelPreview(
-      message.html ? { kind: 'html', payload: message.html } : { kind: 'widget', message, thread },
+      message.html
+        ? { kind: 'html', payload: message.html, thread }
+        : { kind: 'widget', message, thread },
     );
   return (
     <Button

@@ -1,4 +1,10 @@
-import type { CanvasAction, CanvasPanelState } from '../../content/canvas/panelState';
+import { useMemo } from 'react';
+import { PageChat } from '../../content/besideChat';
+import {
+  type CanvasAction,
+  type CanvasPanelState,
+  currentArtifact,
+} from '../../content/canvas/panelState';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { StageLayout } from './layout';
@@ -25,6 +31,11 @@ export function CanvasColumn(props: CanvasColumnProps) {
     onFailure();
   });
 
+  const belongsTo = currentArtifact(canvas)?.threadId;
+  const chat = useMemo(
+    () => (belongsTo ? { threadId: belongsTo, engine } : null),
+    [belongsTo, engine],
+  );
   const hasOwnWidth = !layout.isCanvasSheet && !layout.isChatHidden;
   return (
     panel && (
@@ -32,15 +43,17 @@ export function CanvasColumn(props: CanvasColumnProps) {
         className={layout.isCanvasSheet ? 'canvas-seq70-sheet-wrap' : 'split-stage-seq70__canvas'}
         style={hasOwnWidth ? { flex: `0 0 ${layout.canvasWidth}px` } : undefined}
       >
-        <panel.CanvasPanel
-          state={canvas}
-          dispatch={dispatch}
-          mobile={layout.isCanvasSheet}
-          width={layout.canvasWidth}
-          onResize={onWidth}
-          threadKey={threadId ?? 'none'}
-          accountId={accountId}
-        />
+        <PageChat value={chat}>
+          <panel.CanvasPanel
+            state={canvas}
+            dispatch={dispatch}
+            mobile={layout.isCanvasSheet}
+            width={layout.canvasWidth}
+            onResize={onWidth}
+            threadKey={belongsTo ?? threadId ?? 'none'}
+            accountId={accountId}
+          />
+        </PageChat>
       </div>
     )
   );

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { useEffect, useMemo, useRef } from 'react';
 import { BotFace } from '../../bots/avatar/BotFace';
+import { PageChat } from '../../content/besideChat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { EndFollower } from '../../shell/kit/stickToEnd';
@@ -74,6 +75,7 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
   }, [engine, botId, threadId]);
   // Whatever stands in here belongs to the other chat.
   const own = useMemo(() => ({ ...workspace, engine: parts.view }), [workspace, parts]);
+  const chat = useMemo(() => ({ threadId, engine }), [threadId, engine]);
   const bot = useStore(parts.view, (state) => state.selectedBot);
   const importedFrom = useStore(parts.view, (state) => state.selectedTask?.importedFrom);
   const follower = useRef<EndFollower>(null);
@@ -99,7 +101,9 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
             {t('Тот же чат, что и слева')}
           </p>
         )}
-        <PaneFeed key={threadId} parts={parts} isSameChat={isSameChat} follower={follower} />
+        <PageChat value={chat}>
+          <PaneFeed key={threadId} parts={parts} isSameChat={isSameChat} follower={follower} />
+        </PageChat>
         {importedFrom ? (
           <p className="split-pane-seq70__note" role="note">
             {t('Этот чат перенесён из {value0}, здесь его можно читать.', { value0: importedFrom })}

@@ -12,6 +12,12 @@ import {
 import { isTrustedStateKey } from '../../content/sandbox/stateStore';
 import type { Message } from '../../engine/records/types';
 
+/** The same messages' artifacts, each with the chat to which it belongs. */
+export const inThread = (artifacts: CanvasArtifact[], messages: Message[], threadId: string) =>
+  artifacts.map((artifact) =>
+    messages.some(({ id }) => id === artifact.messageId) ? { ...artifact, threadId } : artifact,
+  );
+
 /** The versions to browse and the one that was asked for, which may be older than all others. */
 export function versionsToOpen(
   messages: Message[],

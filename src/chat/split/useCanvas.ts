@@ -3,7 +3,7 @@ import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
 import { canvasReducer, initialCanvasState } from '../../content/canvas/panelState';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
-import { versionsToOpen, versionsToSync } from './canvasVersions';
+import { inThread, versionsToOpen, versionsToSync } from './canvasVersions';
 import { isOtherThread, type SplitTarget } from './targets';
 
 /** The canvas of the selected thread. */
@@ -22,9 +22,12 @@ export function useCanvas(engine: EngineState, target: SplitTarget | null) {
 
   const open = (request: CanvasOpenRequest) => {
     const { selection, selectedMessages, threadsSeq70 } = engine.get();
-    const besides = isOtherThread(selection, target) ? threadsSeq70[target?.threadId ?? ''] : null;
-    const versions = versionsToOpen([...selectedMessages, ...(besides ?? [])], request);
-    if (versions) dispatch({ type: 'open', ...versions, tab: request.tab });
+    const { threadId: otherId = '' } = target ?? {};
+    const besides = (isOtherThread(selection, target) && threadsSeq70[otherId]) || [];
+    const versions = versionsToOpen([...selectedMessages, ...besides], request);
+    if (!versions) return;
+    const artifacts = inThread(versions.artifacts, besides, otherId);
+    dispatch({ type: 'open', id: versions.id, artifacts, tab: request.tab });
   };
   return { canvas, dispatch, open };
 }

@@ -1,6 +1,6 @@
 import { type MouseEvent, useContext } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { BesideChat } from '../besideChat';
+import { BesideChat, PageChat } from '../besideChat';
 import type { ArtifactKind } from './artifacts';
 import { openCanvas } from './openCanvas';
 import './OpenInCanvasButton.css';
@@ -23,12 +23,19 @@ export function OpenInCanvasButton({
 }: OpenInCanvasButtonProps) {
   const { t } = useI18n();
   const hasCanvas = useContext(BesideChat);
+  const chat = useContext(PageChat);
   const name = t('Открыть в Canvas');
   const open = (event: MouseEvent) => {
     event.stopPropagation();
     const source = typeof code === 'function' ? code() : code;
     if (!source.trim()) return;
-    openCanvas({ kind, code: source, ...(title && { title }), ...(messageId && { messageId }) });
+    openCanvas({
+      kind,
+      code: source,
+      ...(title && { title }),
+      ...(messageId && { messageId }),
+      ...(chat && { threadId: chat.threadId }),
+    });
   };
   if (!hasCanvas) return null;
   return (

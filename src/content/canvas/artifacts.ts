@@ -21,6 +21,8 @@ export interface CanvasArtifact {
   kind: ArtifactKind;
   code: string;
   messageId?: string;
+  /** Of a chat beside the open one, to which it belongs. */
+  threadId?: string;
   title?: string;
   /** Its place among the artifacts of its kind, from 1 on. */
   version: number;
@@ -34,6 +36,8 @@ export interface CanvasOpenRequest {
   code: string;
   title?: string;
   messageId?: string;
+  /** Of the page that is opened, where another chat may be open. */
+  threadId?: string;
   tab?: 'preview' | 'code';
   stateKey78?: string;
 }
@@ -100,7 +104,7 @@ export function extractArtifacts(messages: readonly Message[]): CanvasArtifact[]
 /** The versions among which a requested artifact stands, and its place there. */
 export function resolveCanvasOpen(
   artifacts: readonly CanvasArtifact[],
-  { kind, code, title, messageId }: CanvasOpenRequest,
+  { kind, code, title, messageId, threadId }: CanvasOpenRequest,
 ): { list: CanvasArtifact[]; index: number } {
   const id = artifactId(kind, code);
   const list = artifacts.filter((artifact) => artifact.kind === kind);
@@ -113,6 +117,7 @@ export function resolveCanvasOpen(
   const single: CanvasArtifact = { id, kind, code, version: 1, total: 1 };
   if (title) single.title = title;
   if (messageId) single.messageId = messageId;
+  if (threadId) single.threadId = threadId;
   return { list: [single], index: 0 };
 }
 

@@ -17,6 +17,7 @@ interface LiveBarProps {
 export function LiveBar({ session, isLive, download }: LiveBarProps) {
   const { t } = useI18n();
   const sentLabel = useStore(session.view, (view) => view.sentLabel);
+  const isKeptBack = useStore(session.view, (view) => view.isKeptBack);
   return (
     <div className="sandbox-seq74__bar sandbox-seq74__bar--live" data-sandbox-live-seq74="">
       <span className="sandbox-seq74__state">
@@ -27,6 +28,11 @@ export function LiveBar({ session, isLive, download }: LiveBarProps) {
         <span className="canvas-seq77__sent" role="status" data-canvas-sent-seq77="">
           <Send {...icon} />
           {t('Отправлено из Canvas: {value0}', { value0: sentLabel })}
+        </span>
+      )}
+      {isKeptBack && (
+        <span className="canvas-seq77__sent is-kept-back" role="status">
+          {t('Страница из другого чата. Откройте его, чтобы отправить.')}
         </span>
       )}
       {download && <DownloadButton download={download} />}

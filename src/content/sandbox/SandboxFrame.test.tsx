@@ -1,6 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
+import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
+import { fakeEngine } from '../../shell/stores/testing/fakes';
+import { PageChat } from '../besideChat';
 import { joinState } from './joinState';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
 import { SandboxFrame } from './SandboxFrame';
@@ -69,6 +72,43 @@ afterEach(() => {
   cleanup();
   vi.useRealTimers();
   for (const name of chatEvents) window.removeEventListener(`tolva:canvas-${name}`, hearChat);
+});
+
+test('tells no other chat what a page does, and its own one later what it has offered', () => {
+  const engine = fakeEngine({
+    selection: { botId: 'lent', threadId: 'lent-1' },
+    selectedMessages: [],
+    threadsSeq70: {},
+  });
+  const own = { threadId: 'lent-1', engine: engine.state };
+  render(
+    inWorkspace(
+      <PageChat value={own}>
+        <LiveSandboxFrame html="<script>own</script>" title="Trip" fallback={null} />
+      </PageChat>,
+      { engine: engine.state },
+    ),
+  );
+  const page = frame().contentWindow as Window;
+  vi.spyOn(page, 'postMessage').mockImplementation((message) => posted.push(message));
+  fireEvent.load(frame());
+  say('ready', { caps: [] });
+
+  act(() => engine.set({ selection: { botId: 'own', threadId: 'own-1' } }));
+  const touch = { sincePress: 5, sinceKey: 5 };
+  say('context', { context: 'Early' });
+  say('context', { context: 'Late' });
+  say('action', { label: 'Book', touch });
+  say('error', { message: 'broken', line: 2 });
+  fireEvent.click(screen.getByRole('button', { name: 'Fix in 1 click' }));
+  expect(chat).toEqual([]);
+  expect(screen.getByText('This page is from another chat. Open it to send.')).toBeTruthy();
+
+  act(() => engine.set({ selection: { botId: 'lent', threadId: 'lent-1' } }));
+  expect(chat).toMatchObject([{ name: 'context-seq77', detail: { context: 'Late' } }]);
+  expect(screen.queryByText(/another chat/)).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Fix in 1 click' }));
+  expect(chat.at(-1)?.name).toBe('heal-seq77');
 });
 
 test('tells the chat nothing of a page that is only looked at', () => {

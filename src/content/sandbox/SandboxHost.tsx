@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { detectSandboxLibs } from '../../engine/sandbox/libraries';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
+import { usePageChat } from '../pageChat';
 import { sandboxPageAddress } from './origin';
 import { AppError, FallbackBar, LiveBar } from './SandboxBars';
 import { createSandboxSession, type Generation } from './sandboxSession';
@@ -32,8 +33,19 @@ function Attempt({ generation, props, onRetry }: AttemptProps) {
   useLayoutEffect(() => {
     latest.current = props;
   });
+  const chat = usePageChat();
+  const isChatOpen = useRef(chat.isOpen);
+  useLayoutEffect(() => {
+    isChatOpen.current = chat.isOpen;
+  });
   const key = usePageKey(props.html, props.artifactId);
-  const [session] = useState(() => createSandboxSession(generation, () => latest.current, key));
+  const [session] = useState(() =>
+    createSandboxSession(generation, {
+      read: () => latest.current,
+      key,
+      isChatOpen: () => isChatOpen.current(),
+    }),
+  );
   const [address] = useState(() => sandboxPageAddress(`canvas.${generation}.html`));
   const mode = useStore(session.view, (view) => view.mode);
   const reason = useStore(session.view, (view) => view.reason);
@@ -65,6 +77,7 @@ function Attempt({ generation, props, onRetry }: AttemptProps) {
     if (isLive && generation === 'v3') session.setPickMode(pickActive);
   }, [session, isLive, generation, pickActive]);
   useSandboxExports(session, latest, libs, isLive);
+  useEffect(() => chat.follow(session.hearOfChat), [chat.follow, session]);
 
   const download = { html, title, libs, fileName };
   if (reason) {

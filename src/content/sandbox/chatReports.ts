@@ -14,9 +14,20 @@ interface AppFacts {
   version: number | undefined;
 }
 
+interface Surroundings {
+  describe: () => AppFacts;
+  /** Whether the app's own chat is the open one. No other hears anything of it. */
+  isChatOpen: () => boolean;
+}
+
 /** Brings into the chat what happens in an app, and hears whether it was really sent. */
-export function createChatReports(view: Store<SandboxView>, describe: () => AppFacts) {
+export function createChatReports(
+  view: Store<SandboxView>,
+  { describe, isChatOpen }: Surroundings,
+) {
   let sentTimer = 0;
+  /** What the app has offered last while another chat was open. */
+  let keptContext: string | null = null;
   /** What the chat was asked to send and has not answered yet. */
   const unanswered = new Set<unknown>();
 
@@ -42,26 +53,46 @@ export function createChatReports(view: Store<SandboxView>, describe: () => AppF
     }
   }
 
+  /** Whether the user's wish has to wait for the app's own chat, which they are told. */
+  function isKeptBack(): boolean {
+    const isAway = !isChatOpen();
+    view.set({ isKeptBack: isAway });
+    return isAway;
+  }
+
+  function offerContext(context: string): void {
+    keptContext = isChatOpen() ? null : context;
+    if (keptContext !== null) return;
+    const summary = canvasContextSummary(context);
+    tell('tolva:canvas-context-seq77', { context, artifactTitle: describe().title, summary });
+  }
+
   return {
+    offerContext,
+
+    /** Another chat may be open from now on. */
+    hearOfChat(): void {
+      if (!isChatOpen()) return;
+      if (view.get().isKeptBack) view.set({ isKeptBack: false });
+      if (keptContext !== null) offerContext(keptContext);
+    },
+
     sendChoice({ label, value }: CanvasChoice): void {
+      if (isKeptBack()) return;
       showSent(label);
       unanswered.add('action');
       tell('tolva:canvas-action-seq77', { label, value, ...artifact() });
     },
 
-    offerContext(context: string): void {
-      const summary = canvasContextSummary(context);
-      tell('tolva:canvas-context-seq77', { context, artifactTitle: describe().title, summary });
-    },
-
     tellPicked(picked: PickedElement): void {
+      if (isKeptBack()) return;
       tell('tolva:canvas-picked-seq78', { picked, ...artifact() });
     },
 
     /** Asks the bot to repair the app, once for each artifact and tab. */
     requestRepair(): void {
       const { error, isHealed } = view.get();
-      if (!error || isHealed) return;
+      if (!error || isHealed || isKeptBack()) return;
       view.set({ isHealed: true });
       const { artifactId, title, version } = describe();
       if (!takeHealBudget(artifactId)) return;

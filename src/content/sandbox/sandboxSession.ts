@@ -38,12 +38,18 @@ function firstReason(html: string): FallbackReason | null {
 
 export type SandboxSession = ReturnType<typeof createSandboxSession>;
 
-/** One frame with one app: the handshake, then everything that passes between app and client. By `key` it
- * shares what was entered with the page's other frames. */
+interface Surroundings {
+  read: () => SandboxFrameProps;
+  /** By it the page shares what was entered with its other frames. */
+  key: string;
+  /** Whether the chat to which the page belongs is the open one. */
+  isChatOpen: () => boolean;
+}
+
+/** One frame with one app: the handshake, then everything that passes between app and client. */
 export function createSandboxSession(
   generation: Generation,
-  read: () => SandboxFrameProps,
-  key: string,
+  { read, key, isChatOpen }: Surroundings,
 ) {
   const nonce = makeNonce();
   const artifactId = () => read().artifactId ?? idOfArtifact('html', read().html);
@@ -57,13 +63,15 @@ export function createSandboxSession(
     error: null,
     isHealed: healCount(artifactId()) > 0,
     sentLabel: null,
+    isKeptBack: false,
     refusals: 0,
   });
-  const reports = createChatReports(view, () => ({
+  const describe = () => ({
     artifactId: artifactId(),
     title: read().title || translate('HTML-страница'),
     version: read().version,
-  }));
+  });
+  const reports = createChatReports(view, { describe, isChatOpen });
   const isActionAllowed = createActionLimiter();
   const isStateRequestAllowed = createStateRequestLimiter();
   let frame: HTMLIFrameElement | null = null;
@@ -226,6 +234,7 @@ export function createSandboxSession(
   return {
     view,
     requestRepair: reports.requestRepair,
+    hearOfChat: reports.hearOfChat,
     setTheme: (theme: SandboxTheme) => post({ type: 'tolva-canvas:theme', theme }),
     setPickMode: (active: boolean) =>
       postIfAble('pick-mode', { type: 'tolva-canvas:pick-mode', active }),

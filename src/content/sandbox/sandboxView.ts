@@ -13,6 +13,8 @@ export interface SandboxView {
   isHealed: boolean;
   /** The choice that has just gone to the chat. */
   sentLabel: string | null;
+  /** The app has something for its own chat while another one is open. */
+  isKeptBack: boolean;
   /** Actions and picks that no touch of the user stood behind. */
   refusals: number;
 }

@@ -1,6 +1,7 @@
 import { useContext, useState } from 'react';
 import { WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { extractArtifacts, resolveCanvasOpen } from '../canvas/artifacts';
+import { usePageChat } from '../pageChat';
 import { findAppKey } from './appKeys';
 import { accountStateKey } from './stateStore';
 
@@ -8,15 +9,15 @@ import { accountStateKey } from './stateStore';
  * at keeps none. */
 export function useCardStateKey(html: string, isPreview: boolean): string | undefined {
   const workspace = useContext(WorkspaceContext);
+  const { id: threadKey } = usePageChat();
   const [stateKey] = useState(() => {
     if (!workspace || isPreview) return undefined;
-    const { selection, selectedMessages, cloudSession } = workspace.engine.get();
-    const { openRoomId } = workspace.reports.get();
-    const messages = openRoomId ? [] : selectedMessages;
+    const { selection, selectedMessages, threadsSeq70, cloudSession } = workspace.engine.get();
+    const isSelected = selection?.threadId === threadKey;
+    const messages = isSelected ? selectedMessages : (threadsSeq70[threadKey] ?? []);
     const request = { kind: 'html', code: html } as const;
     const { list: artifacts, index } = resolveCanvasOpen(extractArtifacts(messages), request);
     const artifact = artifacts[index];
-    const threadKey = openRoomId ?? selection?.threadId ?? 'none';
     const accountId = cloudSession?.accountId ?? null;
     return (
       artifact &&

@@ -1,13 +1,9 @@
-import { useContext, useMemo, useState } from 'react';
-import { WorkspaceContext } from '../../shell/screens/useWorkspace';
+import { useMemo } from 'react';
 import { artifactId } from '../canvas/artifacts';
+import { usePageChat } from '../pageChat';
 
 /** Names a page with its chat: to its user, the same page in two chats is two pages. */
 export function usePageKey(html: string, knownId?: string): string {
-  const workspace = useContext(WorkspaceContext);
-  const [chat] = useState(
-    () =>
-      workspace?.reports.get().openRoomId ?? workspace?.engine.get().selection?.threadId ?? 'none',
-  );
-  return useMemo(() => `${chat} ${knownId ?? artifactId('html', html)}`, [chat, html, knownId]);
+  const { id } = usePageChat();
+  return useMemo(() => `${id} ${knownId ?? artifactId('html', html)}`, [id, html, knownId]);
 }

@@ -2,6 +2,7 @@ import {
   asNumber,
   asRecord,
   asSentText,
+  asTrue,
   collect,
   isNumber,
   isRecord,
@@ -32,6 +33,8 @@ export interface Invite {
   link: string | null;
   tier: string;
   status: 'active' | 'paused' | 'revoked';
+  /** Only whoever has come before still gets in by it. */
+  isShutToNew: boolean;
   endsAt: number | null;
   /** In dollars; null where the limit counts tokens. */
   spent: number | null;
@@ -84,6 +87,7 @@ export function normalizeInvite(value: unknown): Invite {
     link: nonEmptyText(raw.invite_url) ?? nonEmptyText(raw.short_url),
     tier: readTier(raw),
     status: oneOf(raw.status, ['paused', 'revoked']) ?? 'active',
+    isShutToNew: asTrue(raw.shut_to_new),
     endsAt: parseTime(raw.expires_at),
     spent: isInTokens ? null : (numberIn(raw.invite_used_amount) ?? sum),
     hasUnpriced: raw.has_unpriced === true,

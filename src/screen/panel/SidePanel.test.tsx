@@ -9,6 +9,7 @@ import { SidePanel } from './SidePanel';
 import { placePanel } from './usePanelPlace';
 
 const workspace = makeWorkspace();
+const thread = { botId: 'b', threadId: 'b-main' };
 
 const isWide = { matches: true, addEventListener() {}, removeEventListener() {} };
 
@@ -58,7 +59,7 @@ it('waits while a phone shows something else in place of the chat', async () => 
 });
 
 it('gives way to its page once that is opened large, and to no other', () => {
-  act(() => sidePanel.showSidePanelPreview({ kind: 'html', payload: { html: '<p>Plan' } }));
+  act(() => sidePanel.showSidePanelPreview({ kind: 'html', payload: { html: '<p>Plan' }, thread }));
   act(() => tell('tolva:canvas-open-seq70', { kind: 'html', code: '<p>Budget' }));
   expect(sidePanel.state.get().open).toBe(true);
   act(() => tell('tolva:canvas-open-seq70', { kind: 'html', code: '<p>Plan' }));

@@ -56,7 +56,11 @@ it('offers to save a picture that the browser cannot show', () => {
 
 it('lets only that page run which the user has started', () => {
   const page = (text: string) =>
-    ({ kind: 'html', payload: { html: `<p>${text}</p><script>1</script>`, height: 90 } }) as const;
+    ({
+      kind: 'html',
+      payload: { html: `<p>${text}</p><script>1</script>`, height: 90 },
+      thread: { botId: 'b', threadId: 't' },
+    }) as const;
   open(page('one'));
   expect(document.querySelector('iframe')?.style.height).toBe('640px');
   fireEvent.click(button('Run'));

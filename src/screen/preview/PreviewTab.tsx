@@ -1,5 +1,7 @@
 import { Download, Eye } from 'lucide-react';
+import { useMemo } from 'react';
 import { InteractiveWidget } from '../../chat/cards/widgets/InteractiveWidget';
+import { PageChat } from '../../content/besideChat';
 import { HtmlCard } from '../../content/sandbox/HtmlCard';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -24,6 +26,22 @@ function WidgetPreview({ preview: { message, thread } }: WidgetPreviewProps) {
     threadsSeq70[thread.threadId]?.find(({ id }) => id === message.id),
   );
   return <InteractiveWidget message={latest ?? message} thread={thread} />;
+}
+
+interface PagePreviewProps {
+  preview: Extract<SidePanelPreview, { kind: 'html' }>;
+}
+
+/** It goes on running while another chat is open, and belongs to its own. */
+function PagePreview({ preview: { payload, thread } }: PagePreviewProps) {
+  const { engine } = useWorkspace();
+  const { threadId } = thread;
+  const chat = useMemo(() => ({ threadId, engine }), [threadId, engine]);
+  return (
+    <PageChat value={chat}>
+      <HtmlCard payload={{ ...payload, height: PAGE_HEIGHT }} />
+    </PageChat>
+  );
 }
 
 /** One thing from the chat, large. */
@@ -72,10 +90,7 @@ export function PreviewTab() {
     case 'html':
       return (
         // Another page begins still, whatever the user has let run before.
-        <HtmlCard
-          key={preview.payload.html}
-          payload={{ ...preview.payload, height: PAGE_HEIGHT }}
-        />
+        <PagePreview key={preview.thread.threadId + preview.payload.html} preview={preview} />
       );
     case 'widget':
       return <WidgetPreview key={preview.message.id} preview={preview} />;

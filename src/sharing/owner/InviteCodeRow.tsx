@@ -44,6 +44,13 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
           {describeUse(invite)}
         </span>
       }
+      facts={
+        !isRevoked &&
+        invite.isShutToNew &&
+        t(
+          'Новых людей не впустит: кому-то из пришедших по ней закрыт доступ. Для новых нужна новая ссылка.',
+        )
+      }
       actions={!isRevoked && <InviteMenu invite={invite} onPanel={onPanel} />}
     >
       {grants.length > 0 && (

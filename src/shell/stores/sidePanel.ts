@@ -8,7 +8,7 @@ export type SidePanelPreview =
   | { kind: 'image'; src: string; name: string; download?: () => void }
   | { kind: 'text'; text: string; name: string; download?: () => void }
   | { kind: 'file'; name: string; mime?: string; download?: () => void }
-  | { kind: 'html'; payload: HtmlArtifact }
+  | { kind: 'html'; payload: HtmlArtifact; thread: Selection }
   | { kind: 'widget'; message: Message; thread: Selection };
 
 export type SidePanelTab = 'live' | 'preview' | 'activity' | 'computer' | 'files' | 'data';

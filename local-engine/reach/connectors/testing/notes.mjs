@@ -76,7 +76,7 @@ export function notesServer(notes, more = 0) {
         ([name, [annotations, inputSchema]]) => ({
           name,
           description: `Notes: ${name.replace('_', ' ')}.`,
-          inputSchema,
+          inputSchema: notes.schema ?? inputSchema,
           annotations,
         }),
       ),

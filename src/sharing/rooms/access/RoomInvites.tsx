@@ -49,7 +49,12 @@ export function RoomInvites({ room }: { room: Room }) {
   };
   const whomItShuts = ({ shutFor }: RoomInvite) =>
     shutFor.length > 0 &&
-    t('Больше не впустит: {value0}. Для них нужна новая ссылка.', { value0: shutFor.join(', ') });
+    t(
+      'Новых людей не впустит, чтобы по ней не вернулись: {value0}. Для новых нужна новая ссылка.',
+      {
+        value0: shutFor.join(', '),
+      },
+    );
   const open = room.invites.find(({ revokedAt }) => !revokedAt);
   return (
     <section>
