@@ -104,6 +104,55 @@ test('what a person has kept here waits for them, and nobody else meets it', asy
   await expect(secondField(page)).toHaveValue('Said beside it');
 });
 
+/** Leaves the browser as earlier versions did, which took the label of the device for its person. */
+const nameAfterDevice = (page: Page, name: string) =>
+  page.evaluate(async (name) => {
+    for (const area of [localStorage, sessionStorage]) area.setItem('tolva.person', name);
+    const database = await new Promise<IDBDatabase>((resolve) => {
+      const opening = indexedDB.open('tolva-outbox-v1');
+      opening.onsuccess = () => resolve(opening.result);
+    });
+    const store = database.transaction('outbox', 'readwrite').objectStore('outbox');
+    const messages = await new Promise<object[]>((resolve) => {
+      const reading = store.getAll();
+      reading.onsuccess = () => resolve(reading.result);
+    });
+    for (const message of messages) store.put({ ...message, accountId: name });
+    database.close();
+    return messages.length;
+  }, name);
+
+test('what lies under the name of the device comes back, to its person alone', async ({
+  context,
+  engine,
+}) => {
+  let page = await signIn(context, engine, 'anna@example.org');
+  await field(page).fill('thanks');
+  await field(page).press('Enter');
+  await page.getByRole('button', { name: 'Save to bookmarks' }).last().click();
+  await expectBookmarks(page, 1);
+  await page.route('**/api/**', (route) => route.abort());
+  await field(page).fill('Never sent');
+  await field(page).press('Enter');
+  const unsent = page.locator('.message--queued', { hasText: 'Never sent' });
+  await expect(unsent).toBeVisible();
+  await expect.poll(() => nameAfterDevice(page, 'device')).toBe(1);
+  await context.request.post(`${engine.url}/api/auth/logout`);
+  await page.goto('about:blank');
+  await page.unrouteAll();
+
+  page = await signIn(context, engine, 'bea@example.org');
+  await expectBookmarks(page, 0);
+  await expect(unsent).toHaveCount(0);
+
+  page = await signIn(context, engine, 'anna@example.org');
+  await expectBookmarks(page, 1);
+  await expect(unsent).toContainText('Left unsent from an earlier sign-in.');
+  await unsent.getByRole('button', { name: 'Retry sending message' }).click();
+  await expect(unsent).toHaveCount(0);
+  await expect(page.locator('.message--user', { hasText: 'Never sent' })).toBeVisible();
+});
+
 test('what one person has open closes when another signs in beside it', async ({
   context,
   engine,

@@ -112,7 +112,8 @@ export interface MessageParts {
   turnId?: string;
   replyToId?: string;
   helperIntro?: boolean;
-  from?: { name: string };
+  /** Who has said it elsewhere. What a backup brings back may have been changed. */
+  from?: { name: string; isRestored?: true };
   attachments?: Attachment[];
   card?: CardRecord;
   widget?: WidgetRecord;

@@ -1,4 +1,12 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -30,4 +38,16 @@ it('says where it runs as soon as a full disk has room, and no longer once it ha
   folder.release();
   vi.advanceTimersByTime(60_000);
   expect(existsSync(address)).toBe(false);
+});
+
+it('tells a second engine where the first one runs, also while the disk is full', () => {
+  const folder = new DataFolder(path);
+  symlinkSync('/dev/full', address);
+  folder.tellAddress(url);
+  // What a full disk leaves of the file.
+  rmSync(address);
+  writeFileSync(address, '');
+  expect(() => new DataFolder(path)).toThrow(`: ${url}\n`);
+  folder.release();
+  expect(readdirSync(path).filter((name) => name.startsWith('address'))).toEqual([]);
 });

@@ -14,11 +14,13 @@ import { StartFailure } from './startFailure';
 
 /** What the engine itself lays into its folder. The folder may hold other things as well. */
 const own =
-  /^(tolva\.db.*|before-update\.db|key|lock|address|outbox\.jsonl|files|backups|browsers|mint-manifests)$/;
+  /^(tolva\.db.*|before-update\.db|key|lock|address.*|outbox\.jsonl|files|backups|browsers|mint-manifests)$/;
 /** A folder in which everybody may write, such as /tmp, belongs to nobody alone. */
 const SHARED = 0o1000;
 /** How often an engine that started on a full disk looks for room to say where it runs. */
 const TELL_AGAIN_MS = 10_000;
+/** Between the name of the file and an address that stands in the name itself. */
+const MARK = '=';
 
 /** Keeps the folder from other people of this computer, and from a second engine. */
 export class DataFolder {
@@ -39,7 +41,7 @@ export class DataFolder {
       throw passingTrouble(error)?.code === 'data_locked' ? this.heldBy() : error;
     }
     // Of a process that was killed.
-    rmSync(this.addressFile, { force: true });
+    this.forgetAddress();
   }
 
   /** Says where this engine answers, for a second one that wants the folder. */
@@ -48,13 +50,15 @@ export class DataFolder {
       writeFileSync(this.addressFile, url, { mode: 0o600 });
     } catch (error) {
       if (!passingTrouble(error)) throw error;
+      // A full disk still has room for names.
+      writeFileSync(this.addressFile + MARK + encodeURIComponent(url), '', { mode: 0o600 });
       this.telling = setTimeout(() => this.tellAddress(url), TELL_AGAIN_MS).unref();
     }
   }
 
   release(): void {
     clearTimeout(this.telling);
-    rmSync(this.addressFile, { force: true });
+    this.forgetAddress();
     this.lock.exec('ROLLBACK');
     this.lock.close();
   }
@@ -63,13 +67,29 @@ export class DataFolder {
     return join(this.path, 'address');
   }
 
-  private heldBy(): StartFailure {
-    let address = '';
+  private namesOfAddress(): string[] {
+    return readdirSync(this.path).filter((name) => name.startsWith(`address${MARK}`));
+  }
+
+  private forgetAddress(): void {
+    for (const name of ['address', ...this.namesOfAddress()]) {
+      rmSync(join(this.path, name), { force: true });
+    }
+  }
+
+  private readAddress(): string {
+    const [name = ''] = this.namesOfAddress();
+    if (name) return decodeURIComponent(name.slice(`address${MARK}`.length));
     try {
-      address = readFileSync(this.addressFile, 'utf8');
+      return readFileSync(this.addressFile, 'utf8');
     } catch {
       // It has only just begun to start.
+      return '';
     }
+  }
+
+  private heldBy(): StartFailure {
+    const address = this.readAddress();
     return new StartFailure(
       `Tolva already runs with the data in ${this.path}${address && `: ${address}`}\nOpen it there, or end it first.`,
     );

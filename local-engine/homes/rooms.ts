@@ -52,9 +52,13 @@ export const homeOf = (w: Workspace, { id }: Pick<Room, 'id'>): Workspace => ({
   language: w.language,
 });
 
-export function createRoom(w: Workspace, settings: RoomSettings, endsAt: number | null): Room {
+export function createRoom(
+  w: Workspace,
+  settings: RoomSettings,
+  endsAt: number | null,
+  id = newId(),
+): Room {
   return w.db.transaction(() => {
-    const id = newId();
     w.db.run('INSERT INTO accounts (id, createdAt) VALUES (?, ?)', id, w.clock.now());
     const { id: threadId } = createThread(homeOf(w, { id }), { botId: '', title: settings.title });
     w.db.run(

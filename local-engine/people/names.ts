@@ -1,6 +1,7 @@
 import type { Engine } from '../context';
 
 const META = 'name.';
+export const LONGEST_NAME = 80;
 type Book = Pick<Engine, 'db'>;
 
 /** What a person calls themselves before others. */

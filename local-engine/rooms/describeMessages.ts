@@ -1,4 +1,5 @@
 import { hashOf } from '../base/ids';
+import { phrase } from '../base/words/language';
 import type { Workspace } from '../context';
 import type { Room } from '../homes/rooms';
 import { withFileNames, withoutTags } from '../homes/threads/attachments';
@@ -12,6 +13,8 @@ import { listTurns, listWaiting, lookUpTurn, type TurnRow } from './turnRows';
 export const idOfReply = (turnId: string): string => `turn-${turnId}`;
 
 const LITTLE = 10;
+
+const RESTORED = '{name}, from a backup';
 
 const states = {
   waiting: 'queued',
@@ -108,7 +111,7 @@ export class MessageTeller {
 
   private message(message: Placed) {
     const { id, place, at, role, authorId, from, memoryId, attachments = [] } = message;
-    const isPerson = role === 'user' && authorId !== undefined;
+    const isPerson = role === 'user' && (authorId !== undefined || from !== undefined);
     // What a bot had said before its chat was shared.
     const bot = from && this.botOf({ botId: authorId ?? '' });
     return {
@@ -116,15 +119,19 @@ export class MessageTeller {
       seqNo: place,
       at,
       authorKind: isPerson ? 'person' : from ? 'bot' : 'system',
-      authorName: isPerson
-        ? this.nameOf(authorId)
-        : (bot?.handle ?? from?.name ?? this.room.settings.title),
-      ...(isPerson && { authorId }),
+      authorName: this.nameOfAuthor(message, bot),
+      ...(isPerson && authorId && { authorId }),
       text: isPerson ? withoutTags(message.text) : wordsOf(message),
       ...(isPerson &&
         attachments.length > 0 && { files: attachments.map(({ name, kind }) => ({ name, kind })) }),
       ...(memoryId && { savedToMemory: true, memoryId }),
     };
+  }
+
+  private nameOfAuthor({ role, authorId, from }: Placed, bot: RoomBot | undefined): string {
+    if (from?.isRestored) return phrase(this.home, RESTORED, { name: from.name });
+    if (role === 'user' && authorId !== undefined) return this.nameOf(authorId);
+    return bot?.handle ?? from?.name ?? this.room.settings.title;
   }
 
   private reply(turn: TurnRow, said: Placed[], after = 0) {

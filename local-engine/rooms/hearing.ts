@@ -38,7 +38,8 @@ export function heardBy(turn: Turn, branch: MessageRecord[]): MessageRecord[] {
     const { id, at, parentId, role, kind, text, authorId, from, attachments } = message;
     const said = { id, at, parentId, kind: 'text', role: 'user' as const };
     if (role === 'user') {
-      const who = authorId ? nameOfPerson(w, authorId) : 'Planned';
+      const restored = from && `${from.name} (from a backup)`;
+      const who = authorId ? nameOfPerson(w, authorId) : (restored ?? 'Planned');
       return [{ ...said, text: `${who}: ${text}`, ...(attachments && { attachments }) }];
     }
     if (authorId === botId) return [message];

@@ -11,7 +11,7 @@ import { listCodesToPassOn } from '../people/emailCodes';
 import { sendSignInCode, signInByCode } from '../people/emailSignIn';
 import { identify, readToken } from '../people/identify';
 import { findBrowser, findBrowserOf, isRemembered, rememberBrowser } from '../people/knownBrowsers';
-import { keepOwnName, knownNameOf } from '../people/names';
+import { keepOwnName, knownNameOf, LONGEST_NAME } from '../people/names';
 import { offerPairing, pair, withdrawPairing } from '../people/pairing';
 import { needStepUp } from '../people/passkeyTokens';
 import { finishSignIn } from '../people/secondFactor';
@@ -97,7 +97,7 @@ export const session = new Hono<ApiEnv>()
         const isInBrowser = readSessionCookie(w, c.req.header('cookie')) === readToken(w, c);
         if (isInBrowser && !isRemembered(w, c)) rememberBrowser(w, c, row.id, isSecure(c));
         const label = row.personName ?? row.label;
-        const facts = { ...describeSession(row), label, name, ...codes };
+        const facts = { ...describeSession(row), label, name, person: caller.accountId, ...codes };
         return c.json({ kind: 'session', authenticated: true, ...facts });
       }
     }
@@ -164,7 +164,7 @@ export const devices = new Hono<ApiEnv>()
   )
   .put('/auth/name', async (c) => {
     const { workspace: w } = c.var;
-    const name = (await readInput(c)).text('name', { max: 80, mayBeBlank: true }).trim();
+    const name = (await readInput(c)).text('name', { max: LONGEST_NAME, mayBeBlank: true }).trim();
     keepOwnName(w, w.accountId, name);
     return c.json({ ok: true });
   })

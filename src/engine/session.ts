@@ -97,7 +97,8 @@ export function normalizeSession(answer: unknown, defaultLabel: string): Session
   if (id && body.authenticated !== false && isTenantReady) {
     const label = shortText(body.label, 200) ?? defaultLabel;
     const expiresAt = isNumber(body.expiresAt) ? body.expiresAt : 0;
-    return { kind: 'session', id, label, expiresAt, ...facts };
+    const person = shortText(body.person, 80);
+    return { kind: 'session', id, label, expiresAt, ...facts, ...(person && { person }) };
   }
   if (body.authenticated === true || body.kind === 'cloud_account' || (id && !isTenantReady)) {
     return normalizeCloudAccount(body);

@@ -30,6 +30,22 @@ function isDiskFull(folder: string): boolean {
   }
 }
 
+/** Less than that is not worth a slower start; the database itself fills it again. */
+const MUCH = 64 * 1024 * 1024;
+
+/** Gives the disk back what a clean-up has left empty. */
+function giveRoomBack(db: Database): void {
+  const empty = db.first<{ bytes: number; share: number }>(
+    `SELECT freelist_count * page_size AS bytes, 1.0 * freelist_count / page_count AS share
+      FROM pragma_freelist_count, pragma_page_count, pragma_page_size`,
+  );
+  if (!empty || empty.bytes < MUCH || empty.share < 0.25) return;
+  db.attempt(() => {
+    db.run('VACUUM');
+    db.first('PRAGMA wal_checkpoint(TRUNCATE)');
+  });
+}
+
 /** Opens the database of a data folder and brings it up to date. */
 export function openData(folder: string, patience?: Patience): Database {
   dropOldCopy(folder);
@@ -44,6 +60,7 @@ export function openData(folder: string, patience?: Patience): Database {
   };
   try {
     migrate(db, { beforehand });
+    giveRoomBack(db);
   } catch (error) {
     db.close();
     throw error;

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { Database } from '../../base/database/database';
 import { passingTrouble } from '../../base/database/trouble';
 import { notFound, Refusal } from '../../base/http/refusal';
 import { newId } from '../../base/ids';
@@ -12,7 +13,8 @@ import { damagedBackup, needArchive, readArchive, writeArchive } from './archive
 import type { Checked, Report } from './checkSnapshot';
 import { countContents } from './contents';
 import { renewIds } from './renewIds';
-import { restoreSnapshot, takeSnapshot } from './snapshot';
+import { adoptFiles, bringRoomBack, filesOfRooms, lostRooms, readSavedRooms } from './savedRooms';
+import { databaseIn, restoreSnapshot, takeSnapshot } from './snapshot';
 
 const HOUR = 3600_000;
 const largest = 8 * 1024 * 1024 * 1024;
@@ -38,6 +40,20 @@ const idsOfFiles = (w: Workspace): string[] =>
   w.db
     .all<{ id: string }>('SELECT id FROM files WHERE accountId = ?', w.accountId)
     .map(({ id }) => id);
+
+function readSnapshot<Found>(folder: string, read: (copy: Database) => Found): Found {
+  const copy = new Database(databaseIn(folder));
+  try {
+    return read(copy);
+  } finally {
+    copy.close();
+  }
+}
+const savedRoomsIn = (folder: string) => readSnapshot(folder, readSavedRooms);
+const idsInSnapshot = (folder: string) =>
+  readSnapshot(folder, (copy) => copy.all<{ id: string }>('SELECT id FROM files')).map(
+    ({ id }) => id,
+  );
 
 /** Whoever made it may mean harm. */
 async function checkApart({ settings, accountId }: Workspace, folder: string): Promise<Checked> {
@@ -151,9 +167,15 @@ export class Backups {
     await renewIds(w, opened);
     const files = join(opened, 'files');
     const brought = existsSync(files) ? await readdir(files) : [];
-    for (const name of brought) await w.files.adopt(name, join(files, name));
+    const own = new Set(idsInSnapshot(opened));
+    for (const name of brought.filter((id) => own.has(id)))
+      await w.files.adopt(name, join(files, name));
     const before = idsOfFiles(w);
-    restoreSnapshot(w, opened);
+    const rooms = lostRooms(w, savedRoomsIn(opened));
+    const adopted = await adoptFiles(w, rooms, opened);
+    restoreSnapshot(w, opened, () => {
+      for (const room of rooms) bringRoomBack(w, room, adopted);
+    });
     w.turns.forget(w.accountId);
     w.connections.close(w.accountId);
     w.events.startAnew(w.accountId);
@@ -168,7 +190,8 @@ export class Backups {
     try {
       await takeSnapshot(w, folder);
       const files = [];
-      for (const id of idsOfFiles(w)) {
+      const inRooms = filesOfRooms(savedRoomsIn(folder)).map(({ id }) => id);
+      for (const id of new Set([...idsOfFiles(w), ...inRooms])) {
         const path = w.files.pathOf(id);
         // A file that was lost on the disk does not keep the rest from being saved.
         if (await stat(path).catch(() => null)) files.push({ name: `files/${id}`, path });

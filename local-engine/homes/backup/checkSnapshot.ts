@@ -10,6 +10,7 @@ import type { MessageRecord } from '../../wire';
 import { openSafe, type Safe } from '../safe/safe';
 import { damagedBackup } from './archive';
 import { type Contents, countContents } from './contents';
+import { readSavedRooms } from './savedRooms';
 import { columnsOf, databaseIn, listTables } from './snapshot';
 
 /** A program that a server of the backup starts on this computer. */
@@ -136,6 +137,7 @@ export function checkSnapshot(folder: string): Checked {
     copy.transaction(() => mendTexts(copy));
     if (!holdsOnlyTexts(copy)) throw damagedBackup();
     needOwnRows(copy);
+    readSavedRooms(copy);
     copy.transaction(() => endLentWishes(copy));
     const programs = switchOffPrograms(copy, folder);
     const { id } = copy.first<{ id: string }>('SELECT id FROM accounts') ?? { id: '' };

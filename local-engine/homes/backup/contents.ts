@@ -1,4 +1,5 @@
 import type { Database } from '../../base/database/database';
+import { countRooms } from './savedRooms';
 
 /** What a workspace holds, as its user counts it. */
 export interface Contents {
@@ -7,9 +8,13 @@ export interface Contents {
   threads: number;
   messages: number;
   files: number;
+  /** Those that belong to the person. */
+  rooms: number;
   /** When something was last said. */
   newestAt: number | null;
 }
+
+type Counts = Omit<Contents, 'bots' | 'botNames' | 'rooms'>;
 
 const MOST_NAMES = 50;
 
@@ -18,7 +23,7 @@ export function countContents(db: Database, accountId: string): Contents {
     "SELECT record ->> '$.name' AS name FROM bots WHERE accountId = ? ORDER BY place",
     accountId,
   );
-  const counts = db.first<Omit<Contents, 'bots' | 'botNames'>>(
+  const counts = db.first<Counts>(
     `SELECT
       (SELECT COUNT(*) FROM threads WHERE accountId = ?1) AS threads,
       (SELECT COUNT(*) FROM threads JOIN messages ON threadId = threads.id
@@ -28,7 +33,8 @@ export function countContents(db: Database, accountId: string): Contents {
     accountId,
   );
   return {
-    ...(counts as Omit<Contents, 'bots' | 'botNames'>),
+    ...(counts as Counts),
+    rooms: countRooms(db, accountId),
     bots: names.length,
     botNames: names.slice(0, MOST_NAMES).map(({ name }) => name),
   };

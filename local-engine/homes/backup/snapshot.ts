@@ -2,7 +2,9 @@ import { join } from 'node:path';
 import { Database, type Value } from '../../base/database/database';
 import { runApart } from '../../base/database/runApart';
 import type { Workspace } from '../../context';
+import { keepOwnName, LONGEST_NAME, ownNameOf } from '../../people/names';
 import { openSafe, type Safe } from '../safe/safe';
+import { isSaved, saveRooms } from './savedRooms';
 
 /** Who may come in, what is granted to him, and what lies aside on this disk is a matter of this engine
  * and no part of the workspace. */
@@ -71,10 +73,17 @@ export async function takeSnapshot(w: Workspace, folder: string): Promise<void> 
   const path = databaseIn(folder);
   await w.db.copyTo(path);
   await runApart(path, [
+    ...saveRooms(w),
     ['DELETE FROM accounts WHERE id <> ?', w.accountId],
     ...keptTables
       .filter((table) => table !== 'accounts')
-      .map((table): [string] => [`DELETE FROM ${table}`]),
+      .map((table): [string] => [
+        `DELETE FROM ${table}${table === 'meta' ? ` WHERE NOT (${isSaved})` : ''}`,
+      ]),
+    [
+      "INSERT INTO meta (key, value) SELECT 'ownName', ? WHERE ?1 IS NOT NULL",
+      ownNameOf(w, w.accountId) ?? null,
+    ],
     ["UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'"],
     // What comes back from a backup is never sent to a service again.
     ["UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'"],
@@ -110,8 +119,8 @@ function takeOutLoans(db: Database, accountId: string): void {
   db.run('UPDATE backup.usage SET grantId = NULL');
 }
 
-/** Puts a checked snapshot in the place of the workspace: all of it, or nothing. */
-export function restoreSnapshot(w: Workspace, folder: string): void {
+/** Puts a checked snapshot in the place of the workspace, and what comes with it: all of it, or nothing. */
+export function restoreSnapshot(w: Workspace, folder: string, bringMore = () => {}): void {
   const { db, accountId } = w;
   db.run('ATTACH ? AS backup', databaseIn(folder));
   try {
@@ -140,6 +149,9 @@ export function restoreSnapshot(w: Workspace, folder: string): void {
         'UPDATE accounts SET config = (SELECT config FROM backup.accounts) WHERE id = ?',
         accountId,
       );
+      const name = "SELECT value FROM backup.meta WHERE key = 'ownName'";
+      const ownName = db.first<{ value: string }>(name)?.value;
+      if (ownName) keepOwnName(w, accountId, ownName.slice(0, LONGEST_NAME));
       const secrets = db.all<{ id: string; sealed: string }>(
         'SELECT id, sealed FROM secrets WHERE accountId = ?',
         accountId,
@@ -148,6 +160,7 @@ export function restoreSnapshot(w: Workspace, folder: string): void {
       for (const { id, sealed } of secrets) {
         db.run('UPDATE secrets SET sealed = ? WHERE id = ?', w.safe.seal(safe.open(sealed)), id);
       }
+      bringMore();
       w.erasing.begin();
     });
   } finally {

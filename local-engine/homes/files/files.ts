@@ -102,7 +102,7 @@ export async function addFile(w: Workspace, file: NewFile): Promise<StoredFile> 
   return noteFile(w, id, { ...file, bytes });
 }
 
-function noteFile(
+export function noteFile(
   w: Workspace,
   id: string,
   file: Omit<NewFile, 'content'> & Pick<StoredFile, 'bytes'>,

@@ -1,5 +1,6 @@
 import type { Workspace } from '../../context';
 import { listSpareFolders } from './browserCaches';
+import { bundleOldRuns } from './oldRuns';
 import { listAside } from './setAside';
 
 const DAY = 24 * 3600_000;
@@ -23,6 +24,8 @@ export interface Candidate {
   botId: string | null;
   /** Why it stays in any case. */
   reason?: string | undefined;
+  /** The runs of a routine that it stands for. */
+  runs?: string[];
 }
 
 interface FileRow {
@@ -104,7 +107,7 @@ export const candidatesFor: Record<
 > = {
   archive: listMedia,
   quarantine: listFilesOfBots,
-  logs: listSpare,
-  restore: (w) => listAside(w, ['file', 'cache']).map((thing) => candidate(thing)),
-  purge: (w) => listAside(w, ['file', 'cache', 'copy']).map((thing) => candidate(thing)),
+  logs: async (w) => [...(await listSpare(w)), ...bundleOldRuns(w)],
+  restore: (w) => listAside(w, ['file', 'cache', 'runs']).map((thing) => candidate(thing)),
+  purge: (w) => listAside(w, ['file', 'cache', 'runs', 'copy']).map((thing) => candidate(thing)),
 };

@@ -10,14 +10,18 @@ import {
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { deleteBot } from '../../bot/keeping/deleteBot';
+import { runRoutine } from '../../bot/runs/routineRuns';
 import { workspaceOf } from '../../context';
 import { TestEngine } from '../../testEngine';
 import { addFile, findFile } from '../files/files';
+import { findRunOfThread } from '../routines/routines';
+import { addMessage, pageOfMessages } from '../threads/messages';
 import type { Action, Selection } from './candidates';
 import { commitCleanUp, previewCleanUp } from './cleanUp';
 import { describeJob } from './jobs';
 
-const DAY = 24 * 3600_000;
+const HOUR = 3600_000;
+const DAY = 24 * HOUR;
 const MIN = 100 * 1024;
 const all: Selection = { minBytesExclusive: MIN, pinnedIds: [] };
 
@@ -183,4 +187,51 @@ test('the caches of a browser go aside, and never over newer ones', async () => 
   await cleanUp('restore');
   expect(readFileSync(join(cache, 'data'), 'utf8')).toBe('new');
   expect(readFileSync(join(`${cache} 2`, 'data'), 'utf8')).toBe('old');
+});
+
+test('old runs of routines go aside packed, and come back as they were', async () => {
+  const w = home();
+  const { id: botId } = await tolva.mainBot();
+  const routine = { id: 'hourly', botId, name: 'Look at the mail', prompt: 'Any mail?' };
+  const run = async () => {
+    const { threadId = '' } = runRoutine(w, routine);
+    await expect.poll(() => findRunOfThread(w, threadId)?.status).toBe('completed');
+    tolva.engine.clock.advance(HOUR);
+    return threadId;
+  };
+  const threads: string[] = [];
+  for (let count = 0; count < 26; count += 1) threads.push(await run());
+  const [first = '', goneOnWith = ''] = threads;
+  addMessage(w, goneOnWith, { role: 'user', text: 'Tell me more' });
+  expect(await preview('logs')).toMatchObject({ count: 0 });
+  tolva.engine.clock.advance(9 * DAY);
+
+  const tables = ['threads', 'messages', 'turns', 'runs'];
+  const read = () =>
+    tables.map((table) => {
+      const rows = tolva.engine.db.all<{ id: string; seq?: number }>(`SELECT * FROM ${table}`);
+      const sorted = rows.sort((one, other) => one.id.localeCompare(other.id));
+      return sorted.map(({ seq: _, ...row }) => row);
+    });
+  const before = read();
+  const shown = await preview('logs');
+  expect(shown).toMatchObject({
+    count: 1,
+    largest: [{ label: expect.stringMatching(/^Look at the mail · /) }],
+  });
+  expect(await cleanUp('logs')).toMatchObject({ state: 'completed' });
+  expect(read()[3]).toHaveLength(21);
+  const left = read()[0]?.map(({ id }) => id);
+  expect([first, goneOnWith].map((id) => left?.includes(id))).toEqual([false, true]);
+  tolva = await tolva.restart();
+
+  const [pack] = (await preview('restore')).largest;
+  expect(pack?.bytes).toBeLessThan(shown.bytes / 2);
+  expect(await cleanUp('restore')).toMatchObject({ state: 'completed' });
+  expect(read()).toEqual(before);
+  expect(pageOfMessages(home(), first, 9).messages.map(({ role }) => role)).toEqual([
+    'user',
+    'bot',
+  ]);
+  expect(readdirSync(inFolder('.trash'))).toEqual([]);
 });

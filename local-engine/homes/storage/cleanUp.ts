@@ -2,10 +2,13 @@ import { Refusal } from '../../base/http/refusal';
 import { hashOf, newId } from '../../base/ids';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
+import { lookUpBot, publishBot } from '../bots/bots';
 import { archiveFiles } from './archiveFiles';
 import { type Action, type Candidate, candidatesFor, type Selection } from './candidates';
-import { addJob, lookUpJob, moveJob } from './jobs';
-import { dropAside, listAside, putInTrash, takeFromTrash } from './setAside';
+import { addJob, type Job, lookUpJob, moveJob, noteProgress } from './jobs';
+import type { RunBundle } from './oldRuns';
+import { packRuns, unpackRuns } from './packRuns';
+import { dropAside, listAside, putInTrash, type SetAside, takeFromTrash } from './setAside';
 
 const VALID_FOR = 10 * 60_000;
 const LARGEST = 5;
@@ -62,7 +65,7 @@ const readFileRow = ({ db }: Workspace, id: string): string =>
 
 function cleanUp(w: Workspace, action: Action, taken: Candidate[]): void {
   const ids = new Set(taken.map(({ id }) => id));
-  const aside = listAside(w, ['file', 'cache', 'copy']).filter(({ id }) => ids.has(id));
+  const aside = listAside(w, ['file', 'cache', 'runs', 'copy']).filter(({ id }) => ids.has(id));
   if (action === 'restore') for (const thing of aside) takeFromTrash(w, thing);
   else if (action === 'purge') dropAside(w, aside);
   else {
@@ -103,10 +106,33 @@ export async function commitCleanUp(w: Workspace, id: string): Promise<void> {
     archiveFiles(w, job, taken).catch(console.error);
     return;
   }
+  const bundles = taken.filter((one): one is RunBundle => one.runs !== undefined);
+  const packed = action === 'restore' ? listAside(w, ['runs']) : [];
+  const returning = packed.filter(({ id: own }) => taken.some((one) => one.id === own));
+  const runs = new Set([...bundles, ...returning].map(({ id: own }) => own));
+  const bytes = sumOf(taken);
   w.db.transaction(() => {
-    cleanUp(w, action, taken);
-    moveJob(w, job, 'completed', { bytes: sumOf(taken) });
+    cleanUp(
+      w,
+      action,
+      taken.filter(({ id: own }) => !runs.has(own)),
+    );
+    moveJob(w, job, runs.size > 0 ? 'running' : 'completed', { bytes });
   });
+  if (runs.size > 0) moveRuns(w, job, bundles, returning).catch(console.error);
+}
+
+/** A year of runs takes its time. */
+async function moveRuns(w: Workspace, job: Job, bundles: RunBundle[], returning: SetAside[]) {
+  const note = (done: number) => noteProgress(job.id, done);
+  const failed = (await packRuns(w, bundles, note)) + (await unpackRuns(w, returning, note));
+  const isAll = failed === bundles.length + returning.length;
+  const errors = failed > 0 ? [{ code: 'runs_stayed' }] : undefined;
+  const state = failed === 0 ? 'completed' : isAll ? 'failed' : 'partial';
+  await w.db.insist(() => moveJob(w, job, state, errors && { errors }));
+  for (const botId of new Set([...bundles, ...returning].map((one) => one.botId))) {
+    if (botId && lookUpBot(w, botId)) publishBot(w, botId);
+  }
 }
 
 export const actionOf = (w: Workspace, previewId: string): Action =>

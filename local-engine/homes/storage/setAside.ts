@@ -6,11 +6,11 @@ import type { Engine, Workspace } from '../../context';
 import { archiveIn, writeIndex } from './archiveIndex';
 import { browsersIn } from './browserCaches';
 
-/** A file or a folder of a browser in the quarantine, or the copy of a file in the archive. */
+/** A file, a folder of a browser or packed runs in the quarantine, or the copy of a file in the archive. */
 export interface SetAside {
   id: string;
   accountId: string;
-  kind: 'file' | 'cache' | 'copy';
+  kind: 'file' | 'cache' | 'runs' | 'copy';
   source: string;
   botId: string | null;
   name: string;
@@ -22,7 +22,9 @@ export interface SetAside {
 
 type Kind = SetAside['kind'];
 
-const trashIn = ({ settings }: Engine): string => join(settings.dataFolder, '.trash');
+export const trashIn = ({ settings }: Engine): string => join(settings.dataFolder, '.trash');
+
+export const placeInTrash = (engine: Engine, id: string): string => join(trashIn(engine), id);
 
 /** Where it lay. */
 const sourceOf = (engine: Engine, { kind, source }: SetAside): string =>
@@ -112,7 +114,7 @@ export function dropAside(w: Workspace, things: SetAside[]): void {
 /** All that lies aside of a deleted bot, and the copies of its files. */
 export function dropAsideOfBot(w: Workspace, botId: string, fileIds: string[]): void {
   const sources = new Set(fileIds);
-  const own = listAside(w, ['file', 'cache', 'copy']).filter(
+  const own = listAside(w, ['file', 'cache', 'runs', 'copy']).filter(
     (thing) => thing.botId === botId || sources.has(thing.source),
   );
   if (own.length > 0) dropAside(w, own);

@@ -6,7 +6,7 @@ import { findThread, moveLeaf } from './threads';
 
 export type Talk = Pick<
   MessageRecord,
-  'role' | 'text' | 'at' | 'authorId' | 'from' | 'saidByModel'
+  'role' | 'text' | 'at' | 'authorId' | 'from' | 'saidByModel' | 'attachments'
 >;
 
 /** Puts what was said elsewhere at the end of a thread, without telling the open pages. */

@@ -4,26 +4,23 @@ import type { Session } from '../../engine/records/types';
 import { personOf } from '../../shell/engineState/session/keepApart';
 import { botOfThread } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
-import { personName } from '../../shell/stores/person';
 import { draftKey, readDraft, writeDraft } from './drafts';
 
 const writeDelayMs = 300;
 
 const lastAccountKey = 'tolva.draft-account.v1';
 
-/** Earlier drafts stand under the name that the account had, which may be an address. */
-function adoptDrafts(before: string, account: string): void {
-  const start = draftKey(before, '');
-  if (before === account) return;
-  for (const key of deviceStorageKeys()) {
-    const thread = key.slice(start.length);
-    // Addresses have dots as well, and this may be the beginning of another one.
-    if (!key.startsWith(start) || !/^[^.]+(\.files)?$/.test(thread)) continue;
-    const place = draftKey(account, '') + thread;
-    const text = deviceStorage.read(key);
-    const isFree = text !== null && deviceStorage.read(place) === null;
-    if (isFree && deviceStorage.write(place, text)) deviceStorage.remove(key);
-  }
+/** Earlier versions named accounts after an address or the device. A thread belongs to one account, so
+ * nobody else has written what waits in it. */
+export function adoptDraft(place: string): void {
+  if (deviceStorage.read(place) !== null) return;
+  const accounts = /^tolva\.draft\.v1\.(session|loopback)-/;
+  const thread = place.replace(/^tolva\.draft\.v1\.[^.]*/, '');
+  const key = deviceStorageKeys().find((name) => accounts.test(name) && name.endsWith(thread));
+  const text = key && deviceStorage.read(key);
+  if (!text) return;
+  deviceStorage.remove(key);
+  if (!deviceStorage.write(place, text)) deviceStorage.write(key, text);
 }
 
 function accountName(session: Session): string {
@@ -40,10 +37,7 @@ function accountOf(engine: EngineState): string {
   const last = deviceStorage.read(lastAccountKey);
   if (!session) return last ?? 'anon-';
   const account = accountName(session);
-  if (last !== account) {
-    adoptDrafts(personName({ session }) ?? account, account);
-    deviceStorage.write(lastAccountKey, account);
-  }
+  if (last !== account) deviceStorage.write(lastAccountKey, account);
   return account;
 }
 
@@ -80,6 +74,7 @@ export function keepDrafts(engine: EngineState, composer: ComposerState): () => 
     openPlace = place;
     const isOtherAccount = openThreadId === threadId;
     openThreadId = threadId;
+    adoptDraft(place);
     const written = composer.get().drafts[threadId];
     const stored = readDraft(place);
     if (!stored || stored === written) return;

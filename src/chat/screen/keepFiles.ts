@@ -3,7 +3,7 @@ import { toChosenFile } from '../../composer/toChosenFile';
 import type { PendingAttachment } from '../../composer/types';
 import { keepFilesAt, readKeptFiles } from '../../engine/keptFiles';
 import type { ChatParts } from '../ChatParts';
-import { placeOfDraft } from './keepDrafts';
+import { adoptDraft, placeOfDraft } from './keepDrafts';
 
 const keyOf = (place: string) => `${place}.files`;
 
@@ -18,6 +18,7 @@ export function keepFiles({ engine, composer }: Pick<ChatParts, 'engine' | 'comp
     const place = threadId && placeOfDraft(engine, threadId);
     if (!place || place === openPlace) return;
     openPlace = place;
+    adoptDraft(keyOf(place));
     const chosen = new Set(composer.get().files[threadId]?.map(({ uploadId }) => uploadId));
     const stored = readKeptFiles(keyOf(place))
       .filter(({ uploadId }) => !chosen.has(uploadId))

@@ -99,7 +99,7 @@ describe('drafts', () => {
   });
 
   it('wait for whoever signs out, under a name that tells nobody who that is', async () => {
-    const ofAda = draftKey('session-Laptop.Ada', 'a/a-main');
+    const ofAda = draftKey('session-Laptop.Ada', 'z/z-main');
     window.localStorage.setItem(ofAda, '{"v":"of Ada"}');
     window.localStorage.setItem(draftKey('session-Laptop', 'a/a-main'), '{"v":"from before"}');
     const { engine, composer, stop } = await openChat();

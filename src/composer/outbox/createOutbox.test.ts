@@ -4,8 +4,8 @@ import { answerCalls } from '../../engine/client/testing/answerCalls';
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
-import type { Session } from '../../engine/records/types';
-import { memoryStorage } from '../../shell/engineState/testEngine';
+import { personNamed } from '../../shell/engineState/session/keepApart';
+import { makeBot, memoryStorage } from '../../shell/engineState/testEngine';
 import type { EngineState, EngineValues } from '../../shell/engineState/types';
 import { createOutbox, type OwnedOutbox } from './createOutbox';
 import { openOutboxDatabase } from './database';
@@ -24,13 +24,15 @@ afterEach(() => {
   for (const end of ends) end();
 });
 
-const person = (id: string, label: string): Session => ({
-  kind: 'session',
+const person = (id: string, label: string) => ({
+  kind: 'session' as const,
   id,
   label,
   scopes: [],
   expiresAt: 0,
 });
+
+const anna = person('s1', 'anna');
 
 /** A page of this device, with an engine that the test answers for. */
 function openPage(values: Partial<EngineValues> = {}) {
@@ -44,7 +46,8 @@ function openPage(values: Partial<EngineValues> = {}) {
     authPhase: 'connected',
     livePhase: 'open',
     liveRetry: 0,
-    session: person('s1', 'anna'),
+    session: anna,
+    allBots: [],
     threadsSeq70: {},
     ...values,
   } as EngineValues;
@@ -208,15 +211,26 @@ it.each([
   await vi.waitFor(() => expect(texts(page.outbox)).toEqual(['private']));
 });
 
-it('knows the messages that still name the account itself', async () => {
+it.each([
+  ['the account itself', 'anna', true],
+  ['the account by a short name', personNamed('anna'), true],
+  ['the device, as for everybody in this browser', personNamed('Tolva · Chrome · Linux'), false],
+])('finds the messages that name %s', async (_, accountId, goesOut) => {
   const store = await OutboxStore.open(device.name);
-  await store.enqueue({ ...message('from anna'), accountId: 'anna' });
+  await store.enqueue({ ...message('from anna'), accountId });
   store.close();
-  const other = openPage({ session: person('s2', 'boris') });
+  const other = openPage({ session: person('s2', 'boris'), allBots: [makeBot('b')] });
   await untilReady(other);
   expect(texts(other.outbox)).toEqual([]);
   other.close();
-  const back = openPage();
+
+  const back = openPage({ session: { ...anna, person: 'id of anna' }, allBots: [makeBot('a')] });
+  if (!goesOut) {
+    await vi.waitFor(() => expect(back.outbox.get().items[0]?.status).toBe('failed'));
+    await back.outbox.flush(true);
+    expect(back.arrived).toEqual([]);
+    await back.outbox.retry(back.outbox.get().items[0]?.id ?? 0);
+  }
   await vi.waitFor(() => expect(back.arrived).toEqual(['from anna']));
 });
 

@@ -1,6 +1,6 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import { sameJson } from '../../shell/engineState/sameJson';
-import { personOf, readPerson } from '../../shell/engineState/session/keepApart';
+import { personNamed, personOf, readPerson } from '../../shell/engineState/session/keepApart';
 import type { EngineState } from '../../shell/engineState/types';
 import { sendFailureText } from '../uploadFile';
 import { createOutboxFlusher, type FlusherOptions } from './flusher';
@@ -41,6 +41,8 @@ export function createOutbox(
   let account: string | null | undefined = readPerson() ?? undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStarted = false;
+  /** For whom messages under earlier names have been looked for. */
+  let claimedFor: string | null = null;
   let hasFailedLately = false;
   let wasDue = false;
   let wasOpen = false;
@@ -60,6 +62,16 @@ export function createOutbox(
     return { authPhase, livePhase, liveRetry, isLoopback, browserOnline, hasFailedLately };
   }
 
+  async function claim(): Promise<void> {
+    const { session, allBots, loading } = engine.get();
+    if (!isStarted || !session || !account || loading || account === claimedFor) return;
+    claimedFor = account;
+    const label = session.kind === 'session' ? session.label : '';
+    const botIds = new Set(allBots.map(({ id }) => id));
+    await waiting.claim(account, [label, personNamed(label)], botIds).catch(() => {});
+    await refresh();
+  }
+
   /** Shows how things stand, and delivers as soon as that has become possible. */
   function follow(): void {
     const { session, authPhase, livePhase } = engine.get();
@@ -68,6 +80,7 @@ export function createOutbox(
       account = known;
       void refresh();
     }
+    void claim();
     const hasOpened = livePhase === 'open' && !wasOpen;
     wasOpen = livePhase === 'open';
     if (hasOpened) hasFailedLately = false;
@@ -216,9 +229,14 @@ export function createOutbox(
         state.set({ browserOnline: isBrowserOnline() });
         follow();
       };
+      // Everything has changed at once: a person's messages may have come back.
+      const readAnew = ({ key }: StorageEvent) => {
+        if (key === null) void takeOver();
+      };
       const stopFollowing = engine.subscribe(follow);
       window.addEventListener('online', readOnline);
       window.addEventListener('offline', readOnline);
+      window.addEventListener('storage', readAnew);
       follow();
       void takeOver();
       return () => {
@@ -227,6 +245,7 @@ export function createOutbox(
         stopFollowing();
         window.removeEventListener('online', readOnline);
         window.removeEventListener('offline', readOnline);
+        window.removeEventListener('storage', readAnew);
         waiting.closeIdle();
       };
     },

@@ -1,5 +1,5 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
-import { personNamed } from '../../shell/engineState/session/keepApart';
+import { leftBehindText } from '../../shell/engineState/session/reclaim';
 import type { OutboxStore } from './OutboxStore';
 import type { OutboxInput, OutboxItem } from './types';
 import { dropUnderWay, keepUnderWay, readUnderWay } from './underWay';
@@ -58,9 +58,7 @@ export function createWaitingMessages(options: WaitingOptions) {
 
   function isOurs({ accountId }: Pick<OutboxItem, 'accountId'>): boolean {
     const account = readAccount();
-    if (accountId === undefined || account === undefined) return true;
-    // Earlier messages name the account itself.
-    return account === accountId || account === personNamed(accountId);
+    return accountId === undefined || account === undefined || account === accountId;
   }
 
   const signed = <Input extends OutboxInput>(input: Input): Input => {
@@ -111,6 +109,20 @@ export function createWaitingMessages(options: WaitingOptions) {
       use(async (store) => {
         for (const id of ids) {
           if ((await store.get(id))?.status !== 'sending') await store.remove(id);
+        }
+      }),
+
+    /** Earlier messages name their writer by an address or by the device, which others may use too. Whose
+     * they are shows the bot, which belongs to one account. What does not name who is here now may be
+     * old, and waits for a press. */
+    claim: (accountId: string, names: string[], botIds: Set<string>) =>
+      use(async (store) => {
+        for (const item of await store.list()) {
+          const { id, accountId: name = accountId, botId } = item;
+          // On a phone it may be for the bot of another server.
+          if (name === accountId || !botIds.has(botId) || name.startsWith('https://')) continue;
+          const held = { status: 'failed', lastError: leftBehindText() } as const;
+          await store.patch(id, { accountId, ...(!names.includes(name) && held) });
         }
       }),
 

@@ -1,6 +1,6 @@
 import { jsonInit } from '../callApi';
 import type { BlobDownload, RequestCore } from '../client/core';
-import { asList, asNumber, asRecord, nonEmptyText, parseTime } from '../records/coerce';
+import { asList, asRecord, isNumber, nonEmptyText, parseTime } from '../records/coerce';
 import { normalizeBackupJob } from '../records/workspaceTeam';
 import type { BackupJob } from '../records/workspaceTypes';
 
@@ -43,15 +43,17 @@ export interface BackupProgram {
   command: string;
 }
 
-/** What a workspace holds. */
+/** What a workspace holds. Null is what the engine does not say. */
 export interface BackupContents {
   /** When something was last said. */
   newestAt: number | null;
-  bots: number;
+  bots: number | null;
   botNames: string[];
-  threads: number;
-  messages: number;
-  files: number;
+  threads: number | null;
+  messages: number | null;
+  files: number | null;
+  /** Project rooms that belong to the person. */
+  rooms: number | null;
 }
 
 export interface BackupPreview extends BackupContents {
@@ -64,14 +66,16 @@ export interface BackupPreview extends BackupContents {
 }
 
 function readContents(value: unknown): BackupContents {
-  const { newestAt, botNames, bots, threads, messages, files } = asRecord(value);
+  const { newestAt, botNames, bots, threads, messages, files, rooms } = asRecord(value);
+  const count = (figure: unknown) => (isNumber(figure) ? figure : null);
   return {
     newestAt: parseTime(newestAt),
-    bots: asNumber(bots),
+    bots: count(bots),
     botNames: asList(botNames).flatMap((name) => nonEmptyText(name) ?? []),
-    threads: asNumber(threads),
-    messages: asNumber(messages),
-    files: asNumber(files),
+    threads: count(threads),
+    messages: count(messages),
+    files: count(files),
+    rooms: count(rooms),
   };
 }
 

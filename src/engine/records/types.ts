@@ -330,7 +330,14 @@ interface OpenSession {
 
 export type Session =
   | ({ kind: 'loopback'; trust?: string } & OpenSession)
-  | ({ kind: 'session'; id: string; label: string; expiresAt: number } & OpenSession)
+  | ({
+      kind: 'session';
+      id: string;
+      label: string;
+      expiresAt: number;
+      /** The same at each sign-in, whatever the person and the device are called. */
+      person?: string;
+    } & OpenSession)
   | CloudAccountSession
   | { kind: 'anonymous' };
 

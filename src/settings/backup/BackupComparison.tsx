@@ -7,7 +7,8 @@ import './BackupComparison.css';
 const NAMED = 6;
 
 /** The first names, and how many more there are. */
-function nameBots({ bots, botNames }: BackupContents): string {
+function nameBots({ bots, botNames }: BackupContents): string | null {
+  if (bots === null) return null;
   const named = botNames.slice(0, NAMED);
   const more = bots - named.length;
   return [...named, ...(more > 0 ? [`+${more}`] : [])].join(', ');
@@ -17,37 +18,51 @@ function nameBots({ bots, botNames }: BackupContents): string {
 export function BackupComparison({ preview }: { preview: BackupPreview }) {
   const { t } = useI18n();
   const savedAt = formatDateTime(preview.savedAt);
-  const rows: [string, (contents: BackupContents) => string][] = [
+  const count = (figure: number | null) => figure?.toLocaleString(uiLocale()) ?? null;
+  const all: [string, (contents: BackupContents) => string | null][] = [
     [t('Боты'), nameBots],
-    [t('Чаты'), ({ threads }) => threads.toLocaleString(uiLocale())],
-    [t('Сообщения'), ({ messages }) => messages.toLocaleString(uiLocale())],
-    [t('Последнее сообщение'), ({ newestAt }) => formatDateTime(newestAt) ?? '—'],
-    [t('Файлы'), ({ files }) => files.toLocaleString(uiLocale())],
+    [t('Чаты'), ({ threads }) => count(threads)],
+    [t('Сообщения'), ({ messages }) => count(messages)],
+    [t('Последнее сообщение'), ({ newestAt }) => formatDateTime(newestAt)],
+    [t('Файлы'), ({ files }) => count(files)],
+    [t('Комнаты проектов'), ({ rooms }) => count(rooms)],
   ];
+  const rows = all
+    .map(([name, read]) => ({ name, there: read(preview), here: read(preview.here) }))
+    .filter(({ there, here }) => there !== null || here !== null);
   return (
     <>
       {savedAt && <p>{t('Копия сохранена {value0}.', { value0: savedAt })}</p>}
-      <table className="backup-comparison">
-        <thead>
-          <tr>
-            <td />
-            <th scope="col">{t('В копии')}</th>
-            <th scope="col">{t('Сейчас здесь')}</th>
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map(([name, read]) => (
-            <tr key={name}>
-              <th scope="row">{name}</th>
-              <td>{read(preview)}</td>
-              <td>{read(preview.here)}</td>
+      {rows.length > 0 && (
+        <table className="backup-comparison">
+          <thead>
+            <tr>
+              <td />
+              <th scope="col">{t('В копии')}</th>
+              <th scope="col">{t('Сейчас здесь')}</th>
             </tr>
-          ))}
-        </tbody>
-      </table>
+          </thead>
+          <tbody>
+            {rows.map(({ name, there, here }) => (
+              <tr key={name}>
+                <th scope="row">{name}</th>
+                <td>{there ?? '—'}</td>
+                <td>{here ?? '—'}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      )}
       <p>
         {t('Того, чего нет в копии, здесь больше не будет. Если оно нужно, сначала экспортируйте.')}
       </p>
+      {preview.rooms !== null && (
+        <p>
+          {t(
+            'Комнаты проектов, которые есть, останутся как есть. Потерянные вернутся с вами одним, с пометкой, что они из копии.',
+          )}
+        </p>
+      )}
     </>
   );
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
+import { BackupComparison } from './BackupComparison';
 import { BackupSettings } from './BackupSettings';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -36,7 +37,15 @@ it('waits no longer for an archive that the engine has lost with its restart', a
 
 it('never offers the archive before in place of one that was refused', async () => {
   method('uploadBackup').mockResolvedValueOnce({ id: 'old' });
-  const here = { bots: 8, botNames: ['Ada'], threads: 3, messages: 12, files: 0, newestAt: null };
+  const here = {
+    bots: 8,
+    botNames: ['Ada'],
+    threads: 3,
+    messages: 12,
+    files: 0,
+    newestAt: null,
+    rooms: 2,
+  };
   const savedAt = Date.UTC(2026, 0, 2, 12);
   const contents = { ...here, bots: 1, messages: 1200, savedAt, programs: [], here };
   method('previewBackup').mockResolvedValue(contents);
@@ -57,8 +66,30 @@ it('never offers the archive before in place of one that was refused', async () 
   const rows = screen.getAllByRole('row').map((row) => row.textContent);
   expect(rows).toContain('BotsAdaAda, +7');
   expect(rows).toContain('Messages1,20012');
+  expect(rows).toContain('Project rooms22');
   expect(screen.getByRole('button', { name: 'Restore from archive' })).toBeTruthy();
   method('uploadBackup').mockRejectedValueOnce(new EngineError('', 400));
   await give();
   expect(screen.queryByRole('button', { name: 'Restore from archive' })).toBeNull();
+});
+
+it('shows no figures that the engine does not give', async () => {
+  const { previewBackup } = await vi.importActual<typeof import('../../engine/endpoints/backup')>(
+    '../../engine/endpoints/backup',
+  );
+  const answerWith = (answer: object) => ({
+    request: async (_path: string, _init: object, read: (answer: object) => unknown) =>
+      read(answer),
+  });
+  const look = async (answer: object) => {
+    const client = answerWith(answer) as unknown as Parameters<typeof previewBackup>[0];
+    const preview = await previewBackup(client, 'id', 'password');
+    render(inWorkspace(<BackupComparison preview={preview} />));
+    const rows = screen.queryAllByRole('row').map((row) => row.textContent);
+    cleanup();
+    return rows;
+  };
+  expect(await look({ ok: true })).toEqual([]);
+  const older = { threads: 1, messages: 0, here: { threads: 2, messages: 3 } };
+  expect((await look(older)).slice(1)).toEqual(['Chats12', 'Messages03']);
 });

@@ -12,6 +12,7 @@ import { createSearchAction } from './searchAction';
 import { createLocalQueue } from './sending/localQueue';
 import { createQueueActions } from './sending/queueActions';
 import { createSendActions } from './sending/sending';
+import { reclaimOnce } from './session/reclaim';
 import { createSignOutActions } from './session/signOutActions';
 import { createSettingsActions } from './settingsActions';
 import { nameSelected } from './threads/addUnnamed';
@@ -71,6 +72,7 @@ export function createLaterHalf(context: InnerContext, signOut: () => void) {
         nameSelected(context),
         keepReasoning(context),
         keepStoppedAnswers(context),
+        reclaimOnce(context),
         watch(core, ['authPhase'], followStream),
         watch(core, ['localQueue'], queue.save),
         watch(core, ['authPhase', 'liveBusySeq70', 'localQueue', 'allBots', 'sending'], queue.run),

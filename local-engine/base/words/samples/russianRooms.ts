@@ -1,5 +1,8 @@
 /** What rooms and demos say. */
 export const russianRooms: Record<string, string> = {
+  '{name}, from a backup': '{name}, из копии',
+  'This room has come back from a backup. Nobody but you is in it.':
+    'Эта комната восстановлена из копии. Кроме вас в ней никого нет.',
   Owner: 'Владелец',
   'buy or send things only after a yes': 'покупать и отправлять что-либо только с разрешения',
   'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.':

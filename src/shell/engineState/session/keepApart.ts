@@ -13,8 +13,20 @@ const OWNER = 'owner';
 export const personNamed = (label: string): string =>
   label === 'Tolva' ? OWNER : hashText(label).toString(36);
 
-export const personOf = (session: Session): string =>
-  session.kind === 'session' ? personNamed(session.label) : OWNER;
+export function personOf(session: Session): string {
+  if (session.kind !== 'session' || session.person === 'local') return OWNER;
+  return session.person ?? personNamed(session.label);
+}
+
+/** Earlier versions named people after their label. Who is still signed in since then stays the same. */
+export function renamePerson(session: Session): void {
+  if (session.kind !== 'session' || session.label === 'Tolva') return;
+  for (const { storage } of areas) {
+    if (storage.read(PERSON_KEY) === personNamed(session.label)) {
+      storage.write(PERSON_KEY, personOf(session));
+    }
+  }
+}
 
 /** Who used this device last, also while no engine says it. */
 export const readPerson = (): string | null => areas[0]?.storage.read(PERSON_KEY) ?? null;

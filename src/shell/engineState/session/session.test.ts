@@ -5,7 +5,7 @@ import { deviceStorage, tabStorage } from '../../../engine/deviceStorage';
 import { EngineError } from '../../../engine/errors';
 import type { Session } from '../../../engine/records/types';
 import { storedValue } from '../../../engine/storedValue';
-import { connectedEngine, makeEngine, runtime, session, settle } from '../testEngine';
+import { connectedEngine, makeBot, makeEngine, runtime, session, settle } from '../testEngine';
 import { hasSessionHint } from './sessionHint';
 
 beforeEach(() => {
@@ -253,8 +253,9 @@ it.each(['signs out', 'is followed by somebody else'])(
   async (way) => {
     localStorage.clear();
     sessionStorage.clear();
-    const { engine, calls, page } = makeEngine({ device: deviceStorage, tab: tabStorage });
-    const signIn = async (next: Partial<Session>) => {
+    const { engine, calls, page, bots } = makeEngine({ device: deviceStorage, tab: tabStorage });
+    const signIn = async (next: Partial<Session>, theirs = bots) => {
+      calls.getBots.mockResolvedValue(theirs);
       calls.getSession.mockResolvedValue({ ...session, ...next } as Session);
       await engine.checkSession();
       await settle();
@@ -273,7 +274,7 @@ it.each(['signs out', 'is followed by somebody else'])(
       calls.getSession.mockResolvedValue({ kind: 'anonymous' });
       await engine.logout();
     }
-    await signIn({ id: 's2', label: 'Somebody else' });
+    await signIn({ id: 's2', label: 'Somebody else' }, [makeBot('theirs')]);
     expect(engine.get().localQueue).toEqual([]);
     expect(tabStorage.read('tolva-follow-ups-v1')).toBeNull();
     expect(calls.sendMessage).toHaveBeenCalledTimes(1);

@@ -11,7 +11,7 @@ import { clearOfflineContext } from '../offline/clearOfflineContext';
 import { sameJson } from '../sameJson';
 import { readFollowUps } from '../sending/followUpStorage';
 import type { AuthPhase, EngineActions } from '../types';
-import { enterPerson, isHeldForOther, leavePerson, personOf } from './keepApart';
+import { enterPerson, isHeldForOther, leavePerson, personOf, renamePerson } from './keepApart';
 import { clearSessionHint, setSessionHint } from './sessionHint';
 import {
   isAuthPhaseUnsettled,
@@ -101,6 +101,7 @@ export function createSession(context: InnerContext) {
     }
     const identity = sessionIdentity(session);
     const person = session.kind === 'cloud_account' ? null : personOf(session);
+    renamePerson(session);
     if (person !== null && isHeldForOther(person)) forgetPerson('signed-out');
     else if (lastIdentity !== null && lastIdentity !== identity) forgetPerson('other-session');
     lastIdentity = identity;
