@@ -12,11 +12,8 @@ test('Back leaves one window after another, and then the app', async ({ page, en
   const vault = page.locator('[data-settings-r18-detail="vault"]');
 
   const openSettings = async () => {
-    // Nobody listens yet in the first moments of a page.
-    await expect(async () => {
-      await page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:open-settings')));
-      await expect(settings).toBeVisible({ timeout: 2000 });
-    }).toPass();
+    await page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:open-settings')));
+    await expect(settings).toBeVisible();
   };
   await openSettings();
   await settings.locator('[data-r18-row="vault"]').click();

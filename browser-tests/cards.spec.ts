@@ -1,4 +1,5 @@
 import type { BrowserContext, Page } from '@playwright/test';
+import { connectModel } from './connectModel';
 import { expect, type TestEngine, test } from './engine';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast' } });
@@ -311,4 +312,26 @@ test('a card that has no request is answered as well', async ({ context, engine 
   const shown = page.getByRole('group', { name: 'Shall I begin?' });
   await shown.getByRole('button', { name: 'Begin' }).click();
   await expect(shown).toContainText('Answer: Begin');
+});
+
+test('one yes for the chat lets everything happen that was asked for, each with its way back', async ({
+  context,
+  engine,
+}) => {
+  const model = await connectModel(engine, 'Maker');
+  const { id } = await mainBot(engine);
+  const modelSelection = { instanceId: 'own-maker', model: 'large' };
+  await engine.change('PATCH', `/api/bots/${id}`, { modelSelection });
+  const plan = (name: string) => ({
+    name: 'trigger',
+    arguments: JSON.stringify({ name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' }),
+  });
+  const calls = ['Letters', 'Garden', 'Taxes'].map(plan);
+  model.replies = [{ calls }, { text: 'All three are planned.' }];
+  const page = await openChat(context, engine);
+  await write(page, 'Plan three things');
+  await page.getByRole('button', { name: 'Allow for session' }).click();
+  await expect(page.locator('.message--assistant').last()).toContainText('All three are planned.');
+  await expect(page.getByRole('button', { name: 'Undo' })).toHaveCount(2);
+  await model.stop();
 });

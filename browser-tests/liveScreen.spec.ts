@@ -96,11 +96,9 @@ test('a link leads to a computer, whose user takes over and gives back', async (
   await expectAccessible(page, '.t21-layer');
 
   await layer.getByRole('button', { name: 'Take over' }).click();
-  // Until the desktop hears the person, the key would close the window.
-  await expect(async () => {
-    await layer.locator('canvas').click({ position: { x: 30, y: 30 } });
-    expect(desktop.heard).not.toEqual([]);
-  }).toPass();
+  await expect(layer.locator('[data-t21-phase=controlled]')).toBeVisible();
+  await layer.locator('canvas').click({ position: { x: 30, y: 30 } });
+  await expect.poll(() => desktop.heard).not.toEqual([]);
   await page.keyboard.press('Escape');
   await expect.poll(() => desktop.heard.at(-1)).toBe('key 65307');
   await layer.getByRole('button', { name: 'Give back to bot' }).click();

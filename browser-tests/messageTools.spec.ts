@@ -113,11 +113,8 @@ test('a marked piece of an answer becomes a question about it', async ({ page, e
   await page.goto(engine.url);
   await ask(page, 'thanks');
   const answer = page.locator('.message--assistant p', { hasText: 'You are welcome' });
-  // The feed may still move, which takes the offer away.
-  await expect(async () => {
-    await answer.click({ clickCount: 3 });
-    await page.getByRole('button', { name: 'Ask about this' }).click({ timeout: 10_000 });
-  }).toPass();
+  await answer.click({ clickCount: 3 });
+  await page.getByRole('button', { name: 'Ask about this' }).click();
   await expect(field(page)).toHaveValue(/^> You are welcome[^\n]*\n\n$/);
   await expect(page.getByText('Replying to Tolva')).toBeVisible();
 });

@@ -26,14 +26,12 @@ async function openShareSheet(page: Page): Promise<Locator> {
 /** On a phone the way there lies in a menu. */
 async function openByEvent(page: Page, detail: object): Promise<Locator> {
   const sheet = page.getByRole('dialog', { name: 'Share bot Tolva' });
-  // Nobody listens yet in the first moments of a page.
-  await expect(async () => {
-    await page.evaluate(
-      (asked) => window.dispatchEvent(new CustomEvent('tolva:r19', { detail: asked })),
-      detail,
-    );
-    await expect(sheet).toBeVisible({ timeout: 2000 });
-  }).toPass();
+  await expect(page.locator('#tolva-composer')).toBeEnabled();
+  await page.evaluate(
+    (asked) => window.dispatchEvent(new CustomEvent('tolva:r19', { detail: asked })),
+    detail,
+  );
+  await expect(sheet).toBeVisible();
   return sheet;
 }
 

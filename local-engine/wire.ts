@@ -99,6 +99,8 @@ export interface TextPart {
   name: string;
   from: number;
   length: number;
+  /** Where the whole lies, if it is no file of the conversation. */
+  path?: string;
 }
 
 /** What a message may carry besides its text. */
@@ -151,6 +153,8 @@ export interface MessageParts {
   };
   /** The call of a model that this message answers or asks about. */
   call?: ToolCall;
+  /** The calls of the same answer that wait until the user has decided. */
+  callsBehind?: ToolCall[];
   digest?: Record<string, unknown>;
   /** The bot without a model has said this. */
   isPractice?: true;

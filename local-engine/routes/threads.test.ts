@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { changeThread } from '../homes/threads/threads';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import { TestEngine } from '../testEngine';
+import { type SeenFrame, TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
 beforeAll(async () => {
@@ -84,4 +84,24 @@ test('every chat but the main one gets another name, and goes into the archive o
   expect(await look()).toEqual(['Taxes', true]);
   expect(await change(main, { archived: true })).toBe('main_thread');
   expect(await change(main, { title: 'Other' })).toBe('main_thread');
+});
+
+test('with a chat that changes the pages hear of all listed ones, the newest first', async () => {
+  const { id } = await tolva.mainBot();
+  const stream = await tolva.stream();
+  const listed = async () => {
+    type Told = { id: string; tasks: { title: string }[] };
+    const { bots } = (await tolva.call<{ bots: Told[] }>('GET', '/api/bots')).body;
+    return bots.find((bot) => bot.id === id)?.tasks.map(({ title }) => title);
+  };
+  for (const title of ['Boats', 'Trains']) {
+    await tolva.call('POST', `/api/bots/${id}/tasks`, { title });
+    const isTold = ({ kind, bot }: SeenFrame) =>
+      kind === 'bot' && JSON.stringify(bot).includes(title);
+    const { bot, tasksPartial } = await stream.next(isTold);
+    const titles = (bot as { tasks: { title: string }[] }).tasks.map((task) => task.title);
+    expect([titles[0], tasksPartial]).toEqual([title, false]);
+    expect(titles).toEqual(await listed());
+  }
+  stream.close();
 });

@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -279,6 +287,26 @@ test('a change is asked of the owner, whatever both have allowed, and shows the 
   };
   expect(await readAnswer('ru')).toBe('Владелец разрешил');
   expect(await readAnswer('en')).toBe('The owner said yes');
+});
+
+test('the owner is asked about each of several changes, and about none after a no', async () => {
+  await lending.lend(openFolders({ access: 'read_write', folders: [folder] }));
+  const write = (name: string) => call('write', { path: join(folder, name), content: name }).calls;
+  const calls = ['first', 'second', 'third'].flatMap(write);
+  await lending.ask('Write three files', { calls });
+  type Row = MessageRecord & { origin: { threadId: string } };
+  const decide = async (behavior: string) => {
+    const { rows } = (await lending.tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body;
+    const { card, origin } = rows.find((row) => row.card) as Row;
+    const answer = { requestId: card?.requestId, behavior };
+    await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
+    return (await lending.said()).at(-1)?.text;
+  };
+  expect(await decide('allow')).toContain('second');
+  lending.model.replies = [{ text: 'Only the first, then.' }];
+  expect(await decide('deny')).toBe('Only the first, then.');
+  expect(readdirSync(folder)).toEqual(['first']);
+  expect(shownToModel()).toContain('This was not done, because the user said no');
 });
 
 test('where no folder is named, the owner opens each one', async () => {

@@ -70,15 +70,15 @@ export function propose(
   return allowedBy ? doAtOnce(turn, text, card, allowedBy) : askFor(turn, text, card);
 }
 
-/** The same for what a model has called for. */
+/** The same for what a model has called for, which goes on behind a change that is made at once. */
 export function proposeCall(
   turn: Turn,
   card: Proposal & { allowKey: string },
   call: ToolCall,
 ): Answer {
   const allowedBy = whoAllows(turn, card.allowKey);
-  const answer = allowedBy ? doAtOnce(turn, '', card, allowedBy) : askForCard(turn, card);
-  return { ...answer, call };
+  if (!allowedBy) return { ...askForCard(turn, card), call };
+  return { ...doAtOnce(turn, '', card, allowedBy), call, isDone: true };
 }
 
 /** Puts a call before the user; nothing when it is allowed already, which is recorded. The call runs

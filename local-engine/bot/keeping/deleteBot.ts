@@ -32,8 +32,9 @@ function findOwnFiles(w: Workspace, botId: string): string[] {
   );
   const [own, others] = [new Set<string>(), new Set<string>()];
   for (const { record, isOwn } of rows) {
-    const { text, attachments = [] }: MessageRecord = JSON.parse(record);
-    for (const { path } of [...attachments, ...attachmentsIn(w, text)]) {
+    const { text, attachments = [], tool }: MessageRecord = JSON.parse(record);
+    const paths = [...attachments, ...attachmentsIn(w, text)].map(({ path }) => path);
+    for (const path of tool?.part?.path ? [...paths, tool.part.path] : paths) {
       (isOwn ? own : others).add(path);
     }
   }

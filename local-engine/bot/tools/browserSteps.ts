@@ -138,10 +138,10 @@ export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promis
     },
   });
 
-/** Shows the user a picture of the page; a model that can see gets it too. */
+/** Shows the user the page, which goes on living there; a model that can see gets a picture. */
 export const showPicture = (turn: Turn): Promise<StepResult> =>
   workInBrowser(turn, {
-    answer: 'The user sees the picture.',
+    answer: 'The user sees the page itself, as it is at each moment.',
     deed: ({ url }) => tellDeed(turn, 'agent_browser_screenshot', url),
     async work({ active }) {
       const picture = await takePicture(turn.w, turn.botId, active);

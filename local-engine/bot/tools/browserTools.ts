@@ -167,7 +167,7 @@ export const browserTools: OwnTool[] = [
   {
     ...inBrowser,
     name: 'agent_browser_screenshot',
-    description: 'Takes a picture of the page for the user and for you, when its looks matter.',
+    description: 'Shows the page to the user and gives you a picture of it, when its looks matter.',
     fields: {},
     needed: [],
     detail: () => '',

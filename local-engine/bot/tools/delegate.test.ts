@@ -73,6 +73,24 @@ test('a bot gives a task to another, whose question to the user comes first', as
   expect(await statuses()).toEqual(['completed', 'completed']);
 });
 
+test('a bot that may act makes every change and tells whoever has asked it', async () => {
+  const { bots } = (await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots')).body;
+  for (const { id } of bots) await tolva.call('PATCH', `/api/bots/${id}`, { approvalMode: 'full' });
+  const plan = (name: string) => ({
+    name: 'trigger',
+    arguments: JSON.stringify({ name, prompt: 'Look for flats.', schedule: '0 8 * * 1' }),
+  });
+  model.replies = [
+    askNora(),
+    { calls: [plan('Mondays'), plan('Again')] },
+    { text: 'I look twice each Monday.' },
+    { text: 'Nora looks for one.' },
+  ];
+  expect((await tolva.ask('Let Nora look each Monday')).text).toBe('Nora looks for one.');
+  const result = (await tolva.messages()).find(({ roomRequest }) => roomRequest);
+  expect(result?.tool).toMatchObject({ ok: true, output: 'I look twice each Monday.' });
+});
+
 test('nobody borrows the rights of another bot, or waits for one that is deleted', async () => {
   const { bots } = (await tolva.call<{ bots: { id: string; name: string }[] }>('GET', '/api/bots'))
     .body;

@@ -1,5 +1,7 @@
 import { textIn } from '../../base/http/input';
+import { languageOf } from '../../base/words/language';
 import { momentOf } from '../../base/words/timeZone';
+import { sayMessage } from '../../homes/seed/sayFirst';
 import { isAtGuest } from '../../sharing/loan';
 import { shorten } from '../turn/shorten';
 import type { Turn } from '../turn/turn';
@@ -15,6 +17,8 @@ interface Row {
   at: number;
   role: string;
   text: string;
+  sendId?: string;
+  turnId?: string;
 }
 
 /** Enough of a message's id to find it again. */
@@ -40,15 +44,16 @@ function readAround(turn: Turn, mark: string): string {
     ...[threadId, seq],
   );
   const rows = w.db.all<Row>(
-    `SELECT id, seq, at, record ->> '$.role' AS role, record ->> '$.text' AS text FROM messages
-      WHERE threadId = ? AND seq >= ? ORDER BY seq LIMIT ${MOST}`,
+    `SELECT id, seq, at, sendId, turnId, record ->> '$.role' AS role, record ->> '$.text' AS text
+      FROM messages WHERE threadId = ? AND seq >= ? ORDER BY seq LIMIT ${MOST}`,
     ...[threadId, first?.seq ?? seq],
   );
   const lines = [`"${title}"`];
   let size = 0;
   for (const row of rows) {
     const [day] = momentOf(w, row.at);
-    const line = `${day}, ${row.role === 'user' ? 'user' : 'assistant'}: ${row.text}`;
+    const { text } = sayMessage(languageOf(w), row, () => false);
+    const line = `${day}, ${row.role === 'user' ? 'user' : 'assistant'}: ${text}`;
     size += line.length;
     // The one that was asked for comes in any case.
     if (size > MAX_CHARACTERS && row.seq > seq) {

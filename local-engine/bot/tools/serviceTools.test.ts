@@ -253,14 +253,20 @@ test('what was allowed to one service is not done at another of the same name', 
   await other.stop();
 });
 
-test('a huge result reaches the model in part and the user in full', async () => {
+test('a huge result reaches the model in part, and the user in full when they ask for it', async () => {
   model.replies = [calls('everything'), { text: 'That is a lot.' }];
   expect((await tolva.ask('Show all')).text).toBe('That is a lot.');
   expect(told().length).toBeLessThan(60_000);
   expect(told()).toContain('more characters were left out');
-  const [file] = (await tolva.messages()).flatMap(({ attachments = [] }) => attachments);
+  const files = async () => (await tolva.messages()).flatMap(({ attachments = [] }) => attachments);
+  expect(await files()).toEqual([]);
+  const [name = ''] = /result-\w+\.txt/.exec(told()) ?? [];
+  const give = { calls: [{ name: 'attach_file', arguments: JSON.stringify({ name }) }] };
+  model.replies = [give, { text: 'Here it is.' }];
+  await tolva.ask('Give it to me as a file');
+  const [file] = await files();
   const row = tolva.engine.db.first<{ bytes: number }>('SELECT bytes FROM files');
-  expect([file?.name, row?.bytes]).toEqual(['result.txt', 5_500_000]);
+  expect([file?.name, row?.bytes]).toEqual([name, 5_500_000]);
 });
 
 test('200 calls in one turn', async () => {

@@ -193,8 +193,9 @@ test('what a page sends late is asked about before the bot goes on', async () =>
   model.replies = [{ text: 'Ordered.' }];
   await respond(asked, 'allow');
   expect(orders()).toEqual(['/order?late']);
-  const step = (await tolva.messages()).findLast(({ tool }) => tool);
-  expect(step?.tool?.label).toBe(`Sent to ${new URL(site.at('/')).host}`);
+  const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.label ?? []);
+  // What the bot had wanted to do next may follow.
+  expect(steps.slice(-2)).toContain(`Sent to ${new URL(site.at('/')).host}`);
 });
 
 test('a no, and whatever comes after it, sends nothing', async () => {

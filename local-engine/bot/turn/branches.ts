@@ -12,6 +12,7 @@ import {
   newestLeafBelow,
   storeMessage,
 } from '../../homes/threads/messages';
+import { copyStopped, listStopped } from '../../homes/threads/stoppedAnswers';
 import {
   changeThread,
   createHiddenThread,
@@ -89,8 +90,10 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
   const own = { ...settings, importedFrom: undefined };
   const forkId = createHiddenThread(w, { botId, title, settings: own });
   const copies = new Map<string | null | undefined, string>();
+  const copied: Pick<MessageRecord, 'id' | 'turnId'>[] = [];
   const copyMessage = (id: string) => {
     const message = findMessage(w, thread.id, id);
+    copied.push({ id, turnId: message.turnId });
     const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };
     copy.parentId = copies.get(message.parentId) ?? null;
     copy.replyToId = copies.get(message.replyToId);
@@ -106,6 +109,10 @@ export async function forkThread(w: Workspace, thread: Thread, messageId: string
       await giveWay();
     }
     return w.db.transaction(() => {
+      for (const answer of listStopped(w, thread.id, copied)) {
+        const afterId = copies.get(answer.afterId);
+        if (afterId) copyStopped(w, forkId, { ...answer, afterId });
+      }
       touchThread(w, forkId);
       changeThread(w, forkId, { contextFrom: copies.get(settings.contextFrom) });
       publishBot(w, botId, forkId);

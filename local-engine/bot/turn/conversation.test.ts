@@ -62,6 +62,36 @@ test('stopping leaves no answer but what was written, and lets the next message 
   stream.close();
 });
 
+test('a stopped answer is in the export, in a fork and in the search', async () => {
+  const { id, threadId } = await tolva.mainBot();
+  const stream = await tolva.stream();
+  await tolva.send('slow');
+  await stream.next((frame) => `${frame.event?.delta}`.endsWith('\n\n'));
+  await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
+  stream.close();
+  const last = await tolva.ask('thanks');
+  const read = async (thread: string) =>
+    (await tolva.call('GET', `/api/threads/${thread}/messages`)).body;
+  const [stopped] = (await read(threadId)).stopped as { text: string; afterId: string }[];
+  const text = stopped?.text ?? '';
+
+  const page = (await tolva.call('GET', `/api/tolva-export/thread/${threadId}`)).body;
+  expect(String(page).split('## ').at(-3)).toMatch(/^Tolva \(stopped\) · /);
+  expect(page).toContain(text);
+
+  const from = { messageId: last.id };
+  const { task } = (await tolva.call('POST', `/api/bots/${id}/tasks/${threadId}/forks`, from)).body;
+  const fork = await read((task as { threadId: string }).threadId);
+  const asked = (fork.messages as { id: string; text: string }[]).find(
+    (one) => one.text === 'slow',
+  );
+  expect(fork.stopped).toMatchObject([{ text, afterId: asked?.id }]);
+
+  const { results } = (await tolva.call('GET', '/api/tolva-search?q=takes+a+moment')).body;
+  const hits = (results as { threadId: string; messageId: string }[]).map((hit) => hit.messageId);
+  expect(hits.toSorted()).toEqual([asked?.id, stopped?.afterId].toSorted());
+});
+
 test('a stopped answer goes on when it is asked to, also after another question', async () => {
   const { id, threadId } = await tolva.mainBot();
   const wish = 'Please continue from where you stopped.';

@@ -55,6 +55,9 @@ test('a connected model answers, and its key stays in the safe', async () => {
   model.replies = [{ text: 'Yes.' }];
   await tolva.ask('Do you remember?');
   expect(told()).toContain('good to see you');
+  // What the first conversation says of practising is over.
+  expect(told()).toContain('A model of your own answers here now');
+  expect(told()).not.toMatch(/practice bot|nothing leaves the machine/);
 });
 
 test('a tool that reads runs at once, and its result goes back to the model', async () => {
@@ -327,6 +330,26 @@ test('a stopped answer is known to the model when it goes on', async () => {
   await tolva.idle();
   expect((await tolva.ask('continue')).text).toBe('four');
   expect(told()).toContain('One, two, three');
+});
+
+test('a model is told which stopped answer shall go on, once something was said since', async () => {
+  const stopAt = async (text: string) => {
+    model.replies = [{ text, isSilent: true }];
+    const stream = await tolva.stream();
+    await tolva.send('Count');
+    await stream.next((frame) => frame.event?.streamKind === 'assistant_text');
+    await tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
+    stream.close();
+  };
+  await stopAt('Red, green');
+  await stopAt('One, two, three');
+  const wish = 'Please continue from where you stopped.';
+  model.replies = [{ text: 'four' }, { text: 'It is five.' }, { text: 'five' }];
+  await tolva.ask(wish);
+  expect(told()).not.toContain('The user means');
+  await tolva.ask('What comes next?');
+  await tolva.ask(wish);
+  expect(told()).toContain('that was stopped and that ended with: One, two, three]');
 });
 
 test('a conversation that outgrows the model is summed up, not cut', async () => {

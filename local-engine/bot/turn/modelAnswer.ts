@@ -19,6 +19,7 @@ import { reportModel } from '../runs/reports';
 import { askForHeld } from '../tools/heldRequests';
 import { Toolbox } from '../tools/toolbox';
 import { type Beside, Briefing } from './briefing';
+import { findNext } from './callsBehind';
 import { openChosen } from './chosenModel';
 import { Circles } from './circles';
 import { countMessages } from './countMessage';
@@ -70,7 +71,7 @@ export async function modelAnswer(turn: Turn, occasion: Occasion = {}): Promise<
       const patience = isLast ? PATIENCE.alone : PATIENCE.withBackup;
       const wait = new WaitForModel(turn, patience, isLast && occasion.isUnattended === true);
       const talk = new Conversation(turn, model, choice, known, tools, purse, wait);
-      const answer = await talk.answer();
+      const answer = await talk.answer(occasion.questionId);
       noteKey(w, choice.instanceId, false);
       return answer;
     } catch (error) {
@@ -121,8 +122,11 @@ class Conversation {
     this.refused = new Refused(measured, () => turn.w.clock.now(), option.lacks);
   }
 
-  async answer(): Promise<Answer> {
+  async answer(questionId?: string): Promise<Answer> {
     const { turn, tools, circles, refused, option, choice } = this;
+    const waiting = questionId ? findNext(turn, questionId) : [];
+    const next = waiting.length > 0 && (await runCalls({ turn, tools, circles }, waiting));
+    if (next) return next;
     const { effort } = readWishes(option, choice);
     for (const notice of refused.remind(effort, tools.describe())) sayOnce(turn, notice);
     let [done, faulty, isReminded] = [0, 0, false];

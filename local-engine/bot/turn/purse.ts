@@ -44,6 +44,8 @@ export interface Occasion {
   isUnattended?: boolean;
   /** The user has just said yes to something, and hears in any case what became of it. */
   isAgreed?: boolean;
+  /** The message with the question that the user has just answered. */
+  questionId?: string;
 }
 
 /** The purse of the home in which the bot speaks. */

@@ -49,5 +49,6 @@ export const continueAfter =
         ? practiceContinues(w, request)(turn)
         : { text: quoteOutput(w, output) };
     }
-    return modelAnswer(turn, { isAgreed: request.kind === 'permission' });
+    const isAgreed = request.kind === 'permission';
+    return modelAnswer(turn, { isAgreed, questionId: request.messageId });
   };

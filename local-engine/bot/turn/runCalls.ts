@@ -23,9 +23,15 @@ async function run(
   if (!tool) return null;
   let work = async () => (await tool.work?.(turn, call.input)) ?? '';
   try {
-    const question = await tool.ask?.(turn, call.input, call);
-    if (question) return question;
+    const answer = await tool.ask?.(turn, call.input, call);
+    if (answer && !answer.isDone) return answer;
+    if (answer) {
+      await turn.doNow(answer);
+      circles.note(call, '');
+      return null;
+    }
   } catch (error) {
+    turn.signal.throwIfAborted();
     work = () => Promise.reject(error);
   }
   // A step that failed stands in the conversation as well; the model reads it there.
@@ -51,18 +57,25 @@ export function groupCalls<Call>(calls: Call[], isReading: (call: Call) => boole
   return groups;
 }
 
+const behind = (question: Answer, callsBehind: ToolCall[]): Answer =>
+  callsBehind.length > 0 ? { ...question, callsBehind } : question;
+
 /** Runs the calls of one answer in their order, those that only read side by side. Gives an answer when
- * one of them ends the turn. */
+ * one of them asks the user, which ends the turn; the calls that are left wait behind it. */
 export async function runCalls(work: Work, calls: ToolCall[]): Promise<Answer | null> {
   const isReading = ({ name }: ToolCall) => work.tools.find(name)?.isReading === true;
+  let left = calls;
   for (const group of groupCalls(calls, isReading)) {
     // A page may take a while until it sends what was pressed before.
     const held = askForHeld(work.turn);
-    if (held) return held;
+    if (held) return behind(held, left);
     const running: Promise<Answer | null>[] = [];
     for (const call of group) running.push(run(work, call, running.at(-1)));
-    const end = (await Promise.all(running)).find((answer) => answer !== null);
-    if (end) return end;
+    const answers = await Promise.all(running);
+    const asking = group.filter((_, index) => answers[index]);
+    left = left.slice(group.length);
+    const question = answers.find((answer) => answer !== null);
+    if (question) return behind(question, [...asking.slice(1), ...left]);
   }
   return askForHeld(work.turn);
 }

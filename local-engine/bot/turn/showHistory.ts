@@ -1,6 +1,8 @@
 import type { ModelMessage, UserContent } from 'ai';
+import { languageOf } from '../../base/words/language';
 import { timeZoneOf } from '../../base/words/timeZone';
 import type { Workspace } from '../../context';
+import { sayMessage } from '../../homes/seed/sayFirst';
 import { attachmentsIn, withoutTags } from '../../homes/threads/attachments';
 import { findAllowed, inOrderOfTalk } from '../../homes/threads/history';
 import { authorOf, isByOther, lookUpMessage } from '../../homes/threads/messages';
@@ -9,6 +11,7 @@ import { listStopped } from '../../homes/threads/stoppedAnswers';
 import { findThread } from '../../homes/threads/threads';
 import type { AttachmentRecord, MessageRecord } from '../../wire';
 import { tellCalledSkill } from '../tools/skills';
+import { findLeft, notRun } from './callsBehind';
 import { note } from './joinTurns';
 import { findLeftOut, picturesOf } from './leftOut';
 import type { TakesThoughts } from './measured';
@@ -39,6 +42,8 @@ export interface Shown {
 const MAX_QUOTE = 500;
 const MAX_PRACTICE = 300;
 const MINUTE = 60_000;
+/** What "Continue" below a stopped answer sends, in either language. */
+const wantsStopped = /continue from where you stopped|с того места, где остановил/i;
 /** How much of the window one thing may take. */
 const SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8 };
 
@@ -48,12 +53,15 @@ class Teller {
   private readonly done: Set<MessageRecord>;
   private readonly stopped: Map<string, string>;
   private readonly leftOut: Set<AttachmentRecord>;
+  /** What was left when the user was asked, by the question. */
+  private readonly notRun = new Map<MessageRecord, MessageRecord[]>();
   /** The steps that a model took in one answer. */
   private readonly answers = new Map<string, MessageRecord[]>();
   private readonly botId: string;
   private readonly day: Intl.DateTimeFormat;
   private readonly time: Intl.DateTimeFormat;
   private told = { at: 0, day: '' };
+  private lastStopped: { text: string; afterId: string } | null = null;
 
   constructor(
     private readonly w: Workspace,
@@ -72,7 +80,13 @@ class Teller {
         .map(({ afterId, text }) => [afterId, text]),
     );
     this.leftOut = findLeftOut(w, branch, reader.window);
-    for (const message of branch) {
+    for (const [question, calls] of findLeft(branch)) {
+      this.notRun.set(
+        question,
+        calls.map((call) => notRun(question, call)),
+      );
+    }
+    for (const message of branch.flatMap((one) => [one, ...this.notRunBehind(one)])) {
       const { call } = message;
       if (!call || this.done.has(message)) continue;
       const answer = call.thought?.answer ?? message.id;
@@ -85,8 +99,10 @@ class Teller {
     for (const message of this.branch) {
       const said =
         message.role === 'user' ? await this.question(message) : await this.reply(message);
+      for (const one of this.notRunBehind(message)) said.push(...(await this.reply(one)));
       const unfinished = this.stopped.get(message.id);
       if (unfinished) {
+        this.lastStopped = { text: unfinished, afterId: message.id };
         said.push({ role: 'assistant', content: unfinished });
         said.push(note('The user stopped this answer here'));
       }
@@ -94,6 +110,8 @@ class Teller {
     }
     return shown;
   }
+
+  private notRunBehind = (question: MessageRecord) => this.notRun.get(question) ?? [];
 
   /** The time, unless it was told just before. It belongs to its message: what was sent once may not
    * change any more. */
@@ -120,7 +138,16 @@ class Teller {
     const others = isByOther(w, message)
       ? [note(`${authorOf(w, message)}, who lends you, said this before you came to the user`)]
       : [];
-    return [...this.answered(message), ...others, { role: 'user', content }];
+    const meant = [...this.answered(message), ...this.continued(message)];
+    return [...meant, ...others, { role: 'user', content }];
+  }
+
+  /** The stopped answer that shall go on, where something was said since. */
+  private continued({ text, parentId }: MessageRecord): ModelMessage[] {
+    const { lastStopped } = this;
+    if (!lastStopped || lastStopped.afterId === parentId || !wantsStopped.test(text)) return [];
+    const end = lastStopped.text.slice(-MAX_QUOTE).trim();
+    return [note(`The user means your answer that was stopped and that ended with: ${end}`)];
   }
 
   private async files(attachments: AttachmentRecord[]): Promise<Part[]> {
@@ -164,7 +191,9 @@ class Teller {
   }
 
   /** What the bot said, if a model has said it: it would go on in the voice of any other. */
-  private words(message: MessageRecord): ModelMessage[] {
+  private words(stored: MessageRecord): ModelMessage[] {
+    // The first conversation speaks of practising only where no model reads it.
+    const message = sayMessage(languageOf(this.w), stored, () => false);
     const { text, notice = '', isPractice } = message;
     const words = text.slice(notice.length).trim();
     // A model that reads the link to a decision makes up others like it.
@@ -179,7 +208,8 @@ class Teller {
     const { id } = message;
     if (message.kind !== 'activity') return { id, call, result: outcomeOf(message) ?? 'Done.' };
     const result = resultOf(message, this.reader.window * SHARE.result);
-    return { id, call, result: this.timeOf(message, 10 * MINUTE) + result };
+    const part = message.tool?.part;
+    return { id, call, part, result: this.timeOf(message, 10 * MINUTE) + result };
   }
 
   /** No result can hold a picture, so those that a tool has brought follow it. */

@@ -1,25 +1,25 @@
 import type { AssistantModelMessage, ModelMessage, ToolModelMessage } from 'ai';
 import { hashOf } from '../../base/ids';
-import type { MessageRecord, ToolCall } from '../../wire';
+import type { MessageRecord, TextPart, ToolCall } from '../../wire';
 import { note } from './joinTurns';
+import { placeOf, showResult } from './longResult';
 import type { TakesThoughts } from './measured';
 import { showPart } from './showFile';
-import { cutToTokens } from './tokens';
 
 export interface Step {
   /** Of its message. */
   id: string;
   call: ToolCall;
   result: string;
+  part?: TextPart | undefined;
 }
 
 /** What a step has brought, as far as it may stand in the conversation. */
-export function resultOf({ tool }: MessageRecord, room: number): string {
+export function resultOf({ tool, call }: MessageRecord, room: number): string {
   const { output = '', part } = tool ?? {};
-  if (part) return showPart(output, part, room);
-  const shown = cutToTokens(output, room);
-  const left = output.length - shown.length;
-  return left > 0 ? `${shown}\n[… ${left} more characters were left out]` : shown;
+  // A file is read from its beginning on.
+  if (part && !part.path) return showPart(output, part, room);
+  return showResult(output, { call, part }, room);
 }
 
 /** Makers refuse the names that others give to calls, each for a reason of its own: nine letters and
@@ -66,6 +66,7 @@ export function showSteps(
       toolCallId: nameFor(step, model),
       toolName: step.call.name,
       output: { type: 'text', value: step.result },
+      providerOptions: { tolva: placeOf(step.call, step.part) },
     })),
   };
   return [called, brought];

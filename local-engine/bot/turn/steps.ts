@@ -1,7 +1,6 @@
 import type { AttachmentRecord, TextPart, ToolCall } from '../../wire';
 import { cutOff, type Underway } from './cutOff';
-import { keepWhole, MAX_RESULT } from './longResult';
-import { shorten } from './shorten';
+import { keepWhole } from './longResult';
 import type { Step, Telling } from './telling';
 import type { Turn } from './turn';
 
@@ -71,7 +70,8 @@ export class Steps {
       await turn.pause(takes);
       if (call && !before) this.noteUnderway({ name, label, call });
       const result = await work();
-      const whole = await keepWhole(turn, typeof result === 'string' ? { text: result } : result);
+      const given = typeof result === 'string' ? { text: result } : result;
+      const whole = await keepWhole(turn, given, call);
       turn.signal.throwIfAborted();
       const { text, attachments = [] } = whole;
       await end(true, text, whole);
@@ -79,7 +79,10 @@ export class Steps {
       if (attachments.length > 0) await turn.persist(() => turn.post({ text: '', attachments }));
       return text;
     } catch (error) {
-      if (!turn.signal.aborted) await end(false, shorten(String(error), MAX_RESULT));
+      if (!turn.signal.aborted) {
+        const whole = await keepWhole(turn, { text: String(error) }, call);
+        await end(false, whole.text, whole);
+      }
       throw error;
     }
   }

@@ -54,6 +54,14 @@ export function countTokens(text: string): number {
   return Math.ceil(tokens);
 }
 
+/** The end of a text that takes at most so many tokens. */
+export function endWithin(text: string, most: number): string {
+  let start = Math.max(0, text.length - Math.floor(most * 4));
+  while (countTokens(text.slice(start)) > most) start += Math.ceil((text.length - start) / 8);
+  // No character is cut in half.
+  return text.slice(start).replace(/^[\uDC00-\uDFFF]/, '');
+}
+
 /** The beginning of a text that takes at most so many tokens. */
 export function cutToTokens(text: string, most: number): string {
   let room = most;

@@ -24,6 +24,8 @@ export interface Answer extends MessageParts {
   takes?: number;
   /** Why the answer goes no further than its text. */
   breaksOff?: string;
+  /** The user has allowed it before, so it is done, and the turn goes on. */
+  isDone?: true;
   /** What happens, and what is attached, at the moment in which the message is stored. */
   atEnd?: () => MessageParts;
 }
@@ -157,6 +159,12 @@ export class Turn {
     return this.keep(answer);
   }
 
+  /** Does at once what was allowed before, and shows it with its way back. */
+  async doNow(answer: Answer): Promise<void> {
+    await this.persist(() => this.keep(answer));
+    this.signal.throwIfAborted();
+  }
+
   /** Stores a message of this turn as it is. */
   post(parts: MessageParts & { text: string }): MessageRecord {
     return addMessage(this.w, this.threadId, {
@@ -285,7 +293,7 @@ export class Turn {
   }
 
   /** Turns the text written so far into a message. */
-  private keep({ takes, breaksOff, atEnd, ...parts }: Answer): MessageRecord {
+  private keep({ takes, breaksOff, isDone, atEnd, ...parts }: Answer): MessageRecord {
     return this.w.db.transaction(() => {
       const written = this.draft.finish();
       return this.post({ ...parts, ...atEnd?.(), ...written });

@@ -145,7 +145,12 @@ function sayRole(settings: BotSettings) {
   return { description: en, ...(en !== ru && { descriptions: { en, ru } }) };
 }
 
-function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitingThreads(w)) {
+function describeBot(
+  w: Workspace,
+  bot: Bot,
+  threads: Thread[],
+  waiting: ReturnType<typeof waitingThreads>,
+) {
   const running = w.turns.ofBot(bot.id);
   const turn = w.turns.of(bot.threadId);
   const { instructions: _, ...settings } = bot.settings;
@@ -172,7 +177,11 @@ function describeBot(w: Workspace, bot: Bot, threads: Thread[], waiting = waitin
 
 /** The threads a bot shows without being asked: its main one, the last touched, and every other
  * one that runs or waits for the user. */
-function listedThreads(w: Workspace, bot: Bot, waiting = waitingThreads(w)): Thread[] {
+function listedThreads(
+  w: Workspace,
+  bot: Bot,
+  waiting: ReturnType<typeof waitingThreads>,
+): Thread[] {
   const recent = listThreads(w, bot.id, { state: 'open', limit: LISTED_THREADS });
   const known = new Set(recent.map((thread) => thread.id));
   const busy = w.turns.ofBot(bot.id).map((turn) => turn.threadId);
@@ -202,12 +211,19 @@ export function describeBots(w: Workspace, messages: number, tail: number) {
   }));
 }
 
-/** Tells every open page how a bot stands now; with a thread, only that thread of it. */
+/** Tells every open page how a bot stands now, with its listed threads in their order; the one that has
+ * changed is told in any case. */
 export function publishBot(w: Workspace, id: string, threadId?: string): void {
   w.db.afterCommit(() => {
     const bot = findBot(w, id);
-    const threads = threadId ? [findThread(w, threadId)] : listedThreads(w, bot);
-    const frame = { bot: describeBot(w, bot, threads), tasksPartial: threadId !== undefined };
-    w.events.publish(w.accountId, { kind: 'bot', ...frame });
+    const waiting = waitingThreads(w);
+    const threads = listedThreads(w, bot, waiting);
+    const isListed = !threadId || threads.some((thread) => thread.id === threadId);
+    const told = isListed ? threads : [...threads, findThread(w, threadId)];
+    w.events.publish(w.accountId, {
+      kind: 'bot',
+      bot: describeBot(w, bot, told, waiting),
+      tasksPartial: false,
+    });
   });
 }

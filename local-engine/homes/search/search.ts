@@ -5,6 +5,7 @@ import { type Bot, listBots } from '../bots/bots';
 import type { SearchQuery } from './query';
 import { searchNotes, searchSkills } from './searchKnowledge';
 import { searchMessages } from './searchMessages';
+import { searchStopped } from './searchStopped';
 import { describePlace, listFoundThreads } from './threadRows';
 
 /** Where the search among the messages goes on: in which reading of the query, before which one. */
@@ -59,9 +60,14 @@ function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: S
     ...(has('memory') && query.withSkills ? searchSkills(w, bots, words, query).slice(0, few) : []),
   ].slice(0, limit);
   if (!has('messages')) return { results: others, next: undefined };
-  const room = { ...query, limit: limit - others.length };
+  const stopped = searchStopped(w, bots, words, query).slice(
+    0,
+    Math.min(few, limit - others.length),
+  );
+  const room = { ...query, limit: limit - others.length - stopped.length };
   const { hits, next } = searchMessages(w, bots, words, room);
-  return { results: [...others, ...hits], next };
+  const said = [...stopped, ...hits].toSorted((one, other) => other.updatedAt - one.updatedAt);
+  return { results: [...others, ...(stopped.length > 0 ? said : hits)], next };
 }
 
 /**

@@ -4,7 +4,8 @@ import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
 import { hideVaultValues } from '../safe/secrets';
 import { withoutTags } from './attachments';
-import { pathTo } from './messages';
+import { inWordsOf, pathTo } from './messages';
+import { listStopped } from './stoppedAnswers';
 import type { Thread } from './threads';
 
 const DAY = 24 * 3600_000;
@@ -22,12 +23,18 @@ export function exportMarkdown(w: Workspace, thread: Thread, days: number | null
   const botName = findBot(w, thread.botId).settings.name;
   const from = days === null ? 0 : w.clock.now() - days * DAY;
   const messages = thread.leafId ? pathTo(w, thread.id, thread.leafId) : [];
+  const stopped = listStopped(w, thread.id, messages);
+  const say = (author: string, at: number, words: string) =>
+    at < from || words === '' ? [] : [`## ${author} · ${momentOf(w, at).join(' ')}\n\n${words}`];
   const parts = messages.flatMap((message) => {
-    const { role, from: sender, at, kind } = message;
-    const words = wordsOf(message);
-    if (at < from || kind === 'activity' || words === '') return [];
+    const { id, role, from: sender, at, kind } = message;
     const author = role === 'user' ? 'You' : (sender?.name ?? botName);
-    return `## ${author} · ${momentOf(w, at).join(' ')}\n\n${words}`;
+    const words = kind === 'activity' ? '' : wordsOf(inWordsOf(w, thread.id, message));
+    const unfinished = stopped.filter(({ afterId }) => afterId === id);
+    return [
+      ...say(author, at, words),
+      ...unfinished.flatMap((answer) => say(`${botName} (stopped)`, answer.at, answer.text)),
+    ];
   });
   const page = [`# ${botName}: ${thread.title}`, ...parts].join('\n\n');
   return `${hideVaultValues(w, page)}\n`;

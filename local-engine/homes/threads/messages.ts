@@ -46,10 +46,10 @@ function inReadersWords(w: Workspace, { wording, ...stored }: MessageRecord): Me
 
 /** A message without what only its model reads, and with the name of whoever else wrote it. */
 export function forPage(w: Workspace, stored: MessageRecord): MessageRecord {
-  const message = inReadersWords(w, stored);
+  const { callsBehind: _, ...message } = inReadersWords(w, stored);
   const from = isByOther(w, message) && { from: { name: authorOf(w, message) } };
   if (!message.call?.thought) return from ? { ...message, ...from } : message;
-  const { thought: _, ...call } = message.call;
+  const { thought, ...call } = message.call;
   return { ...message, call };
 }
 
@@ -61,7 +61,8 @@ const practisesIn = ({ db }: Workspace, threadId: string): boolean =>
     threadId,
   ) !== undefined;
 
-const inWordsOf = (w: Workspace, threadId: string, message: MessageRecord): MessageRecord =>
+/** A message as its reader finds it in the chat. */
+export const inWordsOf = (w: Workspace, threadId: string, message: MessageRecord): MessageRecord =>
   sayMessage(languageOf(w), forPage(w, message), () => practisesIn(w, threadId));
 
 const botOfTurn = ({ db }: Workspace, turnId = ''): string | undefined =>

@@ -1,7 +1,8 @@
+import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 
-interface StoppedAnswer {
+export interface StoppedAnswer {
   turnId: string;
   botId: string;
   text: string;
@@ -14,7 +15,7 @@ interface StoppedAnswer {
 export const listStopped = (
   { db }: Workspace,
   threadId: string,
-  messages: MessageRecord[],
+  messages: Pick<MessageRecord, 'id' | 'turnId'>[],
 ): StoppedAnswer[] =>
   db
     .all<StoppedAnswer>(
@@ -26,3 +27,24 @@ export const listStopped = (
       const last = messages.findLast(({ turnId }) => turnId === answer.turnId);
       return { ...answer, afterId: last?.id ?? answer.afterId };
     });
+
+/** Puts a copy of such an answer into another thread, below the copy of its message. */
+export function copyStopped(
+  { db, accountId }: Workspace,
+  threadId: string,
+  { botId, text, at, afterId }: Omit<StoppedAnswer, 'turnId'>,
+): void {
+  db.run(
+    `INSERT INTO turns
+      (id, accountId, botId, threadId, state, startedAt, endedAt, partialText, afterId)
+      VALUES (?, ?, ?, ?, 'stopped', ?, ?, ?, ?)`,
+    newId(),
+    accountId,
+    botId,
+    threadId,
+    at,
+    at,
+    text,
+    afterId,
+  );
+}

@@ -8,10 +8,10 @@ import { watchScreen } from './watchScreen';
 const picture = (id: string) => ({ id, kind: 'screen' }) as Message;
 const step = (id: string, title: string, status = 'running') => ({ id, title, status }) as ToolStep;
 
-function watch() {
+function watch(selectedMessages: Message[] = []) {
   const state = createStore({
     selection: { botId: 'b', threadId: 't' },
-    selectedMessages: [] as Message[],
+    selectedMessages,
     selectedToolSteps: [] as ToolStep[],
   });
   const signals: string[] = [];
@@ -19,6 +19,12 @@ function watch() {
   watchScreen(engine, (id = 'step') => signals.push(id));
   return { state, signals };
 }
+
+it('tells once of a picture that arrived after the chat and before the panel', () => {
+  markScreenMessageSeen('early');
+  expect(watch([picture('early')]).signals).toEqual(['early']);
+  expect(watch([picture('early')]).signals).toEqual([]);
+});
 
 it('tells of a picture that arrives while its thread is open', () => {
   const { state, signals } = watch();

@@ -2,6 +2,9 @@ import { isScreenMessageSeen } from '../../shell/engineState/screen/seenScreens'
 import type { EngineState } from '../../shell/engineState/types';
 import { lastScreenMessage, stepOnScreen } from './screenMessages';
 
+/** Nobody has watched yet: this loads after the chat, in which a bot may already work. */
+let isFirstLook = true;
+
 /**
  * Tells when something worth watching happens on the screen of the open thread's bot: a new picture
  * of it, or a step that uses it. What was there before the thread was opened counts as seen.
@@ -18,7 +21,8 @@ export function watchScreen(
     const thread = selection?.threadId ?? '';
     const id = lastScreenMessage(selectedMessages)?.id ?? '';
     const wasReady = known.thread === thread && known.isReady;
-    const isNew = wasReady && id !== known.id;
+    const isNew = (wasReady || isFirstLook) && id !== known.id;
+    isFirstLook = false;
     known = { thread, id, isReady: wasReady || selectedMessages.length > 0 };
     if (isNew && isScreenMessageSeen(id)) signal(id);
 

@@ -39,6 +39,8 @@ function useMarkedText(feedRef: AskPillProps['feedRef']) {
     const hideOnEscape = ({ key }: KeyboardEvent) => {
       if (key === 'Escape') hide();
     };
+    // Something may be marked before this has loaded.
+    look();
     document.addEventListener('selectionchange', look);
     document.addEventListener('scroll', hide, true);
     document.addEventListener('keydown', hideOnEscape);

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { type Reply, TestModel } from '../../reach/models/testModel';
+import { TestEngine } from '../../testEngine';
+import { deleteBot } from '../keeping/deleteBot';
+
+let tolva: TestEngine;
+let model: TestModel;
+let instanceId: string;
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const server = { displayName: 'My server', url: model.url };
+  const path = '/api/instances/openai-compat';
+  instanceId = String((await tolva.call('POST', path, server)).body.instanceId);
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const call = (name: string, input: object): Reply => ({
+  calls: [{ name, arguments: JSON.stringify(input) }],
+});
+const lastResult = () =>
+  String(model.asked.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content);
+
+test.each([
+  ['a long one', 12_000, true],
+  ['one that failed', 28_000, false],
+  ['a huge one', 400_000, true],
+  ['a huge one that failed', 90_000, false],
+])(
+  'a bot reads the beginning and the end of a result, and the rest on its own: %s',
+  async (_, length, isGood) => {
+    const lines = Array.from({ length: length / 10 }, (_, index) => `${index}`.padStart(9, '.'));
+    const output = `${lines.join('\n')}\nThe reason: the disk is full.`;
+    const { id: botId, threadId } = await tolva.mainBot();
+    const modelSelection = { instanceId, model: 'small' };
+    await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
+    const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+    const made = { id: 'c4ll', name: 'session_search', input: {} };
+    const turn = w.turns.begin(w, botId, threadId, async ({ steps }) => {
+      const work = () => (isGood ? output : Promise.reject(output));
+      await steps.run({ name: 'bash', detail: '', call: made, work }).catch(() => {});
+      return { text: 'It ran.' };
+    });
+    await turn.done;
+    expect((await tolva.messages()).flatMap(({ attachments = [] }) => attachments)).toEqual([]);
+
+    model.replies = [{ text: 'The disk is full.' }];
+    await tolva.ask('How did it go?');
+    const shown = lastResult();
+    expect(shown.length).toBeLessThan(6000);
+    expect(shown).toMatch(/^(\[It is [^\n]+\n)?\.{8}0\n\.{8}1\n/);
+    expect(shown).toMatch(/\nThe reason: the disk is full\.$/);
+    const [, name, from = ''] = /file (\S+): read_file reads on from (\d+)\./.exec(shown) ?? [];
+    model.replies = [call('read_file', { name, from: Number(from) }), { text: 'I see.' }];
+    await tolva.ask('And before that?');
+    const wanted = output.slice(Number(from), Number(from) + 1000);
+    expect(
+      lastResult()
+        .replace(/^\[It is [^\n]+\n/, '')
+        .slice(0, 1000),
+    ).toBe(wanted);
+
+    const count = () =>
+      tolva.engine.db.first<{ count: number }>('SELECT COUNT(*) AS count FROM files');
+    expect(count()?.count).toBe(length > 30_000 ? 1 : 0);
+    await deleteBot(w, botId);
+    expect(count()?.count).toBe(0);
+  },
+);
