@@ -351,7 +351,7 @@ test.describe('at 1280 × 800', () => {
     await page.setViewportSize({ width: 1100, height: 800 });
     await expect(page.locator('.side577:not(.is-over)')).toBeVisible();
     const names = page.locator('.chat-tab small');
-    await expect(names).toHaveText(['Tolva', 'Mira', 'Otto']);
+    await expect(names).toHaveText(['Mira', 'Otto', 'Tolva']);
     // A word that lacks a part of a pixel is cut by a whole letter.
     const missing = await names.evaluateAll((all) =>
       all.map((one) => {

@@ -115,7 +115,6 @@ test('an owner publishes a bot, and gives it to somebody who asks for it', async
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Inbox · 1 unread', exact: true }).click();
   await expect(asking).toBeVisible();
-  await expect(asking.getByRole('button', { name: 'Done' })).toHaveCount(0);
   await asking.getByRole('button', { name: 'Open' }).click();
   await request.getByRole('button', { name: 'Grant 30-day access' }).click();
   await expect(page.getByText('Access granted for 30 days')).toBeVisible();

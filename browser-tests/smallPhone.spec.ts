@@ -123,7 +123,7 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   expect(await placesOf(surface)).toEqual(before);
 });
 
-test('a notice covers nothing to press, and what was saved is found where people look', async ({
+test('a notice leaves the text field free, and what was saved is found where people look', async ({
   page,
   engine,
 }) => {
@@ -138,8 +138,7 @@ test('a notice covers nothing to press, and what was saved is found where people
   await page.getByRole('switch').first().tap();
   const notice = page.locator('.app-toast');
   await expect(notice).toBeVisible();
-  // Somebody reads it, and it stays.
-  await notice.getByRole('button').focus();
+  // It stays until it is closed.
   await page.evaluate(() => history.back());
   const composer = page.locator('form.composer');
   await expect(composer).toBeVisible();
@@ -156,6 +155,7 @@ test('a notice covers nothing to press, and what was saved is found where people
 
   await menu.tap();
   await page.getByRole('textbox', { name: 'Поиск' }).fill('закладки');
-  await page.getByRole('button', { name: /^Полка находок/ }).tap();
+  await page.getByRole('button', { name: /^Искать «закладки»/ }).tap();
+  await page.getByRole('option', { name: /^Полка находок/ }).tap();
   await expect(page.getByRole('dialog', { name: 'Полка находок' })).toBeInViewport();
 });

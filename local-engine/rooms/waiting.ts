@@ -92,8 +92,7 @@ export const listWaitingInRooms = (w: Workspace) =>
       const asked = isLookingAfter ? listAsked(place) : [];
       return [
         ...describeArrival(place),
-        ...asked.map((one) => ({ ...describe(place, one), waitsFor: 'decision' })),
-        ...findMention(place).map((one) => describe(place, one)),
+        ...[...asked, ...findMention(place)].map((one) => describe(place, one)),
         ...(isLookingAfter ? describeBudgetWish(place) : []),
       ];
     });

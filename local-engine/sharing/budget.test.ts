@@ -134,7 +134,7 @@ test.each([
   expect(await lending.guest.lease()).toMatchObject({ status });
   expect((await lending.send('Go on')).body).toMatchObject({ code });
   const bot = (await lending.guest.bots()).find(({ shared }) => shared !== undefined);
-  expect(bot?.shared === null).toBe(status !== 'paused');
+  expect(bot?.shared).toMatchObject({ status });
 });
 
 test('what the owner has paused stays paused, and what the guest has, does not', async () => {

@@ -217,19 +217,18 @@ export function describeRedeemed(w: Workspace, { grant, invite, isRepeat, copied
 }
 
 interface SharedFields {
-  /** Null once the loan has ended. */
-  shared?: object | null;
+  shared?: object;
   refusedRequest?: string;
 }
 
-/** What the record of a bot tells of its loan, and whether its owner has just refused more. */
+/** What the record of a bot tells of its loan, also once that has ended, and whether its owner has
+ * just refused more. */
 export function describeShared(w: Workspace, botId: string): SharedFields {
   const loan = findLoan(w, botId);
   if (!loan) return {};
   const { grant, invite } = loan;
   const refusedRequest = refusedRequestOf(w, grant.id);
   const answer = refusedRequest ? { refusedRequest } : {};
-  if (stateOf(grant, invite, w.clock.now()) === 'ended') return { shared: null, ...answer };
   const { share_kind, budget_cap_usd, budget_used_usd, ...lease } = describeLease(w, grant, invite);
   const money = { cap_usd: budget_cap_usd, used_usd: budget_used_usd };
   const shared = { ...lease, kind: share_kind, ...(budget_cap_usd !== undefined && money) };

@@ -229,8 +229,6 @@ test('a wish waits in the inbox of the owner until it is answered, or its guest 
   const origin = row?.origin as { threadId: string } | undefined;
   await tolva.call('POST', `/api/threads/${origin?.threadId}/seen`, {});
   await tolva.call('POST', `/api/inbox/${row?.id}/read`, {});
-  const done = await tolva.call('POST', `/api/inbox/${row?.id}/done`, {});
-  expect(done).toMatchObject({ status: 409, body: { code: 'wish_waits' } });
   // Asked again it is the same wish.
   await ask();
   expect(await open()).toMatchObject([{ id: row?.id, unread: false, waitsFor: 'access' }]);

@@ -78,11 +78,6 @@ const textsByCode = new Map([
   ['step_up_needed', 'Сначала подтвердите это действие с Passkey.'],
   ['lent_bot', 'Этого бота вам дали на время, поэтому копию сделать нельзя.'],
   ['card_waiting', 'Сначала ответьте на карточку в диалоге, затем отправьте сообщение.'],
-  [
-    'decision_waits',
-    'Бот ждёт вашего решения. Откройте чат и разрешите действие или запретите его.',
-  ],
-  ['wish_waits', 'Здесь ждут вашего ответа. Дайте его в «Кодах и доступах».'],
   // The engine sends this sentence in place of a code.
   ['sendId already belongs to another message', 'Это сообщение уже отправлено.'],
   [

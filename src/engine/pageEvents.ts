@@ -37,8 +37,7 @@ export interface PageEvents {
   'tolva:open-files-589': undefined;
   'tolva:open-files-panel-590': undefined;
   'tolva:open-live-screen': { sessionId: string } | undefined;
-  /** `otherwise` is done when no computer can be watched. */
-  'tolva:open-live-screen-full-577': { otherwise: () => void } | undefined;
+  'tolva:open-live-screen-full-577': undefined;
   'tolva:open-memory-590': undefined;
   /** What the bot of the open chat remembers, to read; its notes are one press away. */
   'tolva:show-active-memory': undefined;

@@ -22,6 +22,10 @@ export function hasSharedBot(botId: string): boolean {
   return Object.hasOwn(bots, botId) && Boolean(bots[botId]);
 }
 
-/** Whether somebody else lends the bot. Null is the engine's word that this has ended. */
-export const isSharedBot = ({ id, shared }: Pick<Bot, 'id' | 'shared'>): boolean =>
-  shared !== null && (shared !== undefined || hasSharedBot(id));
+/** Somebody has lent the bot once, and does so no longer. */
+export const hasLoanEnded = (bot: Pick<Bot, 'shared'> | null | undefined): boolean =>
+  bot?.shared?.status === 'expired_readonly';
+
+/** Whether somebody else lends the bot. Null is the engine's word that nobody does. */
+export const isSharedBot = (bot: Pick<Bot, 'id' | 'shared'>): boolean =>
+  bot.shared === undefined ? hasSharedBot(bot.id) : bot.shared !== null && !hasLoanEnded(bot);

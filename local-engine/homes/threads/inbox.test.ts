@@ -110,13 +110,11 @@ test('the count is that of the unread rows in the list, and a question outlasts 
   expect(await unread()).toBe(2);
 });
 
-test('what a bot may only do after a yes is done with once somebody has decided', async () => {
+test('a question can be put aside before it is answered, and still waits in its chat', async () => {
   await tolva.ask('ask');
   const [row] = await list();
-  expect(await mark(row, 'done')).toMatchObject({ status: 409, body: { code: 'decision_waits' } });
-  expect(await list()).toMatchObject([{ tab: 'inbox', waitsFor: 'decision' }]);
-  // Nobody gets to the question any more.
-  tolva.engine.db.run('UPDATE threads SET archivedAt = 1');
-  expect((await list())[0]).not.toHaveProperty('waitsFor');
   expect((await mark(row, 'done')).status).toBe(200);
+  expect(await list()).toMatchObject([{ tab: 'done' }]);
+  const open = "SELECT state FROM requests WHERE state = 'open'";
+  expect(tolva.engine.db.all(open)).toHaveLength(1);
 });

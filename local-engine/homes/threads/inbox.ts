@@ -1,11 +1,9 @@
-import type { InboxItem } from '../../../src/engine/records/workspaceTypes';
-import { notFound, Refusal } from '../../base/http/refusal';
+import { notFound } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import type { MessageRecord } from '../../wire';
 import { findBot } from '../bots/bots';
 import { IS_ANSWER, SHOWN_WITHIN, tellOfInbox } from './inboxRows';
 import { forPage } from './messages';
-import type { RequestKind } from './requests';
 
 interface InboxRow {
   id: string;
@@ -58,23 +56,16 @@ function describeRequest(w: Workspace, { botId }: InboxRow, stored: MessageRecor
   };
 }
 
-/** Rows of those who go on waiting for a yes or a no, for as long as somebody can get to the question. */
-const waiting = `SELECT inbox.id, kind FROM inbox
+/** Rows of guests who wish for more and have no answer yet. */
+const wishes = `SELECT inbox.id FROM inbox
     JOIN requests ON requests.messageId = inbox.messageId
     JOIN threads ON threads.id = inbox.threadId JOIN bots ON bots.id = inbox.botId
-  WHERE inbox.accountId = ? AND state = 'open' AND kind IN ('permission', 'mutation', 'access')
+  WHERE inbox.accountId = ? AND state = 'open' AND kind = 'access'
     AND archivedAt IS NULL AND bots.record ->> '$.hidden' IS NOT 1`;
-
-interface Waiting {
-  id: string;
-  kind: RequestKind;
-}
 
 /** What waits for the user, and what did. */
 export function listInbox(w: Workspace) {
-  const kinds = new Map(
-    w.db.all<Waiting>(waiting, w.accountId).map(({ id, kind }) => [id, kind] as const),
-  );
+  const waiting = new Set(w.db.all<{ id: string }>(wishes, w.accountId).map(({ id }) => id));
   const found = w.db.all<InboxRow>(
     `SELECT found.*, record FROM (${rows}) found JOIN messages ON messages.id = messageId
       ORDER BY found.seq DESC`,
@@ -90,13 +81,10 @@ export function listInbox(w: Workspace) {
       unread: isUnread === 1,
       tab: isOpen ? 'inbox' : 'done',
       origin: { botId, threadId, messageId: message.id },
-      waitsFor: waitsFor(kinds.get(id)),
+      ...(waiting.has(id) && { waitsFor: 'access' }),
     };
   });
 }
-
-const waitsFor = (kind: RequestKind | undefined): InboxItem['waitsFor'] =>
-  kind && (kind === 'access' ? 'access' : 'decision');
 
 /** How many of the listed rows are unread. */
 export const countUnread = (w: Workspace): number =>
@@ -105,24 +93,12 @@ export const countUnread = (w: Workspace): number =>
     ...valuesOf(w),
   )?.count ?? 0;
 
-/** A question stays until it is answered. */
-function needDecision(w: Workspace, id: string): void {
-  const found = w.db.first<Waiting>(`${waiting} AND inbox.id = ?`, w.accountId, id);
-  if (!found) return;
-  if (found.kind === 'access') {
-    const text = 'Somebody waits for your answer under “Codes & access”.';
-    throw new Refusal(409, 'wish_waits', text);
-  }
-  throw new Refusal(409, 'decision_waits', 'The bot waits for your yes or no in the chat.');
-}
-
 export function markInbox(w: Workspace, id: string, mark: 'read' | 'unread' | 'done'): void {
   // An answer is done with for those who have read it, and for nobody else.
   const sql = `UPDATE inbox SET isDone = CASE ?
       WHEN 'unread' THEN 0 WHEN 'done' THEN NOT (${IS_ANSWER}) ELSE isDone END
     WHERE id = ? AND accountId = ?`;
   w.db.transaction(() => {
-    if (mark === 'done') needDecision(w, id);
     if (w.db.run(sql, mark, id, w.accountId) === 0) throw notFound('inbox_item');
     const change =
       mark === 'unread'

@@ -79,8 +79,7 @@ function Groups({ query, onEdit }: { query: string; onEdit: (routine: Routine) =
 /** Every routine of every bot, and what else wakes the bot that is open. */
 export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   const { t } = useI18n();
-  const { engine, navigation } = useWorkspace();
-  const comesFromChat = useStore(navigation, (state) => state.cameFrom === null);
+  const { engine } = useWorkspace();
   const reload = useReload();
   const titleId = useId();
   const [query, setQuery] = useState('');
@@ -105,11 +104,7 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
   return (
     <section className="auto578" data-automations578="" aria-labelledby={titleId}>
       <header className="auto578-head">
-        <IconButton
-          className="auto578-back"
-          label={comesFromChat ? t('Назад в чат') : t('Назад')}
-          onClick={() => onBack()}
-        >
+        <IconButton className="auto578-back" label={t('Назад в чат')} onClick={() => onBack()}>
           <ArrowLeft aria-hidden="true" />
         </IconButton>
         <div className="auto578-head__title">

@@ -1,4 +1,5 @@
 import { PRACTICE_ID } from '../../engine/records/practiceId';
+import { isSharedBot } from '../../engine/sharedBots';
 import type { EngineValues } from '../../shell/engineState/types';
 
 /** The user's own bots practise, as they do until the first model of the user's own is there. */
@@ -7,5 +8,5 @@ export const onlyPractises = ({
   selectedBot,
 }: Pick<EngineValues, 'bots' | 'selectedBot'>): boolean =>
   selectedBot !== null &&
-  !selectedBot.shared &&
-  bots.every((bot) => bot.shared || bot.modelSelection?.instanceId === PRACTICE_ID);
+  !isSharedBot(selectedBot) &&
+  bots.every((bot) => isSharedBot(bot) || bot.modelSelection?.instanceId === PRACTICE_ID);

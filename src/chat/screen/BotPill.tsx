@@ -43,7 +43,7 @@ export function BotPill() {
           <h1>{name}</h1>
 
           {isMainBot && <ChiefOfStaffBadge />}
-          {bot && bot.shared !== undefined && (
+          {bot?.shared && (
             <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
           )}
         </span>

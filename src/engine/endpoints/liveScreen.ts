@@ -124,12 +124,3 @@ export function createLiveScreenGateway(send: typeof engineFetch = engineFetch) 
     },
   };
 }
-
-/** Whether there is a desktop to watch. */
-export const hasDesktop = (): Promise<boolean> =>
-  createLiveScreenGateway()
-    .status('primary')
-    .then(
-      ({ isReady }) => isReady,
-      () => false,
-    );

@@ -65,7 +65,7 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
     done: row.tab === 'done',
     origin,
     room: roomOf(row),
-    waitsFor: oneOf(row.waitsFor, ['decision', 'access']) ?? undefined,
+    waitsFor: oneOf(row.waitsFor, ['access']) ?? undefined,
     message: message ?? undefined,
   };
 }

@@ -266,7 +266,7 @@ export interface InboxItem {
   /** Where it waits, if not in a thread of a bot. */
   room?: { id: string; title: string; messageId: string; tab: string };
   /** It stays until somebody says yes or no: in the conversation, or among the codes and accesses. */
-  waitsFor?: 'decision' | 'access';
+  waitsFor?: 'access';
   /** The row as the chat would show it. */
   message?: Message;
 }

@@ -50,17 +50,19 @@ it('keeps the backups in line and their levels as they were', async () => {
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('keeps a backup whose account is gone, says so, and lets it be removed', async () => {
+it('keeps a backup whose account is gone, and says so, until it is replaced', async () => {
   const lost = { instanceId: 'gone', model: 'old' };
   const { setFallback } = show([lost, choice('one'), choice('two')]);
   expect(moreIsOpen()).toBe(true);
-  expect(field('Backup 1').value).toBe('gone::old');
+  expect(field('Backup 1').value).toBe('');
   expect(screen.getByText(/gone · old — not connected/)).toBeTruthy();
   await save();
   expect(setFallback).toHaveBeenCalledWith('bot', [lost, choice('one'), choice('two')]);
-  choose('Backup 1', '');
+  choose('Backup 1', 'a::three');
+  expect(screen.queryByText(/not connected/)).toBeNull();
   await save();
-  expect(setFallback).toHaveBeenLastCalledWith('bot', [choice('one'), choice('two')]);
+  const replaced = [choice('three'), choice('one'), choice('two')];
+  expect(setFallback).toHaveBeenLastCalledWith('bot', replaced);
 });
 
 it('sends no backups when the engine refuses the main model', async () => {

@@ -50,13 +50,11 @@ export function ModelSelect({
       </label>
       <SelectBox
         id={id}
-        value={key}
+        value={isGone ? '' : key}
         aria-describedby={isGone ? noteId : undefined}
         onChange={(event) => change(event.target.value)}
       >
         <option value="">{none}</option>
-        {/* Otherwise "none" would stand there already, and could not be chosen. */}
-        {isGone && <option value={key}>{savedName}</option>}
         {groups.map((group) => (
           <optgroup key={group.family} label={group.label}>
             {group.options.map((choice) => (

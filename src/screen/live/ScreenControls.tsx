@@ -1,5 +1,4 @@
 import { Maximize2, RefreshCw } from 'lucide-react';
-import { openLightbox } from '../../chat/media/viewer/lightbox';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -14,7 +13,6 @@ interface ScreenControlsProps {
   stream: BrowserStream;
   isLive: boolean;
   isHolding: boolean;
-  shot: string | undefined;
   /** What runs now. */
   running: string | null;
   onSteer: (action: 'take' | 'release') => void;
@@ -23,7 +21,7 @@ interface ScreenControlsProps {
 }
 
 export function ScreenControls(props: ScreenControlsProps) {
-  const { stream, isLive, isHolding, shot, running, onSteer, onRefresh, onFull } = props;
+  const { stream, isLive, isHolding, running, onSteer, onRefresh, onFull } = props;
   const { t } = useI18n();
   const canTake = useStore(
     stream.state,
@@ -33,9 +31,8 @@ export function ScreenControls(props: ScreenControlsProps) {
   const isBusy = running !== null;
 
   function enlarge(): void {
-    const otherwise = () => shot && openLightbox([{ src: shot, alt: t('Снимок экрана бота') }]);
     if (isLive) onFull();
-    else tell('tolva:open-live-screen-full-577', { otherwise });
+    else tell('tolva:open-live-screen-full-577');
   }
 
   return (

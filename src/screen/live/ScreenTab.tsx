@@ -103,7 +103,7 @@ function BotScreen({ botId, threadId }: { botId: string; threadId: string }) {
       />
       {(isLive || shot) && (
         <ScreenControls
-          {...{ stream, isLive, isHolding, shot }}
+          {...{ stream, isLive, isHolding }}
           running={steering.running}
           onSteer={steer}
           onRefresh={refresh}

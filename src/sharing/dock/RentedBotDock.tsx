@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Lease } from '../../engine/records/lease';
+import { hasLoanEnded } from '../../engine/sharedBots';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { getRentedBots } from '../rentedBots';
@@ -66,12 +67,11 @@ export function RentedBotDock(props: RentedBotDockProps) {
   const terms = JSON.stringify(shared ?? null);
   const errorRaw = useCurrentError(props.errorRaw, terms);
   const ends = useEnds(busySeq85);
-  const applies =
-    shared !== undefined || getRentedBots().includes(botId) || isSharingError(errorRaw);
+  const applies = Boolean(shared) || getRentedBots().includes(botId) || isSharingError(errorRaw);
   const reason = `${errorRaw} ${ends} ${terms}`;
   const { lease: told, isCurrent } = useLease(applies ? botId : null, reason);
   // The record of the bot says it at once.
-  const lease = shared === null ? { ...told, status: 'expired_readonly' } : told;
+  const lease = shared && hasLoanEnded(bot) ? { ...told, status: shared.status } : told;
   const state = readDock(errorRaw, lease, limitKept(botId, lease), isOnOwnModel);
   const isBack = useIsBack(botId, terms, isStopped(state), busySeq85);
   const trouble = `${botId} ${state.kind} ${errorRaw}`;

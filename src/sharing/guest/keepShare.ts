@@ -5,6 +5,7 @@ import { grantOf } from '../../engine/records/share';
 import { mergeShareTerms } from '../../engine/records/shareTerms';
 import { known } from '../../engine/records/take';
 import type { Bot } from '../../engine/records/types';
+import { hasLoanEnded } from '../../engine/sharedBots';
 import { inviterName } from '../inviteTexts';
 import { mergeLimits } from '../limits';
 import { summarizeShareContents } from '../shareContents';
@@ -70,7 +71,7 @@ export function readRedemption(redemption: Redemption, invitation: Invitation): 
 /** Keeps what a lease tells, unless its bot has moved on to another grant or has none any more. */
 export function keepLease({ botId, share }: Lease, bots: Bot[]): void {
   const bot = bots.find(({ id }) => id === botId);
-  if (!botId || bot?.shared === null) return;
+  if (!botId || bot?.shared === null || hasLoanEnded(bot)) return;
   const current = bot ? shareDetails(bot)?.grantId : storedShare(botId).grantId;
   if (current && share.grantId && current !== share.grantId) return;
   const now = Date.now();

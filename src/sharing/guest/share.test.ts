@@ -100,12 +100,20 @@ it('keeps no lease of a bot whose sharing has ended', () => {
 });
 
 it('marks a lent bot also after its end, and no bot of one’s own', () => {
-  const markOf = (shared?: null) =>
-    shareMark(makeBot('a', shared === undefined ? {} : { shared }))?.text;
-  expect([markOf(), markOf(null)]).toEqual([undefined, 'Shared with you · access ended']);
+  const markOf = (shared?: object | null) =>
+    shareMark(
+      makeBot('a', shared === undefined ? {} : { shared: shared && normalizeLease(shared) }),
+    )?.text;
+  const ended = { status: 'expired_readonly' };
+  expect([undefined, null, ended].map(markOf)).toEqual([
+    undefined,
+    undefined,
+    'Shared with you · access ended',
+  ]);
   redeemed('one');
-  expect([markOf(), markOf(null)]).toEqual([
+  expect([undefined, null, ended].map(markOf)).toEqual([
     'Shared by Sponsor of one',
+    undefined,
     'Shared by Sponsor of one · access ended',
   ]);
 });
@@ -117,10 +125,10 @@ it.each([
     wire('one', { kind: 'rent', expires_at: '1970-01-01T00:05:00Z' }),
     'Ended',
   ],
-  ['that was taken back', null, 'Ended'],
+  ['that was taken back', { status: 'expired_readonly' }, 'Ended'],
 ])('says in one word what holds for a bot %s', (_case, shared, word) => {
   redeemed('one', { lease_id: 'l' });
-  const bot = makeBot('a', { shared: shared && normalizeLease(shared) });
+  const bot = makeBot('a', { shared: normalizeLease(shared) });
   expect(shareMark(bot)?.short).toBe(word);
 });
 

@@ -2,6 +2,7 @@ import type { LimitRecord } from '../../engine/records/limit';
 import { grantOf, normalizeSharedModels, type SharedModel } from '../../engine/records/share';
 import { known } from '../../engine/records/take';
 import type { Bot } from '../../engine/records/types';
+import { hasLoanEnded } from '../../engine/sharedBots';
 import { translate } from '../../i18n/translate';
 import { limitFraction, mergeLimits } from '../limits';
 import type { ShareContents } from '../shareContents';
@@ -94,8 +95,11 @@ export function shareMark(
   bot: Bot,
 ): { kind: ShareDetails['kind']; text: string; short: string; sponsor: string | null } | null {
   const share = shareDetails(bot);
-  if (!share && bot.shared !== null) return null;
-  const { kind = 'gift', sponsor = null } = share ?? storedShare(bot.id);
+  if (!share && !hasLoanEnded(bot)) return null;
+  const { kind = 'gift', sponsor = null } = share ?? {
+    ...storedShare(bot.id),
+    ...bot.shared?.share,
+  };
   const text = sharedBadgeText({ kind, sponsor });
   // The record of a bot may be older than the end of its time.
   if (share && (share.endsAt === null || share.endsAt > Date.now())) {

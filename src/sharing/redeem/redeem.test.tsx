@@ -139,14 +139,14 @@ it('goes on by itself once the owner does', async () => {
 });
 
 it('says of a bot that was just added how it stands now', async () => {
-  const stands = (shared: object | null) =>
+  const stands = (shared: object) =>
     act(() => {
-      const bot = { ...makeBot('b'), shared: shared && normalizeLease(shared) };
+      const bot = { ...makeBot('b'), shared: normalizeLease(shared) };
       engine.set({ allBots: [bot] });
     });
   const said = () => screen.getByRole('status').textContent;
   // It was ended before, and given anew.
-  stands(null);
+  stands({ status: 'expired_readonly' });
   answers.redeem = [200, { status: 'active', redeemer_bot_id: 'b', grant_id: 'g' }];
   await open('token');
   await press('Add bot');
@@ -158,7 +158,7 @@ it('says of a bot that was just added how it stands now', async () => {
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Pause' }).disabled).toBe(true);
   stands({ status: 'paused', paused_by: 'guest' });
   expect(screen.getByRole('button', { name: 'Continue' })).toBeTruthy();
-  stands(null);
+  stands({ status: 'expired_readonly' });
   expect(said()).toContain('Disconnected');
   stands({ status: 'active' });
   expect(said()).toBe('Bot connected');

@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import type { Bot } from '../../engine/records/types';
+import { hasLoanEnded } from '../../engine/sharedBots';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
 export type Access = 'open' | 'own pause' | 'paused' | 'ended';
 
 function accessOf(bot: Bot | undefined): Access {
-  if (bot?.shared === null) return 'ended';
+  if (hasLoanEnded(bot)) return 'ended';
   if (bot?.shared?.status !== 'paused') return 'open';
   return bot.shared.isOwnPause ? 'own pause' : 'paused';
 }

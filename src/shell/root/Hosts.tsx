@@ -22,8 +22,6 @@ export function Hosts() {
   const isR18 = useR18Ui();
   const phase = useStore(engine, (state) => state.authPhase);
   const isSettingUp = useStore(navigation, (state) => state.overlay === 'computerSetup');
-  // On a phone the settings and the inbox take the chat's place.
-  const isChatShown = useStore(navigation, (state) => state.pane === 'chat');
   const invite = usePendingInvite();
   const sendsNoMail = useStore(engine, ({ session }) => session && 'codesInLog' in session);
   const enabled = phase === 'connected';
@@ -55,7 +53,7 @@ export function Hosts() {
       <Screen
         name="PasskeyOffer"
         {...background}
-        props={{ enabled: enabled && isChatShown && !isSettingUp && !invite }}
+        props={{ enabled: enabled && !isSettingUp && !invite }}
       />
     </>
   );

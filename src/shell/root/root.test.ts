@@ -9,7 +9,6 @@ import { makeBot } from '../engineState/testEngine';
 import type { EngineState } from '../engineState/types';
 import { createNavigation } from '../screens/navigation';
 import { ownerLabels } from '../screens/owner';
-import { sidePanel } from '../stores/sidePanel';
 import { chooseRootScreen, holdsSignIn } from './landing';
 import { listenToRootEvents } from './rootEvents';
 import { findShortcut, shortcutKey } from './shortcuts';
@@ -50,13 +49,13 @@ it('shows one window at a time, and forgets the classic look with its window', (
   expect(navigation.get().overlay).toBeNull();
 });
 
-it.each(['botProfile', null] as const)('leads back from the automations to %s', (overlay) => {
+it('leads back from the automations to the chat, wherever they were opened', () => {
   const { navigation } = start();
-  if (overlay) navigation.open(overlay);
+  navigation.open('botProfile');
   navigation.openAutomations();
   expect(navigation.get()).toMatchObject({ overlay: null, stageView: 'automations' });
   navigation.leaveAutomations();
-  expect(navigation.get()).toMatchObject({ overlay, stageView: 'chat' });
+  expect(navigation.get()).toMatchObject({ overlay: null, stageView: 'chat' });
 });
 
 it('opens the shelf of saved answers over the chat, from wherever it is asked for', () => {
@@ -177,13 +176,8 @@ it('opens the live screen only when the bot has no computer of its own', async (
   // What answers is loaded first.
   await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'), 10_000);
   navigation.close();
-  // Whoever asks for the screen of a bot that has only a browser sees that browser.
   tell('tolva:open-live-screen-full-577');
-  await vi.waitFor(() => expect(sidePanel.state.get()).toMatchObject({ open: true, tab: 'live' }));
-  const otherwise = vi.fn();
-  tell('tolva:open-live-screen-full-577', { otherwise });
-  await vi.waitFor(() => expect(otherwise).toHaveBeenCalled());
-  expect(navigation.get().overlay).toBeNull();
+  await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'));
   stop();
 });
 

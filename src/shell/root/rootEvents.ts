@@ -9,22 +9,11 @@ import type { Navigation } from '../screens/navigation';
 import { neighbours } from '../screens/neighbours';
 import { sidePanel } from '../stores/sidePanel';
 
-/**
- * The live screen of the bot that is selected now, wherever its computer stands. Without a computer
- * it is the desktop that was connected, or `otherwise`.
- */
-export async function openLiveScreen(
-  engine: EngineState,
-  navigation: Navigation,
-  otherwise?: () => void,
-): Promise<void> {
+/** The screen of the bot that is selected now, wherever its computer stands. */
+async function openLiveScreen(engine: EngineState, navigation: Navigation): Promise<void> {
   const botId = engine.get().selectedBot?.id;
-  if ((await neighbours.liveScreen.openLiveScreenForBot(botId)) !== 'legacy') return;
-  if (otherwise) {
-    const { hasDesktop } = await import('../../engine/endpoints/liveScreen');
-    if (!(await hasDesktop())) return otherwise();
-  }
-  navigation.open('live');
+  if ((await neighbours.liveScreen.openLiveScreenForBot(botId)) === 'legacy')
+    navigation.open('live');
 }
 
 /** The context meter makes new chats wherever it stands: the automations and rooms have none. */
@@ -60,15 +49,7 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
       ),
     'tolva:open-access': () => tell('tolva:r19', { view: 'access' }),
     'tolva:open-live-screen': showLiveScreen,
-    'tolva:open-live-screen-full-577': (detail) => {
-      const { otherwise } = asRecord(detail);
-      const showBrowser = () => sidePanel.openSidePanelLive();
-      return openLiveScreen(
-        engine,
-        navigation,
-        typeof otherwise === 'function' ? () => otherwise() : showBrowser,
-      );
-    },
+    'tolva:open-live-screen-full-577': showLiveScreen,
     'tolva:signed-out': (detail) => {
       // Else the window from which somebody left would wait for whoever comes next.
       if (asRecord(detail).reason === 'signed-out') navigation.close();

@@ -38,7 +38,6 @@ export const laterScreens = {
   CreateAssistantModal: () => import('../../bots/manage/create/CreateAssistantModal'),
   NewBotSheet: () => import('../../bots/manage/create/NewBotSheet'),
   GlobalSearch: () => import('../../settings/search/GlobalSearch'),
-  FoundElsewhere: () => import('../../settings/search/FoundElsewhere'),
   AppsMcpModal: () => import('../../connectors/apps/AppsMcpModal'),
   ConnectAppsSheet: () => import('../../connectors/apps/sheet/ConnectAppsSheet'),
   InboxModal: () => import('../../chat/threads/inbox/InboxModal'),

@@ -35,8 +35,6 @@ export interface NavigationState extends ShellPreferences {
   searchText: string;
   autoConnect: boolean;
   stageView: 'chat' | 'automations';
-  /** The window from which the automations were opened. */
-  cameFrom: AppOverlay | null;
   pane: MobilePane;
   /** The room from which a phone went to the list of bots: the way back leads into it again. */
   leftRoomId: string | null;
@@ -74,7 +72,6 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     searchText: '',
     autoConnect: false,
     stageView: 'chat',
-    cameFrom: null,
     pane: 'chat',
     leftRoomId: null,
     settingsPaneKey: 0,
@@ -120,13 +117,7 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
 
     openAutomations() {
       // On a phone another pane may stand in their place.
-      store.set(({ overlay }) => ({
-        stageView: 'automations',
-        pane: 'chat',
-        leftRoomId: null,
-        isShelfOpen: false,
-        cameFrom: overlay,
-      }));
+      store.set({ stageView: 'automations', pane: 'chat', leftRoomId: null, isShelfOpen: false });
       close();
     },
 
@@ -157,7 +148,7 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     showPane: (pane: MobilePane) => store.set({ pane, leftRoomId: null }),
     showShelf: (isShelfOpen: boolean) => store.set({ isShelfOpen }),
     leaveRoom: (leftRoomId: string) => store.set({ leftRoomId }),
-    leaveAutomations: () => store.set(({ cameFrom }) => ({ stageView: 'chat', overlay: cameFrom })),
+    leaveAutomations: () => store.set({ stageView: 'chat' }),
     setSettingsTab: (settingsTab: string) => store.set({ settingsTab }),
 
     /** Keeps a choice on this device. */

@@ -23,6 +23,8 @@ export async function offerToBringBack(
   if (!engine.get().bots.some(({ id }) => id === botId)) return false;
   const thread = await getThreadMetadata(engine.api, botId, threadId);
   if (!thread?.archivedAt) return false;
+  // There is room for one line, and the offer is news.
+  engine.setNotice(null);
   offers.set({
     offer: {
       text: translate('Чат «{value0}» в архиве.', { value0: thread.title }),

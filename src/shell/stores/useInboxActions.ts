@@ -5,7 +5,6 @@ import { translate } from '../../i18n/translate';
 import type { EngineState } from '../engineState/types';
 import { useAction } from '../kit/useAction';
 import { neighbours } from '../screens/neighbours';
-import { offerToBringBack } from '../screens/openThread';
 import type { WorkspaceStore } from './types';
 
 /** What can be done in the inbox. While an item opens, `running` is its id. */
@@ -42,7 +41,6 @@ export function useInboxActions(
         if (!origin) return;
         const { botId, threadId, messageId } = origin;
         if (!(await engine.openSearchResult({ type: 'message', botId, threadId }))) {
-          if (await offerToBringBack(engine, botId, threadId)) return onOpened();
           setError(translate('Этот бот или диалог больше недоступен'));
           return;
         }

@@ -3,7 +3,7 @@ import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
-import { toastBottom, toastTone, toastTop } from './toastTone';
+import { toastTone, toastTop } from './toastTone';
 import { useThemePreference } from './useThemePreference';
 
 let isSystemDark = false;
@@ -85,15 +85,4 @@ it.each([
   heading.getBoundingClientRect = () => new DOMRect(0, bottom - 40, 100, 40);
   expect(toastTop(heading, 1200)).toBe(top);
   expect(toastTop(null, 1200)).toBeNull();
-});
-
-it.each([
-  ['a window without buttons at its end', null, 16],
-  ['a small window, which leaves room below', [500, 560], 16],
-  ['a window down to the edge', [740, 800], 68],
-])('over %s a notice stands clear of them', (_, place, bottom) => {
-  const footer = document.createElement('footer');
-  const [top = 0, end = 0] = place ?? [];
-  footer.getBoundingClientRect = () => new DOMRect(0, top, 100, end - top);
-  expect(toastBottom(footer, 40, 800)).toBe(bottom);
 });

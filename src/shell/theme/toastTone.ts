@@ -9,7 +9,7 @@ const TOAST_ERROR_PATTERN = new RegExp(
   'i',
 );
 
-/** What the other refusals say. Taken for a success, they would soon leave by themselves. */
+/** What the other refusals say: they are no success. */
 const REFUSAL_PATTERN = new RegExp(
   [
     "\\b(?:(?:could|did) not|does not (?:allow|support)|not (?:saved|performed)|(?:ca|could|did)n[’']t|retry|unavailable)\\b",
@@ -31,16 +31,4 @@ export function toastTop(heading: Element | null, windowHeight: number): number 
   const box = heading?.getBoundingClientRect();
   if (!box || box.height <= 0) return null;
   return Math.round(Math.max(12, Math.min(box.bottom + 10, windowHeight / 3)));
-}
-
-const edge = 16;
-
-/**
- * How far from the lower edge it stands over an open window, whose title, tabs and way back are
- * above: below the last buttons of the window, or over them where that leaves too little room.
- */
-export function toastBottom(footer: Element | undefined, height: number, windowHeight: number) {
-  const box = footer?.getBoundingClientRect();
-  const isClear = !box?.height || windowHeight - box.bottom >= height + 2 * edge;
-  return isClear ? edge : Math.round(windowHeight - box.top + edge / 2);
 }

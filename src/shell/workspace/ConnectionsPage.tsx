@@ -1,8 +1,5 @@
 import { Check, Plug, RefreshCw } from 'lucide-react';
-import { useEffect } from 'react';
-import { openServer } from '../../connectors/mcp/openServer';
-import { isServerOpen } from '../../engine/connectors/isServerOpen';
-import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
+import type { ConnectedService } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
@@ -12,18 +9,9 @@ import { Row } from '../kit/Row';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 
-export function connectionSentence({ pending, connected }: ConnectedService): string {
+function connectionSentence({ pending, connected }: ConnectedService): string {
   if (pending) return 'Tolva проверяет подключение. Пока ничего делать не нужно.';
   return connected ? 'Сервис доступен для сценариев Tolva.' : 'Сервис сейчас не подключён.';
-}
-
-/** A server of the user's own is a connection like any other. */
-function asConnection(server: McpServer): ConnectedService & { sentence: string } {
-  const { id, name, enabled, authState } = server;
-  const connection = { id, name, connected: isServerOpen(server), pending: false };
-  const needsKey = enabled && authState === 'key';
-  const sentence = needsKey ? 'Этому серверу нужен ключ.' : connectionSentence(connection);
-  return { ...connection, sentence };
 }
 
 function ConnectionPill({ connected, pending }: ConnectedService) {
@@ -46,18 +34,10 @@ function ConnectionPill({ connected, pending }: ConnectedService) {
 /** Shows what the engine knows of the connected services. It changes nothing. */
 export function ConnectionsPage() {
   const { t } = useI18n();
-  const { engine, settingsStore, ways } = useWorkspace();
+  const { engine } = useWorkspace();
   const connections = useStore(engine, (state) => state.connections);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
-  const servers = useStore(settingsStore, (state) => state.mcpServers);
-  const serversError = useStore(settingsStore, (state) => state.mcpError);
-  const isLoading = useStore(settingsStore, (state) => state.mcpLoading);
-  const isEmpty = connections.length + servers.length === 0;
-  const reload = () => {
-    void engine.loadSection('connections');
-    void settingsStore.loadMcpServers();
-  };
-  useEffect(() => void settingsStore.loadMcpServers(), [settingsStore]);
+  const reload = () => engine.loadSection('connections');
   return (
     <div className="page-scroll">
       <Panel
@@ -72,25 +52,16 @@ export function ConnectionsPage() {
             </Button>
           ),
         }}
-        error={error ?? serversError}
+        error={error}
         onRetry={reload}
-        isRetrying={isLoading}
-        loading={isEmpty && isLoading && t('Загружаем…')}
         empty={
-          isEmpty && (
+          connections.length === 0 && (
             <EmptyState
               icon={<Plug />}
               title={t('Подключений пока нет')}
               description={t(
-                'Здесь появятся подключённые сервисы. Сама эта панель ничего не подключает.',
+                'Когда вы подключите сервис в основном клиенте Tolva, его состояние появится здесь. Эта версия пока не создаёт новые подключения.',
               )}
-              action={
-                ways.onOpenApps && (
-                  <Button variant="primary" onClick={ways.onOpenApps}>
-                    {t('Подключить приложения')}
-                  </Button>
-                )
-              }
             />
           )
         }
@@ -106,19 +77,6 @@ export function ConnectionsPage() {
               title={<h2>{connection.name}</h2>}
               note={t(connectionSentence(connection))}
               end={<ConnectionPill {...connection} />}
-            />
-          ))}
-          {servers.map(asConnection).map(({ sentence, ...connection }) => (
-            <Row
-              key={connection.id}
-              as="article"
-              className="surface-card connector-card"
-              isLong
-              mark={<Plug />}
-              title={<strong>{connection.name}</strong>}
-              note={t(sentence)}
-              end={<ConnectionPill {...connection} />}
-              press={{ onClick: () => openServer(ways.onOpenSettings, connection.id) }}
             />
           ))}
         </div>

@@ -13,6 +13,9 @@ import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
 import { useSkills } from './useSkills';
 
+/** The same in every language. */
+const heading = 'Skills';
+
 /** What the selected bot knows how to do, and a way to teach it more. */
 export function SkillsPage() {
   const { t } = useI18n();
@@ -31,7 +34,7 @@ export function SkillsPage() {
       head={{
         isSection: true,
         eyebrow: bot?.name ?? t('Бот'),
-        title: t('Навыки'),
+        title: heading,
         description: t(
           'Переключатели меняют доступность навыков только для выбранного бота. Файлы и история не удаляются.',
         ),

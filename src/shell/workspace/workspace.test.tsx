@@ -1,10 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { takeAskedServer } from '../../connectors/mcp/openServer';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { answerCalls } from '../../engine/client/testing/answerCalls';
 import { EngineError } from '../../engine/errors';
-import type { ConnectedService, McpServer, Skill } from '../../engine/records/workspaceTypes';
+import type { ConnectedService, Skill } from '../../engine/records/workspaceTypes';
 import { createStore } from '../../engine/store';
 import { makeBot } from '../engineState/testEngine';
 import { screens } from '../screens/table';
@@ -12,7 +11,6 @@ import { inWorkspace } from '../screens/testing/inWorkspace';
 import { restoreScreens } from '../screens/testing/restoreScreens';
 import { fakeEngine } from '../stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore, WorkspaceValues } from '../stores/types';
-import { ConnectionsPage } from './ConnectionsPage';
 import { formatFileSize } from './formatFileSize';
 import { LibraryFileRow, messageOfFile } from './LibraryFileRow';
 import { WorkspaceModal } from './WorkspaceModal';
@@ -94,7 +92,6 @@ async function open(
   initialTab: string,
   store = makeStore([]),
   connections: ConnectedService[] = [],
-  mcpServers: Partial<McpServer>[] = [],
 ) {
   const bot = makeBot('a');
   const { state } = fakeEngine({
@@ -105,7 +102,7 @@ async function open(
   });
   const onOpenSettings = vi.fn();
   const verbs = { loadMcpServers: vi.fn(), loadConfig: vi.fn() };
-  const settings = { ...createStore({ mcpServers }), ...verbs };
+  const settings = { ...createStore({}), ...verbs };
   render(
     inWorkspace(<WorkspaceModal initialTab={initialTab} onClose={() => {}} />, {
       ways: { onOpenSettings },
@@ -140,33 +137,6 @@ it('tells a connection that is checked again from a new one', async () => {
   await open('connections', undefined, [service]);
   expect(screen.getByText(/^The engine is checking the connection/)).toBeTruthy();
   expect(screen.getByText('Connected')).toBeTruthy();
-});
-
-it('lists the servers of the user among the connections, and leads to them', async () => {
-  const servers = [
-    { id: 'weather', name: 'weather', enabled: true },
-    { id: 'sun', name: 'sun', enabled: true, authState: 'key' },
-  ];
-  const onOpenSettings = await open('connections', undefined, [], servers);
-  expect(screen.getByRole('button', { name: /^weather.*Connected$/ })).toBeTruthy();
-  fireEvent.click(screen.getByRole('button', { name: /^sun.*needs a key.*Not connected$/ }));
-  expect(onOpenSettings).toHaveBeenCalledWith('skills');
-  expect(takeAskedServer()).toBe('sun');
-});
-
-it('says nothing of missing connections before the servers are known', async () => {
-  const settings = {
-    ...createStore({ mcpServers: [], mcpLoading: true }),
-    loadMcpServers: vi.fn(),
-  };
-  const { state: engine } = fakeEngine({ connections: [], sectionErrors: {} });
-  const settingsStore = settings as unknown as SettingsStore;
-  render(inWorkspace(<ConnectionsPage />, { engine, settingsStore }));
-  expect(screen.queryByText('No connections yet')).toBeNull();
-  act(() => settings.set({ mcpLoading: false, mcpError: 'No answer' } as object));
-  expect(screen.getByText('No answer')).toBeTruthy();
-  act(() => settings.set({ mcpError: null } as object));
-  expect(screen.getByText('No connections yet')).toBeTruthy();
 });
 
 it('shows the files of one bot, and on request those of all', async () => {

@@ -1,8 +1,9 @@
+import { isSharedBot } from '../../../engine/sharedBots';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 
 /** Whether the bot belongs to somebody else. */
 export const useIsLent = (botId: string): boolean =>
   useStore(useWorkspace().engine, ({ bots }) =>
-    Boolean(bots.find(({ id }) => id === botId)?.shared),
+    bots.some((bot) => bot.id === botId && isSharedBot(bot)),
   );

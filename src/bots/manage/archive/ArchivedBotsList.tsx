@@ -18,8 +18,6 @@ import './archive.css';
 
 interface ArchivedBotsListProps {
   variant?: 'settings' | 'classic' | 'home' | 'sidebar';
-  /** What a search has found of them; else all are there. */
-  found?: Bot[];
 }
 
 /** One choice for every list of bots that ends with the archive. */
@@ -106,15 +104,13 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
 }
 
 /** The bots that were put away, with the ways back and out. */
-export function ArchivedBotsList({ variant = 'settings', found }: ArchivedBotsListProps) {
+export function ArchivedBotsList({ variant = 'settings' }: ArchivedBotsListProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const all = useStore(engine, (state) => state.archivedBots);
-  const bots = found ?? all;
+  const bots = useStore(engine, (state) => state.archivedBots);
   const isOpenHere = useStore(openArchive, (isOpen) => isOpen);
   const isSettings = variant === 'settings';
-  const isFolded = !isSettings && !found;
-  const isOpen = !isFolded || isOpenHere;
+  const isOpen = isSettings || isOpenHere;
   // The chats that were put away stand below.
   const hasChats = useStore(engine, (state) =>
     state.bots.some(({ threadCounts }) => threadCounts?.archived),
@@ -127,12 +123,12 @@ export function ArchivedBotsList({ variant = 'settings', found }: ArchivedBotsLi
       data-archive676={variant}
       aria-label={label}
     >
-      {!isFolded && bots.length > 0 && (
+      {isSettings && bots.length > 0 && (
         <h3 className="archive676__title">
           {t('Боты в архиве')} <span>{bots.length}</span>
         </h3>
       )}
-      {isFolded && (
+      {!isSettings && (
         <Row
           isLow
           data-archive676-toggle=""

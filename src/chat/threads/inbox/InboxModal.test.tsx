@@ -1,13 +1,10 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import { offers } from '../../../shell/stores/offer';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import type { WorkspaceStore, WorkspaceValues } from '../../../shell/stores/types';
 import { InboxModal } from './InboxModal';
@@ -26,7 +23,7 @@ const item = (id: string, at: number, values: Partial<InboxItem> = {}): InboxIte
   ...values,
 });
 
-function show(inbox: InboxItem[], isThere = true, thread: object | null = null) {
+function show(inbox: InboxItem[], isThere = true) {
   const steps: string[] = [];
   const note = async (name: string) => void steps.push(name);
   const store = createStore({ inbox, inboxCount: 1, inboxError: null } as WorkspaceValues);
@@ -39,7 +36,6 @@ function show(inbox: InboxItem[], isThere = true, thread: object | null = null) 
   } as unknown as WorkspaceStore;
   const engine = {
     ...fakeEngine({ bots: [makeBot('ada', { name: 'Ada' })] }).state,
-    api: answerCalls(new EngineClient(), { getThreadMetadata: async () => thread }),
     openSearchResult: vi.fn(async () => isThere),
   } as unknown as EngineState;
   const element = <InboxModal onClose={() => steps.push('closed')} />;
@@ -83,17 +79,11 @@ it('marks an unread entry before it leaves for its thread', async () => {
   await vi.waitFor(() => expect(steps).toEqual(['Question read', 'closed', 'closed']));
 });
 
-it('leads to what somebody waits for, which no press but a decision ends', async () => {
+it('leads to what somebody waits for', async () => {
   const asked = vi.fn();
   window.addEventListener('tolva:r19', (event) => asked((event as CustomEvent).detail));
-  const { steps } = show([
-    item('Wish', 2, { waitsFor: 'access' }),
-    item('May I?', 1, { waitsFor: 'decision' }),
-  ]);
-  expect([buttons('Wish'), buttons('May I?')]).toEqual([
-    ['Open', 'Read'],
-    ['Open', 'Read'],
-  ]);
+  const { steps } = show([item('Wish', 2, { waitsFor: 'access' })]);
+  expect(buttons('Wish')).toEqual(['Open', 'Read', 'Done']);
   press('Wish', 'Open');
   await vi.waitFor(() => expect(steps).toEqual(['Wish read', 'closed']));
   expect(asked.mock.calls).toEqual([[{ view: 'access', tab: 'requests' }]]);
@@ -104,11 +94,4 @@ it('stays open when the thread is gone', async () => {
   press('Question', 'Open');
   await screen.findByText('This bot or thread is no longer available');
   expect(steps).toEqual([]);
-});
-
-it('makes way for the offer to bring its thread back from the archive', async () => {
-  const { steps } = show([item('Question', 2)], false, { title: 'Taxes', archivedAt: 5 });
-  press('Question', 'Open');
-  await vi.waitFor(() => expect(steps).toEqual(['closed']));
-  expect(offers.get().offer?.text).toMatch(/“Taxes” is in the archive/);
 });

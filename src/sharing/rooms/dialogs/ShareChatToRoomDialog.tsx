@@ -3,6 +3,7 @@ import { writeClipboardText } from '../../../content/clipboard';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
 import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
+import { isSharedBot } from '../../../engine/sharedBots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ModalLayer } from '../../../shell/kit/ModalLayer';
@@ -99,7 +100,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
           />
           {ownName.field}
           <RoomPresetPicker value={preset} onChange={setPreset} />
-          {bot && !bot.shared && (
+          {bot && !isSharedBot(bot) && (
             <p className="r20a-note">
               {t(
                 '{value0} придёт в комнату с вами, вместе со своими инструкциями. За ответы там платите вы, не больше {value1}.',

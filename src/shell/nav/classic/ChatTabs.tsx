@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { BotFace } from '../../../bots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
@@ -7,7 +8,6 @@ import { openThread } from '../../screens/openThread';
 import { useShownThreadId } from '../../screens/useShownThreadId';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { listTabs } from './listTabs';
-import { placeTabs } from './placeTabs';
 import './ChatTabs.css';
 
 /** The threads that were opened last, above the chat. */
@@ -16,11 +16,18 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
   const { engine } = useWorkspace();
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useShownThreadId();
-  const tabs = listTabs(bots, placeTabs(threads));
+  const tabs = listTabs(bots, threads);
+  const strip = useRef<HTMLDivElement>(null);
+  // The open thread has the last tab, for which a narrow chat may have no room.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each selection moves its tab
+  useLayoutEffect(() => {
+    strip.current?.scrollTo?.({ left: strip.current.scrollWidth });
+  }, [threads]);
   if (tabs.length === 0) return null;
   return (
     <nav className="chat-tabs-bar" aria-label={t('Открытые диалоги')}>
       <div
+        ref={strip}
         className="chat-tabs"
         role="tablist"
         aria-label={t('Открытые диалоги')}

@@ -48,6 +48,7 @@ export function ClassicFooter() {
         data-sidebar-memory-r13b=""
         icon={Brain}
         label={t('Инструменты и память')}
+        title={t('mv4.memory_row')}
         onClick={onOpenMemory}
       />
       <ToolButton

@@ -43,9 +43,13 @@ function DrawerFoot({ leave }: { leave: (go: () => void) => void }) {
       />
       <FootEntry
         icon={Brain}
-        text={t('Инструменты и память')}
+        text={t('mv4.memory_row')}
         onClick={() => leave(onOpenMemory)}
-        {...{ 'data-drawer-memory-r13b': '' }}
+        {...{
+          'data-drawer-memory-r13b': '',
+          'aria-label': t('Инструменты и память'),
+          title: t('mv4.memory_row'),
+        }}
       />
       <FootEntry icon={Search} text={t('mv4.search')} onClick={() => leave(onOpenSearch)} />
       <FootEntry

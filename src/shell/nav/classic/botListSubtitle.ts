@@ -1,5 +1,4 @@
 import { activityLabel } from '../../../chat/activity/toolText';
-import { plainWords } from '../../../engine/plainWords';
 import { cutText } from '../../../engine/records/coerce';
 import type { Bot } from '../../../engine/records/types';
 import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../../i18n/botText';
@@ -22,6 +21,5 @@ export function botListSubtitle(bot: Bot): string {
   }
   if (isQuotaErrorLine(message.text)) return translate('quota88p1.inline');
   // A row shows one line, and an answer may be a whole book.
-  const text = replaceAttachmentTags(cutText(message.text, 2000));
-  return cutText(plainWords(text), 200);
+  return replaceAttachmentTags(cutText(message.text, 2000)).replace(/\s+/g, ' ').trim();
 }

@@ -84,19 +84,18 @@ it('lights the tab of the open thread, and none while a room is open', () => {
   expect(screen.queryByRole('tab', { selected: true })).toBeNull();
 });
 
-it('leaves each tab in its place, and puts new ones behind', () => {
+it('has the tabs in the order in which their threads were opened last', () => {
   const { engine } = makeState();
   const strip = (opened: string) => {
     const threads = [...opened].map((botId) => ({ botId, threadId: `${botId}-main` }));
     return inWorkspace(<ChatTabs threads={threads} />, { engine });
   };
   const order = () => screen.getAllByRole('tab').map(({ title }) => title.slice(0, 1));
-  const { rerender } = render(strip('ab'));
-  const seen = ['ba', 'bac', 'acb', 'cbd'].map((opened) => {
-    rerender(strip(opened));
-    return order().join('');
-  });
-  expect(seen).toEqual(['ab', 'abc', 'abc', 'bcd']);
+  const { rerender } = render(strip('abc'));
+  act(() => screen.getAllByRole('tab')[0]?.focus());
+  rerender(strip('bca'));
+  expect(order()).toEqual(['b', 'c', 'a']);
+  expect(document.activeElement).toBe(screen.getAllByRole('tab')[2]);
 });
 
 it('gives the place of a deleted bot free, but keeps that of a hidden one', () => {

@@ -4,16 +4,14 @@ import { shareableInstances } from '../../../engine/records/shareableInstances';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { instanceFamily, providerAccountLabel, shortModelLabel } from '../../../models/accounts';
-import { SponsoredModelChooser } from '../../../models/chooser/SponsoredModelChooser';
 import { addBackup, setBackup, suggestTwin } from '../../../models/failover/chain';
 import { ModelSelect } from '../../../models/failover/ModelSelect';
-import { agentFamilyNames } from '../../../models/failover/modelChoices';
+import { agentFamilyNames, groupModelOptions } from '../../../models/failover/modelChoices';
 import { SaveOutcome } from '../../../models/failover/SaveOutcome';
 import { useBotModels } from '../../../models/failover/useBotModels';
 import { instanceModelOptions } from '../../../models/instances';
 import { canShare, shareBot } from '../../../sharing/shareBot';
 import { useSharedBotFor } from '../../../sharing/useSharedBotFor';
-import { mainThreadOf } from '../../engineState/threads/bots';
 import { Button } from '../../kit/Button';
 import { IconButton } from '../../kit/IconButton';
 import { Row } from '../../kit/Row';
@@ -115,7 +113,7 @@ function ModelForm({ bot, onClose, onConnectAI }: BotModelsSheetProps) {
           onChange={(selection) => models.chooseBackups(setBackup(chain, place, selection))}
         />
       ))}
-      {shareableInstances(instances).length === 0 && <p className="mv4-hint">{t('mv4.no_subs')}</p>}
+      {groupModelOptions(instances).length === 0 && <p className="mv4-hint">{t('mv4.no_subs')}</p>}
       <Subscriptions instances={instances} />
       <SaveOutcome error={models.error} saved={models.isSaved ? t('mv4.saved') : null} />
       <Button
@@ -190,11 +188,9 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
         )}
       </div>
       {shared ? (
-        <SponsoredModelChooser
-          bot={bot}
-          current={bot.modelSelection ?? undefined}
-          save={(selection) => engine.saveModel(bot.id, mainThreadOf(bot), selection)}
-        />
+        <p className="mv4-note" data-mv4-sponsor-locked="">
+          {t('mv4.shared_locked')}
+        </p>
       ) : (
         <ModelForm {...props} />
       )}

@@ -80,76 +80,13 @@ it('shows nothing but results while searching, and starts afresh when opened aga
   expect([field.value, field.selectionStart]).toEqual(['B', 1]);
   fireEvent.change(field, { target: { value: 'nobody' } });
   expect(marked('data-r18-bot-row')).toEqual([]);
+  expect(screen.getByRole('status').textContent).toBe('Nothing found');
   fireEvent.keyDown(field, { key: 'Enter' });
   expect(onOpenSearch).toHaveBeenCalledOnce();
   expect(isOpen()).toBe(false);
 
   open();
   expect(marked('data-r18-bot-row')).toHaveLength(4);
-});
-
-it('looks into the messages by itself where no bot was found', async () => {
-  usePhone(true);
-  const { engine } = await show();
-  let answer: (page: object) => void = () => {};
-  const tolvaSearch = vi.fn(() => new Promise((resolve) => (answer = resolve)));
-  answerCalls(engine.api, { tolvaSearch });
-  const openSearchResult = vi.spyOn(engine, 'openSearchResult').mockResolvedValue(true);
-  open();
-  fireEvent.change(within(find('[data-mv4-dock]')).getByRole('textbox'), {
-    target: { value: 'kumquat' },
-  });
-  const field = within(find('[data-r18-home-search]')).getByRole('textbox');
-  await screen.findByText('Searching messages…');
-  await vi.waitFor(() => expect(tolvaSearch).toHaveBeenCalledOnce());
-  expect(screen.queryByText('Nothing found')).toBeNull();
-  await act(async () => answer({ results: [], totalReturned: 0, tookMs: 1 }));
-  expect(screen.getByRole('status').textContent).toBe('Nothing found');
-
-  fireEvent.change(field, { target: { value: 'kumquats' } });
-  expect(screen.getByRole('status').textContent).toBe('Searching messages…');
-  await vi.waitFor(() => expect(tolvaSearch).toHaveBeenCalledTimes(2));
-  const hit = { id: 'h', type: 'message', botId: 'a', botName: 'a', title: 'Fruit' };
-  const results = [{ ...hit, snippet: 'two <mark>kumquats</mark>', threadId: 't', messageId: 'm' }];
-  await act(async () => answer({ results, totalReturned: 1, tookMs: 1 }));
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: /two kumquats/ })));
-  expect(openSearchResult).toHaveBeenCalledWith(expect.objectContaining({ messageId: 'm' }));
-  expect(isOpen()).toBe(false);
-});
-
-it('finds places by their names as well, with and without a bot of that name', async () => {
-  usePhone(true);
-  const onOpenBookmarks = vi.fn();
-  const saver = makeBot('s', { name: 'Saved by the bell' });
-  const { engine } = await show({ onOpenBookmarks }, [...bots, saver]);
-  answerCalls(engine.api, { tolvaSearch: () => new Promise(() => {}) });
-  open();
-  const dock = within(find('[data-mv4-dock]')).getByRole('textbox');
-  const type = (value: string) => fireEvent.change(dock, { target: { value } });
-  type('bookmarks');
-  await screen.findByRole('button', { name: /^Bookmarks/ });
-  // Two letters stand in the words of half the settings.
-  type('sa');
-  expect(marked('data-r18-bot-row')).toEqual(['s']);
-  expect(screen.queryByRole('button', { name: /^Bookmarks/ })).toBeNull();
-  type('saved');
-  expect(marked('data-r18-bot-row')).toEqual(['s']);
-  fireEvent.click(screen.getByRole('button', { name: /^Bookmarks/ }));
-  await vi.waitFor(() => expect(onOpenBookmarks).toHaveBeenCalledOnce());
-  expect(isOpen()).toBe(false);
-});
-
-it('finds archived bots too, and brings them back', async () => {
-  usePhone(true);
-  const old = makeBot('old', { name: 'Old friend', hidden: true });
-  const { engine } = await show({}, [...bots, old]);
-  const restore = vi.spyOn(engine, 'restoreBot676').mockResolvedValue();
-  open();
-  const dock = within(find('[data-mv4-dock]')).getByRole('textbox');
-  fireEvent.change(dock, { target: { value: 'friend' } });
-  fireEvent.click(await screen.findByRole('button', { name: 'Restore Old friend' }));
-  expect(restore).toHaveBeenCalledWith('old');
-  expect(screen.queryByText('Nothing found')).toBeNull();
 });
 
 it('shows the actions of a bot after a long press, and only after a steady one', async () => {
@@ -190,19 +127,6 @@ it('stores the default pins with the first change, and keeps three', async () =>
     fireEvent.click(find('[data-r18-action="pin"]'));
   }
   expect(marked('data-r18-pinned')).toEqual([]);
-});
-
-it('keeps the default pins when another bot is made', async () => {
-  const { calls, engine } = await show({ onCreate: vi.fn() });
-  open();
-  expect(marked('data-r18-pin')).toEqual(['main', 'c', 'b']);
-  fireEvent.click(find('[data-r18-create]'));
-  const fresh = makeBot('new', { tasks: [makeThread('new-2', { updatedAt: 99 })] });
-  calls.getBots.mockResolvedValue([...bots, fresh]);
-  await act(() => engine.refreshBots());
-  open();
-  expect(marked('data-r18-bot-row')[0]).toBe('new');
-  expect(marked('data-r18-pin')).toEqual(['main', 'c', 'b']);
 });
 
 it('creates one thread at a time, opens it when the list holds it, and tells of a failure', async () => {

@@ -16,7 +16,7 @@ import { HomeBotRow } from './HomeBotRow';
 import { HomePins } from './HomePins';
 import { HomeSearchField } from './HomeSearchField';
 import { HomeTools } from './HomeTools';
-import { findBots, starredPin } from './homeRules';
+import { starredPin } from './homeRules';
 import { LockedItems } from './LockedItems';
 import type { BotGestures } from './useBotGestures';
 import '../../kit/SettingsGroup.css';
@@ -108,10 +108,7 @@ export function HomeBody(props: HomeBodyProps) {
   const mode = useStore(navigation, (state) => state.navigationMode);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
   const mainId = mainBotId(bots);
-  const archived = useStore(engine, (state) => state.archivedBots);
   const isBrowsing = query.trim() === '';
-  const foundInArchive = isBrowsing ? [] : findBots(archived, query);
-  const hasBots = shown.length + foundInArchive.length > 0;
   const entry = { as: 'background', props: { variant: 'home', onBeforeOpen: onClose } } as const;
   return (
     <div className="r18-sheet__scroll r18-home__scroll">
@@ -144,7 +141,6 @@ export function HomeBody(props: HomeBodyProps) {
         data-r18-list=""
         aria-label={t('mv4.all_bots')}
       >
-        {!isBrowsing && hasBots && <h3 className="r18-group__title">{t('Боты')}</h3>}
         {shown.map((bot) => (
           <Fragment key={bot.id}>
             <HomeBotRow
@@ -158,15 +154,11 @@ export function HomeBody(props: HomeBodyProps) {
             {bot.id === mainId && <ChiefIncidents bot={bot} place="home" onOpened={onClose} />}
           </Fragment>
         ))}
-        {foundInArchive.length > 0 && (
-          <Screen name="ArchivedBotsList" props={{ variant: 'home', found: foundInArchive }} />
-        )}
-        {!hasBots && isBrowsing && (
+        {shown.length === 0 && (
           <p className="r18-home__empty" role="status">
-            {t('Ботов пока нет')}
+            {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
           </p>
         )}
-        {!isBrowsing && <Screen name="FoundElsewhere" props={{ query, hasBots, onClose }} />}
         {isBrowsing && <NewBotRow onCreate={props.onCreate} faceSize={44} />}
         {!isBrowsing && props.onSearchText && (
           <Row

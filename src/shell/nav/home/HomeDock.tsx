@@ -50,6 +50,7 @@ export function HomeDock({
           data-r18-dock-memory=""
           icon={Brain}
           label={t('Инструменты и память')}
+          title={t('mv4.memory_row')}
           onClick={onOpenMemory}
         />
       )}

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { setRoomsScope } from '../../../sharing/rooms/roomsStore';
+import { roomsStore, setRoomsScope } from '../../../sharing/rooms/roomsStore';
 import { mediaMatches } from '../../device/probe';
 import { useMobileV4 } from '../../device/useMobileV4';
 import { mainThreadOf } from '../../engineState/threads/bots';
@@ -91,7 +91,8 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
   };
   const showAllBots = () => {
     changeQuery('');
-    setRoomsScope('me');
+    // The list of the team lies in its place. An open room stays open.
+    if (!roomsStore.get().openRoomId) setRoomsScope('me');
     const isStill = mediaMatches('(prefers-reduced-motion: reduce)');
     list.current?.scrollIntoView({ behavior: isStill ? 'auto' : 'smooth', block: 'start' });
     // A short list has nowhere to scroll to: its light shows what the press meant.
@@ -99,14 +100,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
   };
   const onOpenSearch = leaveFor(all.onOpenSearch);
   const ways = {
-    onCreate: leaveFor(
-      all.onCreate &&
-        (() => {
-          // The new bot would take the place of one that was never pinned by hand.
-          if (!stored) savePinnedBots(pinned.map(({ id }) => id));
-          all.onCreate();
-        }),
-    ),
+    onCreate: leaveFor(all.onCreate),
     onOpenInbox: leaveFor(all.onOpenInbox),
     onOpenSettings: leaveFor(() => all.onOpenSettings('general')) ?? onClose,
     onOpenMemory: leaveFor(all.onOpenMemory),
@@ -120,9 +114,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
       className="r18-layer r18-home-layer"
       marks={{ 'data-bots-home-r18': '' }}
       scrimClass="r18-layer__scrim"
-      windowClass={
-        searchField === 'closed' ? 'r18-sheet r18-home' : 'r18-sheet r18-home is-searching'
-      }
+      windowClass="r18-sheet r18-home"
       findFirst={findFirst}
     >
       <HomeTop

@@ -1,4 +1,5 @@
 import { Activity, Brain } from 'lucide-react';
+import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
 import { ProfileViewsButton } from '../profile/ProfileViewsButton';
@@ -9,12 +10,11 @@ interface HomeToolsProps {
   onBeforeOpen: () => void;
 }
 
-/** The chat below the sheet opens its activity itself, where it has any. */
+/** The chat below the sheet opens its activity itself. Where a room or a page covers it, the panel does. */
 const findActivityControl = () => document.querySelector<HTMLElement>('[data-chat-activity579]');
 
 export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProps) {
   const { t } = useI18n();
-  const hasActivity = hasChat && findActivityControl() !== null;
   return (
     <div className="mv4-hometools" data-mv4-hometools="">
       {onOpenMemory && (
@@ -23,15 +23,16 @@ export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProp
           data-mv4-home-memory=""
           icon={Brain}
           label={t('Инструменты и память')}
+          title={t('mv4.memory_row')}
           onClick={() => {
             onBeforeOpen();
             onOpenMemory();
           }}
         >
-          {t('Инструменты и память')}
+          {t('mv4.memory_row')}
         </ToolButton>
       )}
-      {hasActivity && (
+      {hasChat && (
         <ToolButton
           className="mv4-hometools__btn"
           data-mv4-home-activity=""
@@ -39,7 +40,11 @@ export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProp
           label={t('Активность чата')}
           onClick={() => {
             onBeforeOpen();
-            window.setTimeout(() => findActivityControl()?.click());
+            window.setTimeout(() => {
+              const control = findActivityControl();
+              if (control) control.click();
+              else tell('tolva:open-activity-590');
+            });
           }}
         >
           {t('mv4.activity')}

@@ -86,19 +86,26 @@ it.each([
   expect(screen.queryByRole('button', { name: 'Automations' })).toBeNull();
 });
 
-it('offers the activity of a chat only where the chat has one, and opens it there', () => {
+it('opens the activity where the chat does, or else the panel itself', () => {
   const onBeforeOpen = vi.fn();
-  show(<HomeTools hasChat onBeforeOpen={onBeforeOpen} />);
-  expect(screen.queryByRole('button', { name: 'Chat activity' })).toBeNull();
-  cleanup();
-
   vi.useFakeTimers();
+  const onPanel = vi.fn();
+  const stop = hear('tolva:open-activity-590', onPanel);
+  const press = () => {
+    show(<HomeTools hasChat onBeforeOpen={onBeforeOpen} />);
+    fireEvent.click(screen.getByRole('button', { name: 'Chat activity' }));
+    vi.runAllTimers();
+    cleanup();
+  };
+  press();
+  expect(onPanel).toHaveBeenCalledOnce();
+  stop();
+  onBeforeOpen.mockClear();
+
   const control = document.body.appendChild(document.createElement('i'));
   control.dataset.chatActivity579 = '';
   control.onclick = vi.fn(() => expect(onBeforeOpen).toHaveBeenCalledOnce());
-  show(<HomeTools hasChat onBeforeOpen={onBeforeOpen} />);
-  fireEvent.click(screen.getByRole('button', { name: 'Chat activity' }));
-  vi.runAllTimers();
+  press();
   expect(control.onclick).toHaveBeenCalledOnce();
   control.remove();
   vi.useRealTimers();

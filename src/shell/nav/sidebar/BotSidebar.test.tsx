@@ -146,7 +146,7 @@ it('gathers what is used rarely in one menu', async () => {
   const items = await screen.findAllByRole('menuitem');
   expect(items.map((item) => item.querySelector('span')?.textContent)).toEqual([
     'Updates',
-    'Tools and memory',
+    'Memory',
     'Profile',
     'Bookmarks',
     'Automations',
@@ -166,7 +166,7 @@ it('gathers what is used rarely in one menu', async () => {
   expect(document.activeElement).toBe(more);
 
   fireEvent.click(more);
-  fireEvent.click(screen.getByRole('menuitem', { name: 'Tools and memory' }));
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Memory' }));
   expect(onOpenMemory).toHaveBeenCalledOnce();
   expect(screen.queryByRole('menu')).toBeNull();
 });

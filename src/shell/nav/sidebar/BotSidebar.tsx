@@ -83,8 +83,8 @@ export function BotSidebar() {
         <Screen name="TeamSwitcher" {...entry} />
       </div>
       <SidebarBots />
-      {mode !== 'advanced' && <SelectedBotFolders />}
       <ViewRow place="sidebar" />
+      {mode !== 'advanced' && <SelectedBotFolders />}
       <SidebarFooter />
     </aside>
   );

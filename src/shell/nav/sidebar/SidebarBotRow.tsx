@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { ChiefOfStaffBadge } from '../../../bots/manage/chief/ChiefOfStaffBadge';
 import type { Bot } from '../../../engine/records/types';
-import { hasSharedBot } from '../../../engine/sharedBots';
+import { isSharedBot } from '../../../engine/sharedBots';
 import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/threads/bots';
@@ -70,7 +70,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
         </>
       }
       note={
-        bot.shared !== undefined || hasSharedBot(bot.id) ? (
+        bot.shared || isSharedBot(bot) ? (
           <>
             <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
             <span className="iux-sb-preview">{preview}</span>

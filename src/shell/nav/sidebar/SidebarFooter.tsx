@@ -57,6 +57,7 @@ export function SidebarFooter() {
         data-sidebar-memory-r13b=""
         icon={Brain}
         label={t('Инструменты и память')}
+        title={t('mv4.memory_row')}
         onClick={onOpenMemory}
       />
       <ToolButton

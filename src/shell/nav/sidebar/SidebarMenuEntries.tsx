@@ -62,7 +62,7 @@ export function SidebarMenuEntries({
       onClose={onClose}
     >
       {entry('updates', t('Обновления'), Newspaper, onOpenUpdates, { end: updateDot })}
-      {entry('memory', t('Инструменты и память'), Brain, onOpenMemory)}
+      {entry('memory', t('mv4.memory_row'), Brain, onOpenMemory)}
       {entry('profile', t('Профиль'), UserRound, () => navigation.openProfile('profile'))}
       <ProfileEntries />
       <MenuLine />

@@ -1,4 +1,3 @@
-import { plainWords } from '../../../engine/plainWords';
 import { cutText } from '../../../engine/records/coerce';
 import type { Bot, Message, Thread } from '../../../engine/records/types';
 import { isBotBusy, mainThreadOf } from '../../engineState/threads/bots';
@@ -26,13 +25,15 @@ export const lastTextMessage = (bot: Pick<Bot, 'messages'>): Message | undefined
 // A search asks for the preview of every bot at each keystroke, and an answer may be long.
 const previews = new WeakMap<Message, string>();
 
-/** The beginning of the last message as plain words. */
+/** The beginning of the last message, without the marks of Markdown. */
 export function botPreviewText(bot: Pick<Bot, 'messages'>): string {
   const message = lastTextMessage(bot);
   if (!message) return '';
   const known = previews.get(message);
   if (known !== undefined) return known;
-  const preview = cutText(plainWords(message.text), 140);
+  // An answer may be a whole book.
+  const start = message.text.slice(0, 4000);
+  const preview = cutText(start.replace(/[#*_`>~[\]\s]+/g, ' ').trim(), 140);
   previews.set(message, preview);
   return preview;
 }

@@ -115,12 +115,6 @@ it('lists the newest first, and the focus follows when one is done', async () =>
   expect(screen.getByText('No connection')).toBeTruthy();
 });
 
-it('offers no end to what only a decision ends', () => {
-  show([item('News', 2), item('May I?', 1, { waitsFor: 'decision' })]);
-  const names = screen.getAllByRole('button', { name: /^Done/ }).map((one) => one.ariaLabel);
-  expect(names).toEqual(['Done · News']);
-});
-
 it('says that nothing waits only when nothing runs either', () => {
   show([], [makeThread('t', { busy: true, title: 'Trip' })]);
   expect(screen.getByRole('button', { name: /Trip/ })).toBeTruthy();
