@@ -58,7 +58,7 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
   await expect(live).toHaveCount(0);
   await expect(answer).toHaveCount(1);
   const line = page.locator('[data-tool-activity-run]');
-  await expect(line).toHaveText(/^Searched history, searched files5 steps\d+s$/);
+  await expect(line).toHaveText(/^5 stepsSearched history, searched files\d+s$/);
   const jumps = await page.evaluate(() => (window as unknown as { jumps: string[] }).jumps);
   expect(jumps).toEqual([]);
   const words = await answer.locator('.message-text').innerText();
@@ -138,8 +138,7 @@ test('work handed to another bot can be followed, and its reply read', async ({ 
   await expect(reply).toContainText('Mira replied');
   await reply.getByRole('button', { name: 'The old orchard is the best of them.' }).click();
   await expect(reply.getByRole('region')).toContainText('The lake steps');
-  // The conversation tells what is done.
-  await expect(pill).toHaveCount(0);
+  await expect(pill).toContainText('ready');
   await expect(page.locator('.message').last()).toContainText('I asked Mira');
 
   await reply.getByRole('button', { name: /Open agent thread/ }).click();

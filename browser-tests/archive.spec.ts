@@ -97,7 +97,8 @@ test('a new conversation with the main bot begins with one press, and ends in a 
   engine,
 }) => {
   await page.goto(engine.url);
-  await page.getByRole('button', { name: '+ New chat' }).click();
+  await page.getByRole('button', { name: 'Conversation menu' }).click();
+  await page.getByRole('menuitem', { name: 'Start fresh' }).click();
   const actions = page.getByRole('group', { name: 'Chief quick actions' });
   await expect(actions.getByRole('button')).toHaveCount(4);
   await expectAccessible(page, '.chief60-start');

@@ -282,11 +282,12 @@ test.describe('at 1280 × 800', () => {
   }) => {
     await page.goto(engine.url);
     const field = page.locator('#tolva-composer');
-    const newChat = page.getByRole('button', { name: '+ New chat' });
-    await expect(newChat).toBeVisible();
-    const look = async () => [await placesOf(newChat), await placesOf(field)];
+    const menu = page.getByRole('button', { name: 'Conversation menu' });
+    await expect(menu).toBeVisible();
+    const look = async () => [await placesOf(menu), await placesOf(field)];
     const before = await look();
-    await newChat.click();
+    await menu.click();
+    await page.getByRole('menuitem', { name: 'Start fresh' }).click();
     await expect(page.getByRole('tab', { name: 'Tolva · New thread' })).toBeInViewport({
       ratio: 1,
     });
@@ -460,15 +461,10 @@ for (const viewport of [
     await page.setViewportSize(viewport);
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
-    const look = () =>
-      placesOf(
-        page.locator('.message').first(),
-        page.getByRole('button', { name: 'Connect AI' }),
-        page.locator('#tolva-composer'),
-      );
+    const look = () => placesOf(page.locator('.message').first(), page.locator('#tolva-composer'));
     const before = await look();
     await engine.control({ do: 'cut-streams', ms: 600_000 });
-    await expect(page.locator('.outbox-banner')).toBeVisible();
+    await expect(page.locator('.outbox-banner + .provider-onboarding')).toBeVisible();
     expect(await look()).toEqual(before);
   });
 }

@@ -55,9 +55,9 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   await press('Deny');
   await card.getByRole('textbox').fill('Not before I am back');
   await card.getByRole('textbox').press('Enter');
-  await expect(card).toContainText('Denied');
+  await expect(card).toContainText(/Denied|Answer: Deny/);
   await page.reload();
-  await expect(card).toContainText('Denied');
+  await expect(card).toContainText('Answer: Deny');
   await expect(card.getByRole('button')).toHaveCount(0);
   expect(await countRoutines(engine)).toBe(0);
 
@@ -66,7 +66,7 @@ test('no tool runs without a recorded yes', { tag: '@phone' }, async ({ page, en
   await expect(card).toContainText('Allowed for this session');
   await expect.poll(() => countRoutines(engine)).toBe(1);
   await page.reload();
-  await expect(card).toContainText('Allowed for this session (set up any automation)');
+  await expect(card).toContainText('Answer: Allow in this chat (set up any automation)');
 
   await write(page, 'ask');
   await expect(page.getByRole('button', { name: 'Undo', exact: true })).toBeVisible();
@@ -124,29 +124,18 @@ test('a card that comes under the finger takes no press that was on its way', as
 test.describe('on a small phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
-  test('a question is seen whole, and pressed twice in one place "Deny" denies', async ({
-    page,
-    engine,
-  }) => {
+  test('a question is seen whole, and so is the form to deny it', async ({ page, engine }) => {
     await page.goto(engine.url);
     await expect(field(page)).toBeEnabled();
     await write(page, 'ask');
     const card = page.locator('[data-approval-r12]');
-    const deny = card.getByRole('button', { name: 'Deny', exact: true });
+    const deny = card.locator('[data-approval-r12-deny-open]');
     await expect(deny).toBeInViewport({ ratio: 1 });
     await expect(card.getByRole('heading')).toBeInViewport({ ratio: 1 });
-    // At rest, and no longer new.
-    await deny.tap({ trial: true });
-    const { x, y, width, height } = (await deny.boundingBox()) ?? {
-      x: 0,
-      y: 0,
-      width: 0,
-      height: 0,
-    };
-    const place = [x + width / 2, y + height / 2] as const;
-    await page.touchscreen.tap(...place);
-    await expect(card.getByRole('button')).toHaveText(['Cancel', 'Deny']);
-    await page.touchscreen.tap(...place);
+    await deny.tap();
+    const send = card.locator('[data-approval-r12-deny]');
+    await expect(send).toBeInViewport({ ratio: 1 });
+    await send.tap();
     await expect(card).toContainText('Denied');
   });
 });

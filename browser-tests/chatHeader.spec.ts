@@ -84,10 +84,9 @@ test('a new chat is begun at the same place, however long the name of the bot is
     await page.setViewportSize({ width: 1440, height: 844 });
     await page.locator('[data-r18-sb-row]', { hasText: name }).click();
     await expect(page.locator('.chat-heading h1')).toHaveText(name);
-    const button = page.getByRole('button', { name: '+ New chat' });
-    const wide = await placesOf(button);
     await page.setViewportSize({ width: 390, height: 844 });
-    places.push([wide, await placesOf(button)].map(([{ left }]) => left));
+    const [{ left }] = await placesOf(page.getByRole('button', { name: '+ New chat' }));
+    places.push(left);
   }
   expect(places[0]).toEqual(places[1]);
 });

@@ -78,11 +78,12 @@ test('what is written without an engine outlives the page', async ({ page, engin
 
 test('the name of the bot is whole in a window of any width', async ({ page, engine }) => {
   await open(page, engine);
-  const name = page.locator('.chat-bot-pill h1');
+  const names = page.locator('.chat-bot-pill h1, .r18-head-pill__name');
   await expect(page.getByRole('button', { name: /Access level/ })).toBeVisible();
   for (const width of [601, 680, 720, 760, 900, 1100]) {
     await page.setViewportSize({ width, height: 800 });
-    const missing = () => name.evaluate((text) => text.scrollWidth - text.clientWidth);
+    const missing = () =>
+      names.evaluateAll((all) => Math.max(...all.map((one) => one.scrollWidth - one.clientWidth)));
     await expect.poll(missing, `${width} px`).toBe(0);
   }
 });

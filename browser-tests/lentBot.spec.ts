@@ -162,7 +162,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await sheet.getByRole('button', { name: 'Add bot' }).click();
   await openLentBot(sheet);
 
-  await expect(page.getByText('0 / 200 tokens')).toBeVisible();
+  await expect(page.getByText('0 / 200 tokens').filter({ visible: true })).toHaveCount(1);
   model.think = () => ({ text: 'A short answer.' });
   await say(page, 'One');
   await expect(said(page, 'A short answer.')).toHaveCount(1);
@@ -198,7 +198,12 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
 
   // The owner has answered, and the bot comes back.
   await asOwner(engine, 'POST', `/api/bot-invites/${invite_id}/top-up`, { delta_cap_amount: 5000 });
-  await expect(page.getByText(/\/ 5\.2K tokens/).first()).toBeVisible();
+  await expect(
+    page
+      .getByText(/\/ 5\.2K tokens/)
+      .filter({ visible: true })
+      .first(),
+  ).toBeVisible();
   await page.getByRole('button', { name: 'Tolva settings' }).click();
   await page.getByRole('button', { name: /^Back to the sponsor/ }).click();
   await expect(page.getByText('Maker · from Anna').first()).toBeVisible();
@@ -314,7 +319,7 @@ test.describe('where nobody opens an account without an invitation', () => {
     await openLentBot(sheet);
 
     // All of the header has room beside the budget, first of all the name.
-    await expect(page.getByText('0 / 5M tokens')).toBeVisible();
+    await expect(page.getByText('0 / 5M tokens').filter({ visible: true })).toHaveCount(1);
     const header = page.locator('.chat-heading');
     const isCut = (part: Element) => part.scrollWidth > part.clientWidth;
     for (const width of [1366, 1280, 1120]) {

@@ -104,5 +104,5 @@ test('what a bot proposes for all is accepted beside the other notes', async ({ 
   await press(page, 'Add');
   await expect(page.getByRole('listitem').filter({ hasText: 'The mill' })).toBeVisible();
   await page.keyboard.press('Escape');
-  await expect(card).toContainText('Allowed');
+  await expect(card).toContainText('Answer: Allow');
 });

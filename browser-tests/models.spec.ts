@@ -39,7 +39,8 @@ test('a thread keeps the account, the model and the effort that were chosen for 
   // Who practised until now has the first model of the user's own.
   const first = 'OpenAI Work · gpt-oss:20b · Default';
   await expect(pill).toHaveText(first);
-  await page.getByRole('button', { name: '+ New chat' }).click();
+  await page.getByRole('button', { name: 'Conversation menu' }).click();
+  await page.getByRole('menuitem', { name: 'Start fresh' }).click();
   await expect(page.locator('.chat-bot-pill__thread')).toHaveText('New thread');
 
   await pill.press('Enter');

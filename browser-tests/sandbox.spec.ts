@@ -348,7 +348,7 @@ test('on a phone a page goes from beside the chat to its large view', async ({ p
   await page.setViewportSize({ width: 390, height: 844 });
   const { app } = await runCard(page, engine, '<input aria-label="Bill"><script>1</script>');
   await app.getByLabel('Bill').fill('84');
-  await page.getByRole('button', { name: 'Show large' }).click();
+  await page.getByRole('button', { name: 'Open on the right' }).click();
   const panel = page.locator('.side577');
   await expect(panel.frameLocator('iframe').getByLabel('Bill')).toHaveValue('84');
   await panel.getByRole('button', { name: 'Open in Canvas' }).click();

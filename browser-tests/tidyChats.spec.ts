@@ -126,18 +126,16 @@ test('who practises is led to a model, which then answers for all bots', async (
   }
 });
 
-test('who wants to connect a model later is left in peace, also back from another page', async ({
+test('who wants to connect a model later is left in peace for as long as the chat is open', async ({
   page,
   engine,
 }) => {
   const offer = page.locator('.provider-onboarding');
   await page.goto(engine.url);
   await offer.getByRole('button', { name: 'Later' }).tap();
+  await ask(page, 'Thanks', /welcome/);
   await expect(offer).toHaveCount(0);
   await page.evaluate(() => window.dispatchEvent(new CustomEvent('tolva:open-automations-590')));
   await page.getByRole('button', { name: 'Back to chat' }).tap();
-  await ask(page, 'Thanks', /welcome/);
-  await expect(offer).toHaveCount(0);
-  await page.reload();
   await expect(offer).toBeVisible();
 });

@@ -1,5 +1,5 @@
 import type { ToolCallPart } from 'ai';
-import type { Attachment, Handoff, MessageCard } from '../src/engine/records/types';
+import type { Attachment, Handoff } from '../src/engine/records/types';
 import type { CardWords, Wording } from './base/words/wording';
 
 /** The records as they travel to the client. Absent fields are left out of the JSON. */
@@ -26,7 +26,7 @@ export interface CardRecord {
   answered?: string;
   answeredText?: string;
   /** How far a yes reaches. */
-  allowedFor?: MessageCard['allowedFor'];
+  allowedFor?: 'once' | 'here' | 'always';
   dismissed?: boolean;
   stopped?: boolean;
   autoApplied?: boolean;

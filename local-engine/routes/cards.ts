@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { type Input, queryNumber, readInput } from '../base/http/input';
 import { notFound, Refusal } from '../base/http/refusal';
-import { describeAllowed, noteAlways } from '../bot/asking/allowedActions';
+import { allowAsked, describeAllowed } from '../bot/asking/allowedActions';
 import { decide, settle, undo } from '../bot/asking/decide';
 import { openLogin } from '../bot/tools/guestHome';
 import type { ApiEnv, Workspace } from '../context';
@@ -95,13 +95,14 @@ export const cards = new Hono<ApiEnv>()
   .post('/bots/:botId/always-allow', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
+    const botId = c.req.param('botId');
     const [allowKey, threadId] = [input.text('allowKey'), input.optionalText('threadId')];
     // Answering a card for good is a yes; what no card has asked for is a rule.
-    if (!hasAskedFor(w, c.req.param('botId'), allowKey)) needAdmin(c.var.caller);
-    w.db.transaction(() => {
-      allow(w, c.req.param('botId'), allowKey);
-      if (threadId) noteAlways(w, findThreadOfBot(w, c.req.param('botId'), threadId).id, allowKey);
-    });
+    if (!hasAskedFor(w, botId, allowKey)) needAdmin(c.var.caller);
+    if (threadId) {
+      const { id } = findThreadOfBot(w, botId, threadId);
+      w.db.transaction(() => allowAsked(w, botId, id, allowKey));
+    } else allow(w, botId, allowKey);
     return c.json({ ok: true });
   })
   .get('/bots/:botId/always-allow', (c) =>

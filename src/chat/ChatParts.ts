@@ -13,6 +13,8 @@ export interface ChatView {
   modelSheet: 'overview' | 'model' | null;
   isFailoverOpen: boolean;
   isTeachOpen: boolean;
+  /** "Later" was the answer to the offer to connect an AI. */
+  isProviderPutOff: boolean;
   markup: MarkupTarget | null;
   /** What other bots do for the selected thread. */
   exchanges: DelegationExchange[];

@@ -49,9 +49,7 @@ export function ComposerField({
   const botId = useStore(engine, (state) => state.selection?.botId);
   const botName = useStore(engine, (state) => state.selectedBot?.name) || 'Tolva';
   const text = useStore(composer, (state) => state.drafts[threadId]) ?? '';
-  const isAwaited = useStore(composer, (state) => state.isAwaited);
   const write = (next: string) => setDraft(composer, threadId, next);
-  const stopWaiting = () => isAwaited && composer.set({ isAwaited: false });
   const [, draw] = useReducer((count: number) => count + 1, 0);
   useFittingHeight(field, text);
 
@@ -80,19 +78,12 @@ export function ComposerField({
         rows={1}
         aria-label={t('Сообщение боту {value0}', { value0: botName })}
         {...openSuggestions}
-        placeholder={
-          isAwaited
-            ? t('Напишите здесь, что нужно сделать')
-            : t('Сообщение боту {value0}…', { value0: botName })
-        }
-        data-awaited={isAwaited || undefined}
-        onBlur={stopWaiting}
+        placeholder={t('Сообщение боту {value0}…', { value0: botName })}
         enterKeyHint={sendsWithModifier ? 'enter' : 'send'}
         disabled={!threadId}
         value={text}
         onChange={(event) => {
           write(event.target.value);
-          stopWaiting();
           // A field that has only just appeared does not hear the store yet. It would take back what
           // was typed, and Enter would find it empty.
           draw();

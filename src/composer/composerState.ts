@@ -10,7 +10,6 @@ const nothingWritten: ComposerValues = {
   pickedElements: {},
   worksUntilDone: false,
   isUploading: false,
-  isAwaited: false,
   lastSent: null,
   attachmentError: null,
   queueError: null,

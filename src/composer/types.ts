@@ -33,8 +33,6 @@ export interface ComposerValues {
   pickedElements: Record<string, CanvasPick>;
   worksUntilDone: boolean;
   isUploading: boolean;
-  /** The user has asked where to write. */
-  isAwaited: boolean;
   /** A new object for each message that leaves the composer. */
   lastSent: { threadId: string } | null;
   /** Why files are missing from the next message of a thread. */

@@ -16,7 +16,8 @@ export function useSend(parts: ComposerParts, _attachments: Attachments): Sendin
     const screen = { isShown: true };
     const isShown = () => screen.isShown;
     const part = laterPart(laterParts, ({ createSending }) => createSending(parts, isShown));
-    const submit = () => callLater(part, 'submit', [readPressed(parts)]) as Promise<void>;
+    const submit = (pressed = readPressed(parts)) =>
+      callLater(part, 'submit', [pressed]) as Promise<void>;
     return { screen, sending: addLaterVerbs({ submit }, part) };
   });
   useEffect(() => {

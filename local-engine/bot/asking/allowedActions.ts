@@ -1,9 +1,11 @@
+import { Refusal } from '../../base/http/refusal';
 import { phrase } from '../../base/words/language';
 import type { Workspace } from '../../context';
 import { lookUpBot } from '../../homes/bots/bots';
 import { listSecrets } from '../../homes/safe/secrets';
-import { listAllowed } from '../../homes/threads/decisions';
-import { changeMessage, pageOfMessages } from '../../homes/threads/messages';
+import { allow, listAllowed } from '../../homes/threads/decisions';
+import { changeMessage, findMessage } from '../../homes/threads/messages';
+import { openRequests } from '../../homes/threads/requests';
 import { listSshServers } from '../../reach/computers/sshServers';
 import { wordsOf } from '../../reach/connectors/toolNames';
 import type { CardRecord } from '../../wire';
@@ -78,14 +80,19 @@ export const sayYes = (w: Workspace, { allowKey }: CardRecord, allowedFor: keyof
   answeredText: allowKey && phrase(w, yeses[allowedFor], { scope: sayScope(w, allowKey) }),
 });
 
-/** Lets the card by which an action was allowed say that this was for good. */
-export function noteAlways(w: Workspace, threadId: string, allowKey: string): void {
-  const { messages } = pageOfMessages(w, threadId, 100);
-  const answered = messages.findLast(
-    ({ card }) => card?.allowKey === allowKey && card.answered === 'Allow',
+/** Allows for good what a card asks for that still waits for its answer, and marks the card: its answer
+ * follows, and may still be a no. */
+export function allowAsked(w: Workspace, botId: string, threadId: string, allowKey: string): void {
+  const asking = openRequests(w, threadId).filter(
+    (request) =>
+      request.botId === botId &&
+      findMessage(w, threadId, request.messageId).card?.allowKey === allowKey,
   );
-  if (!answered) return;
-  changeMessage(w, threadId, answered.id, ({ card }) => ({
-    card: card && { ...card, ...sayYes(w, card, 'always') },
-  }));
+  if (asking.length === 0) throw new Refusal(409, 'already_decided', 'This was already decided.');
+  allow(w, botId, allowKey);
+  for (const { messageId } of asking) {
+    changeMessage(w, threadId, messageId, ({ card }) => ({
+      card: card && { ...card, allowedFor: 'always' },
+    }));
+  }
 }

@@ -190,8 +190,8 @@ test('what is always allowed is said on its card, listed, and taken back', async
   const card = await tolva.ask('ask');
   const { allowKey, allowScope } = card.card ?? {};
   expect(allowScope).toBe('set up any automation');
-  await respond(card, 'allow');
   await tolva.call('POST', always, { allowKey, threadId: bot.threadId });
+  await respond(card, 'allow');
   const answered = (await tolva.idle()).find(({ id }) => id === card.id);
   expect(answered?.card?.answeredText).toBe('Allow always (set up any automation)');
   expect(await listAllowed()).toEqual({
@@ -216,6 +216,20 @@ test('what is always allowed is said on its card, listed, and taken back', async
 
   await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
   expect((await tolva.ask('ask')).text).toContain('I may act here without asking');
+});
+
+test('no rule outlives a denial: it is refused after one, and goes with one', async () => {
+  const always = `/api/bots/${bot.id}/always-allow`;
+  const card = await tolva.ask('ask');
+  const rule = { allowKey: card.card?.allowKey, threadId: bot.threadId };
+  const listAllowed = async () =>
+    (await tolva.call<{ allowed: object[] }>('GET', always)).body.allowed;
+  expect((await tolva.call('POST', always, rule)).status).toBe(200);
+  expect(await listAllowed()).toHaveLength(1);
+  await respond(card, 'deny');
+  await tolva.idle();
+  expect((await tolva.call('POST', always, rule)).status).toBe(409);
+  expect(await listAllowed()).toEqual([]);
 });
 
 test('a question is answered by its card or by simply writing', async () => {

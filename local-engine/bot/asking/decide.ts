@@ -3,7 +3,7 @@ import { cardWords } from '../../base/words/wording';
 import type { Workspace } from '../../context';
 import { type DataRequest, restoreData } from '../../homes/data/botData';
 import { applyChange, declineChange, revertChange } from '../../homes/threads/changes';
-import { allow, logDecision } from '../../homes/threads/decisions';
+import { allow, disallow, logDecision } from '../../homes/threads/decisions';
 import { changeMessage, findMessage } from '../../homes/threads/messages';
 import { enqueue } from '../../homes/threads/queue';
 import {
@@ -76,12 +76,15 @@ function decided(
   const tool = card.tool ?? 'tool';
   const decision = isAllowed ? 'user-approved' : 'user-denied';
   logDecision(w, { decision, requestId, tool, source: 'user', botId, threadId });
+  // It was allowed for good a moment ago, but this answer says less.
+  const isLess = card.allowedFor === 'always' && (!isAllowed || always);
+  if (isLess && card.allowKey) disallow(w, botId, card.allowKey);
   if (!isAllowed) {
     declineChange(w, card);
     return { ...card, answered: 'Deny', denyReason: message };
   }
   if (always && card.allowKey) allow(w, botId, card.allowKey, threadId);
-  const yes = sayYes(w, card, always ? 'here' : 'once');
+  const yes = sayYes(w, card, always ? 'here' : (card.allowedFor ?? 'once'));
   return { ...card, answered: 'Allow', ...yes, ...applyChange(w, botId, card) };
 }
 

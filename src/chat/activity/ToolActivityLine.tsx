@@ -1,4 +1,4 @@
-import { ChevronRight } from 'lucide-react';
+import { ChevronRight, SquareTerminal } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -36,9 +36,6 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
   const summary =
     summarizeSteps(done.map(toolOf), language) ||
     humanizeStepTitle(items.map(nameOf).at(-1), language);
-  // One step that says no more than the line itself has nothing to unfold.
-  const hasMore = items.length > 1 || items.some((item) => subjectOf(item) !== '');
-  const Line = hasMore ? 'button' : 'div';
   const listId = `activity-run831-${items[0]?.id ?? 'x'}`;
   return (
     <div
@@ -46,27 +43,22 @@ export function ToolActivityLine({ items }: ToolActivityLineProps) {
       data-tool-activity-run
       data-tool-activity-count={items.length}
     >
-      <Line
+      <button
+        type="button"
         className="tool-line831__pill"
-        {...(hasMore && {
-          type: 'button',
-          'aria-expanded': isOpen,
-          'aria-controls': listId,
-          onClick: () => setIsOpen(!isOpen),
-        })}
+        aria-expanded={isOpen}
+        aria-controls={listId}
+        onClick={() => setIsOpen(!isOpen)}
       >
-        {hasFailed ? (
-          <StatusIcon status="error" label={t('Ошибка')} />
-        ) : (
-          <StatusIcon status="success" />
-        )}
-        {summary && <span className="tool-line831__summary">{summary}</span>}
+        <SquareTerminal aria-hidden="true" />
         <span className="tool-line831__count">{stepsLabel(items.length, language)}</span>
+        {summary && <span className="tool-line831__summary">{summary}</span>}
         {workedMs >= 1000 && (
           <span className="tool-line831__time">{formatDuration(workedMs, language === 'ru')}</span>
         )}
-        {hasMore && <ChevronRight className="activity-chevron" aria-hidden="true" />}
-      </Line>
+        {hasFailed && <StatusIcon status="error" label={t('Ошибка')} />}
+        <ChevronRight className="activity-chevron" aria-hidden="true" />
+      </button>
       {isOpen && (
         <ol id={listId} className="tool-line831__list">
           {items.map((item) => {

@@ -24,7 +24,7 @@ it('the line of steps opens and says which one failed', async () => {
     makeMessage(id, 1, { kind: 'activity', activity: { name, failed } });
   const items = [step('a', 'bash · ls', false), step('b', 'web_search · flats', true)];
   renderInChat(<ToolActivityLine items={items} />, chatPartsFor(await engineWith([])));
-  const line = screen.getByRole('button', { name: /Failed.*2 steps/ });
+  const line = screen.getByRole('button', { name: /^2 steps.*Failed$/ });
   expect(screen.queryByRole('list')).toBeNull();
   fireEvent.click(line);
   const rows = screen.getAllByRole('listitem');
@@ -40,20 +40,18 @@ const showStep = async (name: string, label: string) => {
   renderInChat(<ToolActivityLine items={items} />, chatPartsFor(await engineWith([])));
 };
 
-it('a step that has no common word tells itself what it did, and has no more to unfold', async () => {
+it('a step that has no common word tells itself what it did', async () => {
   await showStep('agent_browser_send', 'Sent to shop.example');
   expect(screen.getByText('Sent to shop.example')).toBeTruthy();
-  expect(screen.queryByRole('button')).toBeNull();
 });
 
 it.each([
   ['memory_update', 'memory_update · Anna · 40 years', 'Updating memoryAnna · 40 years'],
-  ['bash', 'bash · cat secrets', null],
+  ['bash', 'bash · cat secrets', 'Running a command'],
 ])('the one step of %s unfolds only what may be told', async (name, label, told) => {
   await showStep(name, label);
-  const line = screen.queryByRole('button');
-  if (line) fireEvent.click(line);
-  expect(screen.queryByRole('listitem')?.textContent ?? null).toBe(told);
+  fireEvent.click(screen.getByRole('button'));
+  expect(screen.getByRole('listitem').textContent).toBe(told);
 });
 
 it('the stepper folds once nothing has run for a moment, not between two steps', () => {
@@ -115,13 +113,13 @@ it('the live line lists the last steps and how many came before', () => {
   expect(screen.getByText('and 3 more')).toBeTruthy();
 });
 
-it('the list of steps closes on Escape and leads to all activity where there is a panel', () => {
+it('the list of steps closes with its button and leads to all activity where there is a panel', () => {
   const onOpenActivity = vi.fn();
   const { rerender } = show(<CookingSteps steps={steps('bash')} busy={false} />);
   const button = screen.getByRole('button', { name: '1 step' });
   fireEvent.click(button);
   expect(screen.queryByRole('button', { name: /all activity/ })).toBeNull();
-  fireEvent.keyDown(button, { key: 'Escape' });
+  fireEvent.click(button);
   expect(screen.queryByRole('dialog')).toBeNull();
 
   rerender(<CookingSteps steps={steps('bash')} busy onOpenActivity={onOpenActivity} />);

@@ -30,7 +30,7 @@ describe('a request for permission', () => {
     await settled();
     expect(screen.getByText(text)).toBeTruthy();
     expect(sent.map((request) => request.body)).toEqual([{ requestId: 'r', ...body }]);
-    expect(engine.loadThread).not.toHaveBeenCalled();
+    expect(engine.loadThread).toHaveBeenCalledOnce();
   });
 
   it('says what a longer permission would cover', () => {
@@ -58,33 +58,29 @@ describe('a request for permission', () => {
     ]);
   });
 
-  it('is denied by the second press on the same word, unless the next one takes it back', async () => {
-    const sent = stubFetch({});
+  it('shows and hides the form for a denial below its buttons', () => {
     show(permission);
     const names = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
-    press('Deny');
-    expect(names()).toEqual(['Cancel', 'Deny']);
-    press('Cancel');
+    const deny = screen.getByRole('button', { name: 'Deny' });
+    fireEvent.click(deny);
+    expect(names()).toEqual(['Allow', 'Always allow', 'Deny', 'Deny']);
+    fireEvent.click(deny);
     expect(names()).toEqual(['Allow', 'Always allow', 'Deny']);
-    expect(document.activeElement?.textContent).toBe('Deny');
-    // Another press on "Cancel" may be on its way.
-    const isNew = () => document.activeElement?.parentElement?.dataset.new;
-    expect(isNew()).toBe('true');
-    await vi.waitFor(() => expect(isNew()).toBe('false'));
-    press('Deny');
-    press('Deny');
-    await screen.findByText('Denied');
-    expect(sent.map((request) => request.body)).toEqual([{ requestId: 'r', behavior: 'deny' }]);
   });
 
   it.each<[string, Parameters<typeof stubFetch>, string, string[]]>([
-    ['is stored', [{}, {}], 'Added to the allowlist', ['respond', 'always-allow']],
-    ['cannot be stored', [{}, { status: 500 }], 'Allowed once', ['respond', 'always-allow']],
+    ['is stored', [{}, {}], 'Added to the allowlist', ['always-allow', 'respond']],
+    [
+      'cannot be stored',
+      [{ status: 500, body: { error: 'Full' } }],
+      'Not sent: Full',
+      ['always-allow'],
+    ],
     [
       'comes after a denial in another window',
-      [{ body: { outcome: 'unavailable' } }],
+      [{ status: 409 }],
       'Already decided in another window',
-      ['respond'],
+      ['always-allow'],
     ],
   ])('says what holds when a permission for good %s', async (_case, answers, text, calls) => {
     const sent = stubFetch(...answers);

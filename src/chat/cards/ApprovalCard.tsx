@@ -16,7 +16,6 @@ import {
   isDecidedElsewhere,
   pressName,
   sendChoice,
-  takenChoice,
 } from './decision';
 import { PermissionControls } from './PermissionControls';
 import { QuestionControls } from './QuestionControls';
@@ -48,16 +47,14 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
       const isElsewhere = isDecidedElsewhere(result);
       // A second press may come before the card is drawn again: the first one has decided.
       if (isElsewhere) setDecided((before) => before ?? 'elsewhere');
-      else if (result.ok) setDecided(takenChoice(result, choice));
+      else if (result.ok) setDecided(choice);
       else setError(decisionErrorText(result.status, result.error));
-      // What the engine has taken comes back with its events; else this page may have missed some.
-      if (isElsewhere || !result.ok) void engine.loadThread(botId, threadId);
+      void engine.loadThread(botId, threadId);
     });
 
-  const isTaken = decided !== null && decided !== 'elsewhere' && decided.control !== 'deny';
   const settledText = () => {
     if (!decided) return closedCardText(card);
-    return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided, card);
+    return decided === 'elsewhere' ? t('Уже решено в другом окне') : choiceText(decided);
   };
 
   return (
@@ -73,7 +70,7 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
       aria-busy={running !== null}
     >
       {isSettled ? (
-        <CardState tone={isTaken ? 'success' : 'muted'} data-approval-r12-settled="">
+        <CardState tone={decided ? 'success' : 'muted'} data-approval-r12-settled="">
           {settledText()}
         </CardState>
       ) : isPermission ? (

@@ -38,9 +38,9 @@ export function CardFrame({
       <div className="server-card__head">
         <Icon aria-hidden="true" />
         <h2 id={headingId}>{heading}</h2>
-        {badge}
       </div>
       {text && <p className="server-card__text">{text}</p>}
+      {badge && <p className="server-card__badge">{badge}</p>}
       {children}
     </div>
   );

@@ -1,46 +1,31 @@
-import { type FormEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
 import { Field } from '../../shell/kit/Field';
-import { findScroller } from '../../shell/kit/findScroller';
 import { CardButton } from './CardFrame';
 import type { ControlsProps } from './PermissionControls';
 
-interface DenyFormProps extends Omit<ControlsProps, 'card'> {
-  /** The height of what stood here before. */
-  room: number;
-  onCancel: () => void;
-}
-
-/** The second half of a no: whoever presses "Deny" once more, in the same place, has said it. */
-export function DenyForm({ pressed, room, onChoose, onCancel }: DenyFormProps) {
+export function DenyForm({ pressed, onChoose }: Omit<ControlsProps, 'card'>) {
   const { t } = useI18n();
   const [reason, setReason] = useState('');
-  // On a phone the keyboard would move the button away from under the finger.
+  // The reason is optional: a phone's keyboard would cover the card for nothing.
   const [isTyped] = useState(() => !mediaMatches('(pointer: coarse)'));
   const form = useRef<HTMLFormElement>(null);
-  useLayoutEffect(() => {
-    // What it needs beyond that room moves up the lines above, not the button under the finger.
-    const grown = (form.current?.offsetHeight ?? 0) - room;
-    if (form.current && grown > 0) findScroller(form.current)?.scrollBy(0, grown);
-  }, [room]);
+  useEffect(() => {
+    form.current?.scrollIntoView?.({ block: 'nearest' });
+  }, []);
   const isBusy = pressed !== null;
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onChoose({ control: 'deny', reason });
   };
   return (
-    <form
-      ref={form}
-      className="server-card__form server-card__deny"
-      style={{ minHeight: room }}
-      onSubmit={submit}
-    >
+    <form ref={form} className="server-card__form server-card__deny" onSubmit={submit}>
       <Field label={t('Причина (необязательно) — бот её увидит')}>
         {(control) => (
           <input
             {...control}
-            // biome-ignore lint/a11y/noAutofocus: it takes the place of the button just pressed
+            // biome-ignore lint/a11y/noAutofocus: it comes with the press on the button above it
             autoFocus={isTyped}
             className="text-input"
             autoComplete="off"
@@ -53,18 +38,7 @@ export function DenyForm({ pressed, room, onChoose, onCancel }: DenyFormProps) {
         )}
       </Field>
       <CardButton
-        variant="ghost"
-        className="server-card__last"
-        disabled={isBusy}
-        isPressed={false}
-        data-approval-r12-deny-open=""
-        onClick={onCancel}
-      >
-        {t('Отмена')}
-      </CardButton>
-      <CardButton
         type="submit"
-        autoFocus={!isTyped}
         disabled={isBusy}
         isPressed={pressed === 'deny'}
         data-approval-r12-deny=""

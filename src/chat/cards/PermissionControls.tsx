@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import type { MessageCard } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useFirstMoment } from '../../shell/kit/useFirstMoment';
@@ -13,29 +13,10 @@ export interface ControlsProps {
   onChoose: (choice: Choice) => void;
 }
 
-/** The last button in the last line is "Deny", before and after it was pressed for the first time. */
 export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
-  /** The form that takes the place of the buttons, and how high they were; null until it is wanted. */
-  const [form, setForm] = useState<{ isOpen: boolean; room: number } | null>(null);
-  if (!form?.isOpen) {
-    const deny = (room: number) => setForm({ isOpen: true, room });
-    const isBack = form !== null;
-    return <Buttons {...{ card, pressed, onChoose, isBack }} onDeny={deny} />;
-  }
-  const cancel = () => setForm({ ...form, isOpen: false });
-  return <DenyForm {...{ pressed, onChoose }} room={form.room} onCancel={cancel} />;
-}
-
-interface ButtonsProps extends ControlsProps {
-  /** They stand where "Cancel" was pressed. */
-  isBack: boolean;
-  onDeny: (height: number) => void;
-}
-
-function Buttons({ card, pressed, onChoose, isBack, onDeny }: ButtonsProps) {
   const { t } = useI18n();
-  const controls = useRef<HTMLDivElement>(null);
-  const isNew = useFirstMoment(true, !isBack);
+  const [isDenying, setIsDenying] = useState(false);
+  const isNew = useFirstMoment(true, false);
   const scopeId = useId();
   const { allowScope } = card;
   const isBusy = pressed !== null;
@@ -45,7 +26,7 @@ function Buttons({ card, pressed, onChoose, isBack, onDeny }: ButtonsProps) {
     onClick: () => onChoose({ control }),
   });
   return (
-    <div ref={controls} className="server-card__controls">
+    <>
       {allowScope && (
         <p id={scopeId} className="server-card__scope">
           {t('На сессию или всегда: бот сможет {value0}, не спрашивая.', { value0: allowScope })}
@@ -77,16 +58,16 @@ function Buttons({ card, pressed, onChoose, isBack, onDeny }: ButtonsProps) {
         )}
         <CardButton
           variant="ghost"
-          className="server-card__last"
-          autoFocus={isBack}
           data-approval-r12-deny-open=""
+          aria-expanded={isDenying}
           disabled={isBusy}
           isPressed={false}
-          onClick={() => onDeny(controls.current?.offsetHeight ?? 0)}
+          onClick={() => setIsDenying(!isDenying)}
         >
           {t('Отклонить')}
         </CardButton>
       </div>
-    </div>
+      {isDenying && <DenyForm pressed={pressed} onChoose={onChoose} />}
+    </>
   );
 }

@@ -44,7 +44,7 @@ export function ServerCard({ message, botId, threadId }: ServerCardProps) {
     >
       {isClosedCard(card) ? (
         <CardState tone="muted">
-          {answer && !isPermission
+          {answer
             ? t('Ответ: {value0}', { value0: approvalButtonLabel(answer) })
             : closedCardText(card)}
         </CardState>

@@ -29,17 +29,8 @@ it.each([
 describe('what a closed card says', () => {
   it.each<[Partial<MessageCard>, string]>([
     [{ answeredText: 'x'.repeat(150), expired: true }, `Answer: ${'x'.repeat(120)}`],
-    [{ answered: 'Deny', tool: 'shell' }, 'Denied'],
-    [{ answered: 'Allow', tool: 'shell' }, 'Allowed once'],
-    [{ answered: 'Allow', tool: 'trigger' }, 'Allowed'],
-    [
-      { answered: 'Allow', answeredText: 'Allow always', tool: 'shell', allowedFor: 'always' },
-      'Added to the allowlist',
-    ],
-    [
-      { answered: 'Allow', allowedFor: 'here', allowScope: 'run any command', tool: 'shell' },
-      'Allowed for this session (run any command)',
-    ],
+    [{ answered: 'Deny', tool: 'shell' }, 'Answer: Deny'],
+    [{ answered: 'Allow', answeredText: 'Allow always', tool: 'shell' }, 'Answer: Allow always'],
     [
       { answered: 'Deny', answeredText: 'The owner said no', tool: 'shell' },
       'Answer: The owner said no',

@@ -1,6 +1,6 @@
 import { cutText } from '../../engine/records/coerce';
 import type { MessageCard } from '../../engine/records/types';
-import { cleanDisplayName } from '../../i18n/botText';
+import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { translate } from '../../i18n/translate';
 
 /** The bot asks for leave to act. Every other card asks the user a question. */
@@ -31,44 +31,14 @@ const toolLabels = new Map([
   ['trigger', 'Автоматизация'],
 ]);
 
-const bareName = (tool: string) => tool.replace(/^mcp__[a-z0-9-]+__/i, '');
-
-/** What such a request sets up stays, like a routine; everything else is done once. */
-const setsUp = ({ tool = '' }: MessageCard): boolean =>
-  toolLabels.has(bareName(tool)) || tool === 'request_access';
-
-const outcomes = {
-  once: 'Разрешено один раз',
-  set: 'Разрешено',
-  here: 'Разрешено на эту сессию',
-  always: 'Добавлено в список разрешённых',
-  never: 'Отклонено',
-};
-
-/** What has come of a request for leave: said alike when it is answered and ever after. */
-export function permissionText(
-  allowed: Exclude<keyof typeof outcomes, 'set'>,
-  card: MessageCard,
-): string {
-  const { allowScope } = card;
-  const text = translate(outcomes[allowed === 'once' && setsUp(card) ? 'set' : allowed]);
-  const isLasting = allowed === 'here' || allowed === 'always';
-  return isLasting && allowScope ? `${text} (${allowScope})` : text;
-}
-
 export function closedCardText(card: MessageCard): string {
-  const { answered, answeredText, allowedFor } = card;
-  const answer = answeredText ?? answered;
+  const answer = card.answeredText ?? card.answered;
   if (!answer) return closedWithoutAnswer(card);
-  if (!isPermissionCard(card)) return answerText(answer);
-  if (allowedFor) return permissionText(allowedFor, card);
-  if (answer === 'Deny') return permissionText('never', card);
-  if (answer === 'Allow') return permissionText('once', card);
-  return answerText(cleanDisplayName(answer));
+  return answerText(isPermissionCard(card) ? approvalButtonLabel(answer) : answer);
 }
 
 export function proposalToolLabel(tool = ''): string {
-  const name = bareName(tool);
+  const name = tool.replace(/^mcp__[a-z0-9-]+__/i, '');
   const label = toolLabels.get(name);
   if (label) return translate(label);
   return name

@@ -9,7 +9,7 @@ import {
 } from '../../engine/endpoints/cards';
 import type { MessageCard } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
-import { answerText, isPermissionCard, permissionText } from './cardRules';
+import { answerText, isPermissionCard } from './cardRules';
 
 /** What the user pressed. */
 export type Choice =
@@ -51,9 +51,6 @@ export async function sendOption(
   return respondToRequest(api, threadId, { requestId, ...response });
 }
 
-/** Allowed, but not for good: the permission could not be stored. */
-const onlyOnce = 'only-once';
-
 export async function sendChoice(
   { api, botId, threadId }: CardPlace,
   { requestId = '', allowKey = '' }: MessageCard,
@@ -68,11 +65,8 @@ export async function sendChoice(
     case 'session':
       return respond({ behavior: 'allow', always: true });
     case 'always': {
-      // Kept only when the request was still open: it may have been denied in another window.
-      const answered = await respond({ behavior: 'allow' });
-      if (!answered.ok || isDecidedElsewhere(answered)) return answered;
-      const kept = await allowAlways(api, botId, allowKey, threadId).catch(() => null);
-      return kept?.ok ? answered : { ok: true, value: { outcome: onlyOnce } };
+      const stored = await allowAlways(api, botId, allowKey, threadId);
+      return stored.ok ? respond({ behavior: 'allow' }) : stored;
     }
     case 'deny':
       return respond({ behavior: 'deny', message: choice.reason.trim() });
@@ -84,21 +78,17 @@ export async function sendChoice(
 export const isDecidedElsewhere = (result: Sent): boolean =>
   result.ok ? result.value.outcome === 'unavailable' : isMissingCardRoute(result.status, '');
 
-/** What has come of a choice that the engine took. */
-export const takenChoice = (result: Sent, choice: Choice): Choice =>
-  result.ok && result.value.outcome === onlyOnce ? { control: 'allow' } : choice;
-
 /** What the card says once the engine has taken the choice. */
-export function choiceText(choice: Choice, card: MessageCard): string {
+export function choiceText(choice: Choice): string {
   switch (choice.control) {
     case 'allow':
-      return permissionText('once', card);
+      return translate('Разрешено один раз');
     case 'session':
-      return permissionText('here', card);
+      return translate('Разрешено на эту сессию');
     case 'always':
-      return permissionText('always', card);
+      return translate('Добавлено в список разрешённых');
     case 'deny':
-      return permissionText('never', card);
+      return translate('Отклонено');
     default:
       return answerText(choice.text);
   }

@@ -1,7 +1,7 @@
 import { Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { Skeleton } from '../../shell/kit/Skeleton';
+import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
@@ -34,7 +34,14 @@ export function FeedStart({ isLoading }: { isLoading: boolean }) {
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isMainBot = useIsMainBot();
 
-  if (isLoading) return <Skeleton label={t('Загружаем ваш диалог…')} lines={5} />;
+  if (isLoading) {
+    return (
+      <p className="feed-loading">
+        <Spinner label={t('Загружаем диалог')} />
+        {t('Загружаем ваш диалог…')}
+      </p>
+    );
+  }
   if (hasNoModel && !isOffline) return <ModelOnboarding onConnectAI={ways.onConnectAI} />;
   return (
     <Suspense fallback={null}>

@@ -5,12 +5,16 @@ import { QuickActions } from './Offers';
 
 afterEach(cleanup);
 
-it('leaves a first question that did not go out in the text field', async () => {
+it('sends a first question as if it were written, before what was typed already', async () => {
   const parts = chatPartsFor(await engineWith([]));
-  const quickSend = vi.spyOn(parts.sending, 'quickSend').mockResolvedValue(false);
+  const submit = vi.spyOn(parts.sending, 'submit').mockResolvedValue();
+  const { threadId = '' } = parts.engine.get().selection ?? {};
+  parts.composer.set({ drafts: { [threadId]: 'half a thought' } });
   renderInChat(<QuickActions intro={false} />, parts);
   const question = 'What are my bots doing right now?';
   fireEvent.click(await screen.findByRole('button', { name: question }));
-  expect(quickSend).toHaveBeenCalledWith(question);
-  await vi.waitFor(() => expect(Object.values(parts.composer.get().drafts)).toEqual([question]));
+  expect(parts.composer.get().drafts[threadId]).toBe(`${question}\n\nhalf a thought`);
+  await vi.waitFor(() =>
+    expect(submit).toHaveBeenCalledWith(expect.objectContaining({ threadId, draft: question })),
+  );
 });

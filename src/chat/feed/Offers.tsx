@@ -14,11 +14,12 @@ export function QuickActions({ intro }: { intro: boolean }) {
   const isSending = useStore(engine, (state) => state.sending);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const botName = useBotName();
-  const ask = async (text: string) => {
-    const threadId = engine.get().selection?.threadId;
-    const isSafe = await sending.quickSend(text);
-    // What did not go out stands in the text field, as if it had been written there.
-    if (!isSafe && threadId) returnToDraft(composer, threadId, text);
+  const ask = (text: string) => {
+    const { selection } = engine.get();
+    if (!selection) return;
+    // What was typed before stays behind it, and alone once the question has gone out.
+    returnToDraft(composer, selection.threadId, text);
+    setTimeout(() => void sending.submit({ ...selection, draft: text }));
   };
   return (
     <Screen

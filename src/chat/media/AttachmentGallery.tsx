@@ -3,7 +3,6 @@ import { useMemo, useState } from 'react';
 import { pressLink } from '../../content/saveFile';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconButton } from '../../shell/kit/IconButton';
 import { sidePanel } from '../../shell/stores/sidePanel';
 import { AttachmentImage } from './AttachmentImage';
@@ -21,8 +20,6 @@ const maxThumbnails = 8;
 function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => void }) {
   const { t } = useI18n();
   const { src, attachment } = image;
-  // There the panel is smaller than this view.
-  const isPhone = useMobileV4();
   const openBeside = () => {
     onClose();
     const download = () => pressLink(src, attachment.name);
@@ -35,11 +32,9 @@ function ImageActions({ image, onClose }: { image: GalleryImage; onClose: () => 
   };
   return (
     <>
-      {!isPhone && (
-        <IconButton label={t('Открыть справа')} onClick={openBeside}>
-          <PanelRightOpen aria-hidden="true" />
-        </IconButton>
-      )}
+      <IconButton label={t('Открыть справа')} onClick={openBeside}>
+        <PanelRightOpen aria-hidden="true" />
+      </IconButton>
       <a
         className="button button--ghost button--icon"
         href={src}

@@ -2,7 +2,6 @@ import { Download, Eye, File } from 'lucide-react';
 import { useState } from 'react';
 import type { Attachment } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { fileKind } from '../../shell/kit/fileKind';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnseenPicture } from '../../shell/kit/UnseenPicture';
@@ -70,7 +69,7 @@ export function AttachmentRow({
       </span>
       <span className="message-attachment__words">
         <strong title={name}>{name}</strong>
-        <small>{isImage ? t('Изображение') : fileKind(attachment) || t('Файл')}</small>
+        <small>{isImage ? t('Изображение') : attachment.mime || t('Файл')}</small>
       </span>
       {!isUnseen && (
         <IconButton

@@ -1,7 +1,6 @@
-import { Maximize2, PanelRightOpen } from 'lucide-react';
+import { PanelRightOpen } from 'lucide-react';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useMobileV4 } from '../../shell/device/useMobileV4';
 import type { Selection } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
@@ -15,10 +14,9 @@ import { UndoChangeCard } from '../cards/UndoChangeCard';
 import { AttachmentGallery } from '../media/AttachmentGallery';
 import { MessageAttachments } from '../media/MessageAttachments';
 
-/** Shows a page or a widget of the message in the panel beside the chat, which covers it on a phone. */
+/** Shows a page or a widget of the message in the panel beside the chat. */
 function OpenBeside({ message, thread }: { message: Message; thread: Selection }) {
   const { t } = useI18n();
-  const isPhone = useMobileV4();
   if (!message.html && !message.widget) return null;
   const open = () =>
     sidePanel.showSidePanelPreview(
@@ -34,8 +32,8 @@ function OpenBeside({ message, thread }: { message: Message; thread: Selection }
       data-open-side577={message.id}
       onClick={open}
     >
-      {isPhone ? <Maximize2 aria-hidden="true" /> : <PanelRightOpen aria-hidden="true" />}
-      {isPhone ? t('Показать крупно') : t('Открыть справа')}
+      <PanelRightOpen aria-hidden="true" />
+      {t('Открыть справа')}
     </Button>
   );
 }

@@ -32,8 +32,13 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
     !isImported && !message.fromName && isRealUserText(message) && message.text.trim() !== '';
   const { question, isNewest } = facts;
   const reply = { message, threadId, author };
-  // They take the place of the line that tells of the work.
-  if (isNewest && isBusy && message.role === 'bot') return null;
+  const regenerate =
+    question && !isImported
+      ? () => {
+          feed.pin();
+          engine.regenerateSeq65(question);
+        }
+      : undefined;
 
   return (
     <div
@@ -41,38 +46,27 @@ export function MessageToolRow({ message, author, facts }: MessageToolRowProps) 
       data-message-tools-r17c={message.id}
       data-find590-skip
     >
-      <CopyMessageButton message={message} />
-      <MessageTools
-        message={message}
-        busy={isBusy || isEditing}
-        onEdit={canEdit ? () => view.set({ editingId: message.id }) : undefined}
-        onRegenerate={
-          question && !isImported
-            ? () => {
-                feed.pin();
-                engine.regenerateSeq65(question);
-              }
-            : undefined
-        }
-      />
-      {!isImported && <ReplyButton {...reply} onPicked={focusComposer} />}
       {message.role === 'bot' && !isImported && (
         <MessageReactions message={message} threadId={threadId} />
       )}
+      {!isImported && <ReplyButton {...reply} onPicked={focusComposer} />}
+      <CopyMessageButton message={message} />
       <MessageMoreMenu {...reply} onPicked={isImported ? undefined : focusComposer} />
-      {isAnswer && (
-        <BookmarkButton message={message} botId={botId} threadId={threadId} botName={author} />
-      )}
-      {isAnswer && (
+      {isAnswer && !(isNewest && isBusy) && (
         <SecondOpinionButton
           question={questionOfMessage(engine.get().selectedMessages, message.id)}
           botId={botId}
           messageId={message.id}
         />
       )}
+      {isAnswer && (
+        <BookmarkButton message={message} botId={botId} threadId={threadId} botName={author} />
+      )}
       <MessageTools
         message={message}
         busy={isBusy || isEditing}
+        onEdit={canEdit ? () => view.set({ editingId: message.id }) : undefined}
+        onRegenerate={regenerate}
         onFork={isAnswerMessage(message) ? () => engine.forkFromMessageSeq65(message) : undefined}
       />
     </div>

@@ -66,13 +66,13 @@ export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
               </Button>
             </>
           )}
-          <time dateTime={new Date(createdAt).toISOString()}>{formatClock(createdAt)}</time>
         </div>
         {status === 'failed' && lastError && (
           <p className="queued-error" role="alert">
             {lastError}
           </p>
         )}
+        <time dateTime={new Date(createdAt).toISOString()}>{formatClock(createdAt)}</time>
       </div>
     </article>
   );

@@ -77,20 +77,29 @@ it('keeps the elements of an answer when it is finished', async () => {
   expect(screen.queryByRole('img', { name: 'Response continues' })).toBeNull();
 });
 
-it('shows the tools of an answer all at once, when the work is done', async () => {
+it('keeps back what would ask anew while the bot works', async () => {
   const { tell } = await showFeed();
   const listTools = () =>
     [...document.querySelectorAll('#message-m3 .msg-r17c__btn')].map((tool) => tool.ariaLabel);
   await tell(runtime('turn.started'), piece('Two days'));
   const message = makeMessage('m3', 3, { text: 'Two days', itemId: 'i1', turnId: 't1' });
   await tell({ type: 'message', threadId: 'a-main', message, patch: false });
-  expect(listTools()).toEqual([]);
-  // Whoever reads further up has them, and none of them will move.
-  const fork = document.querySelector<HTMLButtonElement>('#message-m2 [data-fork-seq65]');
-  expect(fork?.disabled).toBe(true);
+  const always = [
+    'Helpful reply',
+    'Bad reply',
+    'Reply to this message',
+    'Copy message',
+    'More message actions',
+  ];
+  expect(listTools()).toEqual([...always, 'Save to bookmarks']);
   await tell(runtime('turn.completed'));
-  expect(listTools()).toEqual(expect.arrayContaining(['Copy message', 'Fork chat']));
-  expect(fork?.disabled).toBe(false);
+  expect(listTools()).toEqual([
+    ...always,
+    'Second opinion',
+    'Save to bookmarks',
+    'Regenerate',
+    'Fork chat',
+  ]);
 });
 
 it('shows no draft that is a digest', async () => {

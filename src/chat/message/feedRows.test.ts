@@ -58,15 +58,6 @@ it.each([
   expect(rows.at(-1)?.isContinued).toBe(false);
 });
 
-it('tells of work that was handed over once, when its result is there', () => {
-  const threadRef = { botId: 'b', threadId: 't', title: 'Mira' };
-  const exchange = (id: string, phase: 'request' | 'result') =>
-    makeMessage(id, day(1, 9), { threadRef, roomRequest: { id: 'r', phase } });
-  const [sent, result] = [exchange('sent', 'request'), exchange('result', 'result')];
-  expect(rowsOf([ask, sent]).map(({ key }) => key)).toContain('sent');
-  expect(rowsOf([ask, sent, result]).map(({ key }) => key)).not.toContain('sent');
-});
-
 it('lets a bot go on after the sign of a hand-over', () => {
   const sent = makeMessage('sent', day(1, 9), {
     threadRef: { botId: 'b', threadId: 't', title: 'Mira' },

@@ -29,20 +29,6 @@ export function stepRuns(messages: Message[]): Map<string, Message[] | null> {
   return runs;
 }
 
-const answeredOf = new WeakMap<Message[], Set<string>>();
-
-/** The requests to other bots whose answer stands in the thread: that one line tells of both. */
-function answeredRequests(messages: Message[]): Set<string> {
-  const known = answeredOf.get(messages);
-  if (known) return known;
-  const results = messages.flatMap(({ roomRequest }) =>
-    roomRequest?.phase === 'result' ? [roomRequest.id] : [],
-  );
-  const answered = new Set(results);
-  answeredOf.set(messages, answered);
-  return answered;
-}
-
 const dayOf = (at: number) => new Date(at).toDateString();
 
 const authorOf = (message?: Message) =>
@@ -67,7 +53,6 @@ interface FeedRowsInput {
 export function feedRows(input: FeedRowsInput): FeedRow[] {
   const { messages, thread, hasEarlier, draftKeys, stopped = [], mode, now } = input;
   const runs = stepRuns(thread);
-  const answered = answeredRequests(thread);
   const keys = new Set<string>();
   const rows: FeedRow[] = [];
   // Whether the oldest message begins its day is not known before the one above it has come. A line
@@ -94,9 +79,7 @@ export function feedRows(input: FeedRowsInput): FeedRow[] {
   const addMessage = (message: Message) => {
     const as = chooseRenderer(message, mode);
     if (as === null || (as === 'run' && !runs.get(message.id))) return;
-    const { id, at, itemId, sendId, roomRequest, handoff } = message;
-    const request = roomRequest?.phase === 'request' ? roomRequest : handoff;
-    if (request && answered.has(request.id)) return;
+    const { id, at, itemId, sendId } = message;
     const key = (message.role === 'user' ? sendId : itemId) ?? id;
     add(as, keys.has(key) ? id : key, at, { message });
   };

@@ -14,16 +14,16 @@ export function FirstModel({ onConnectAI }: ModelOnboardingProps) {
           'Tolva отвечает через ваши подписки на ИИ или по API-ключу. Готовых моделей пока нет, поэтому отправка приостановлена.',
         )}
       </p>
-      {onConnectAI && (
-        <Button variant="primary" onClick={onConnectAI}>
-          {t('Подключить модель')}
-        </Button>
-      )}
       <small>
         {t(
           'Подписки, установленные на этом Mac (Claude, ChatGPT и другие), находятся сами: остаётся только войти.',
         )}
       </small>
+      {onConnectAI && (
+        <Button variant="primary" onClick={onConnectAI}>
+          {t('Подключить модель')}
+        </Button>
+      )}
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { BotFace } from '../../bots/avatar/BotFace';
 import { ChiefOfStaffBadge } from '../../bots/manage/chief/ChiefOfStaffBadge';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useR18Ui } from '../../shell/device/useR18Ui';
@@ -11,7 +12,7 @@ import { useIsMainBot } from '../feed/useIsMainBot';
 import { openModelDialog } from './modelDialog';
 import { threadLine } from './threadLine';
 
-/** Who is talked to, and in which thread. */
+/** Who is talked to, and in which thread: the way to the bot, and to its model. */
 export function BotPill() {
   const { t } = useI18n();
   const chat = useChat();
@@ -25,30 +26,15 @@ export function BotPill() {
   const name = bot?.name || 'Tolva';
   const line = threadLine(bot, thread);
   const { onOpenBot } = ways;
-  // Its name and the arrow beside it look like one control.
-  const open = isR18 ? onOpenBot : () => openModelDialog(chat);
+  const badge = bot?.shared && (
+    <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
+  );
+  const limit = bot && (
+    <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'header' }} />
+  );
 
   return (
-    <>
-      <button
-        type="button"
-        className="chat-bot-pill"
-        aria-label={t('Модель и настройки: {value0}', { value0: name })}
-        title={modelLabel}
-        disabled={!bot}
-        onClick={open}
-      >
-        {!bot && <BrandMark small />}
-        <span className="chat-bot-pill__name">
-          <h1>{name}</h1>
-
-          {isMainBot && <ChiefOfStaffBadge />}
-          {bot?.shared && (
-            <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
-          )}
-        </span>
-        {bot && line && <span className="chat-bot-pill__thread">{line}</span>}
-      </button>
+    <div className="chat-heading__who">
       {isR18 && bot && onOpenBot && (
         <button
           type="button"
@@ -57,11 +43,30 @@ export function BotPill() {
           title={modelLabel}
           onClick={onOpenBot}
         >
-          <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'header' }} />
-
+          <BotFace bot={bot} size={24} />
+          <span className="r18-head-pill__name">{name}</span>
+          {badge}
+          {limit}
           <ChevronDown aria-hidden="true" />
         </button>
       )}
-    </>
+      <button
+        type="button"
+        className="chat-bot-pill"
+        aria-label={t('Модель и настройки: {value0}', { value0: name })}
+        title={modelLabel}
+        disabled={!bot}
+        onClick={() => openModelDialog(chat)}
+      >
+        {!bot && <BrandMark small />}
+        <span className="chat-bot-pill__name">
+          <h1>{name}</h1>
+          {isMainBot && <ChiefOfStaffBadge />}
+          {badge}
+        </span>
+        {bot && line && <span className="chat-bot-pill__thread">{line}</span>}
+        {limit}
+      </button>
+    </div>
   );
 }

@@ -2,9 +2,12 @@ import { Suspense } from 'react';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { keepPlace } from '../feed/keepPlace';
 import { PracticeBanner } from './PracticeBanner';
+import { TeammatesWorking } from './TeammatesWorking';
 import './ChatBanners.css';
 
-const LaterBanners = lazyNamed(() => import('./LaterBanners'), 'LaterBanners');
+const later = () => import('./LaterBanners');
+const NewsOfTheAccount = lazyNamed(later, 'NewsOfTheAccount');
+const LaterBanners = lazyNamed(later, 'LaterBanners');
 
 /**
  * Tells the feed, and notices that come down from above, how much room they take; see the styles.
@@ -42,10 +45,14 @@ export function ChatBanners() {
   return (
     <div className="chat-banners__place">
       <div className="chat-banners" ref={keepRoom}>
-        <PracticeBanner />
+        <Suspense fallback={null}>
+          <NewsOfTheAccount />
+        </Suspense>
+        <TeammatesWorking />
         <Suspense fallback={null}>
           <LaterBanners />
         </Suspense>
+        <PracticeBanner />
       </div>
     </div>
   );

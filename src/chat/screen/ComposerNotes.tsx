@@ -19,7 +19,7 @@ import { useIsImported } from './useIsImported';
 function Suggestions({ botId, threadId }: { botId: string; threadId: string }) {
   const { engine, composer } = useChat();
   const messages = useStore(engine, (state) => state.selectedMessages);
-  const isBusy = useStore(engine, (state) => state.busy);
+  const isBusy = useStore(engine, (state) => state.busy || state.sending);
   const pick = (text: string) => {
     setDraft(composer, threadId, text);
     focusComposer();
@@ -87,11 +87,10 @@ export function ComposerNotes() {
   return (
     <>
       <JumpButton feed={feed} />
-      <AgentZone>
-        {botId && threadId && !isImported && <Suggestions botId={botId} threadId={threadId} />}
-      </AgentZone>
+      <AgentZone />
       <ComposerErrors />
       <StarterChoice />
+      {botId && threadId && !isImported && <Suggestions botId={botId} threadId={threadId} />}
       {botId && threadId && (
         <>
           <ReplyBar threadId={threadId} />

@@ -1,7 +1,5 @@
 import type { ReactNode } from 'react';
-import { whenPersonLeaves } from '../../engine/pageEvents';
 import { hasFullAccess } from '../../engine/session';
-import { createStore } from '../../engine/store';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
@@ -9,16 +7,12 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { useChat } from '../ChatParts';
 import { Banner } from './Banner';
 
-/** What was answered with "Later" holds for all chats, until the page opens anew. */
-const putOff = createStore({ provider: false });
-whenPersonLeaves(() => putOff.set({ provider: false }));
-
 /** Leads whoever may do it to the accounts of AI. */
 export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: ReactNode }) {
   const { t } = useI18n();
   const { engine, view } = useChat();
   const { ways } = useWorkspace();
-  const isPutOff = useStore(putOff, (state) => state.provider);
+  const isPutOff = useStore(view, (state) => state.isProviderPutOff);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const mayConnect = useStore(engine, hasFullAccess);
   if (!mayConnect || isPutOff || isReadOnly) return null;
@@ -31,12 +25,7 @@ export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: 
           <Button size="sm" onClick={ways.onConnectAI}>
             {t('Подключить ИИ')}
           </Button>
-          <Button
-            variant="ghost"
-            size="sm"
-            title={t('Скрыть, пока вы снова не откроете Tolva')}
-            onClick={() => putOff.set({ provider: true })}
-          >
+          <Button variant="ghost" size="sm" onClick={() => view.set({ isProviderPutOff: true })}>
             {t('seq73.pk_later')}
           </Button>
         </>

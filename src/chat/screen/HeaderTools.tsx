@@ -15,7 +15,7 @@ import { ConversationMenu } from '../threads/ConversationMenu';
 import { ChatHeaderTools } from '../tools/prefs/ChatHeaderTools';
 import { BotControls } from './BotControls';
 import { shareThread } from './shareThread';
-import { PanelButtons, SplitButton } from './ViewButtons';
+import { ActivityButton, ScreenButton, SplitButton } from './ViewButtons';
 
 function ConnectionPill() {
   const { t } = useI18n();
@@ -109,13 +109,13 @@ export function HeaderTools() {
       />
       <BotControls />
       <ConnectionPill />
-      <PanelButtons />
+      <ScreenButton />
       <SplitButton />
+      <ActivityButton />
       <PhoneTools />
-      {botId && <ChatHeaderTools messages={messages} botId={botId} />}
       {botId && (
         <IconButton
-          className="chat-mobile-new566"
+          className="chat-mobile-tools chat-mobile-new566"
           data-mobile-new-chat566
           label={t('+ Новый чат')}
           onClick={() => tell('tolva:start-fresh')}
@@ -123,6 +123,7 @@ export function HeaderTools() {
           <SquarePen aria-hidden="true" />
         </IconButton>
       )}
+      {botId && <ChatHeaderTools messages={messages} botId={botId} />}
       <ConversationMenu />
       {isShareable && (
         <IconButton

@@ -8,10 +8,11 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useChat } from '../ChatParts';
+import { useIsEmptyThread } from '../feed/FeedStart';
 import { Banner } from './Banner';
 import { ConnectBanner } from './ConnectBanner';
-import { Teammates } from './Teammates';
 import { useLasting } from './useLasting';
+import { WaitingForTeammates } from './WaitingForTeammates';
 
 const MissingModelBanner = lazyNamed(() => import('./MissingModelBanner'), 'MissingModelBanner');
 
@@ -156,11 +157,6 @@ function ModelBanners() {
   if (isReadOnly) return null;
   return (
     <>
-      {missing && (
-        <Suspense fallback={null}>
-          <MissingModelBanner missing={missing} />
-        </Suspense>
-      )}
       {isUnchecked && hasFailed && (
         <Banner
           className="model-check-error-825"
@@ -178,6 +174,11 @@ function ModelBanners() {
           )}
         </Banner>
       )}
+      {missing && (
+        <Suspense fallback={null}>
+          <MissingModelBanner missing={missing} />
+        </Suspense>
+      )}
     </>
   );
 }
@@ -185,10 +186,10 @@ function ModelBanners() {
 /** No own model is ready. An empty conversation says so itself. */
 function ProviderBanner() {
   const { t } = useI18n();
-  const { engine, readiness } = useChat();
+  const { readiness } = useChat();
   const needsProvider = useStore(readiness, (state) => state.needsProvider);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
-  const isEmpty = useStore(engine, (state) => state.selectedMessages.length === 0);
+  const isEmpty = useIsEmptyThread();
   if (!needsProvider || (hasNoModel && isEmpty)) return null;
   return (
     <ConnectBanner icon={<CircleAlert aria-hidden="true" />}>
@@ -198,7 +199,8 @@ function ProviderBanner() {
   );
 }
 
-function NewsOfTheAccount() {
+/** What stands above all others. */
+export function NewsOfTheAccount() {
   const { engine } = useChat();
   const hasNewDevice = useStore(engine, (state) => state.devices.some((one) => one.isNew));
   const show = useStore(engine, (state) => state.authPhase === 'offline');
@@ -212,18 +214,16 @@ function NewsOfTheAccount() {
   );
 }
 
-/** What may come to be said while the conversation is read. What passes soonest stands last, where it
- * pushes no other banner away from under the pointer. */
+/** What may come to be said while the conversation is read. */
 export function LaterBanners() {
   return (
     <>
-      <ProviderBanner />
-      <NewsOfTheAccount />
-      <Teammates />
-      <ModelBanners />
-      <CoreError />
+      <WaitingForTeammates />
       <OutboxBanner />
       <ConnectionBanner />
+      <CoreError />
+      <ModelBanners />
+      <ProviderBanner />
     </>
   );
 }

@@ -12,40 +12,45 @@ import { sidePanel } from '../../shell/stores/sidePanel';
 import { useChat } from '../ChatParts';
 import { useWindowWidth } from '../split/useWindowWidth';
 
-/** How the panel beside the chat is shown from here. */
-export function PanelButtons() {
+/** What the bot sees: the panel beside the chat. */
+export function ScreenButton() {
   const { t } = useI18n();
-  const { engine } = useChat();
   const { ways } = useWorkspace();
-  const hasBot = useStore(engine, (state) => state.selectedBot !== null);
   const tab = useStore(sidePanel.state, (state) => (state.open ? state.tab : ''));
   const badge = useStore(sidePanel.state, (state) => state.badge);
   return (
-    <>
-      <IconButton
-        className="chat-live577"
-        data-chat-live577
-        data-fold="2"
-        label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
-        aria-pressed={tab === 'live'}
-        onClick={ways.onShowScreen}
-      >
-        <MonitorPlay aria-hidden="true" />
-        {badge > 0 && <Count className="count--over" value={badge} most={9} data-live-badge577 />}
-      </IconButton>
-      {hasBot && (
-        <IconButton
-          className="chat-activity579"
-          data-chat-activity579
-          data-fold="4"
-          label={t('Активность чата')}
-          aria-pressed={tab === 'activity'}
-          onClick={sidePanel.openSidePanelActivity}
-        >
-          <Activity aria-hidden="true" />
-        </IconButton>
-      )}
-    </>
+    <IconButton
+      className="chat-live577"
+      data-chat-live577
+      data-fold="2"
+      label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
+      aria-pressed={tab === 'live'}
+      onClick={ways.onShowScreen}
+    >
+      <MonitorPlay aria-hidden="true" />
+      {badge > 0 && <Count className="count--over" value={badge} most={9} data-live-badge577 />}
+    </IconButton>
+  );
+}
+
+/** What the bot has done: the same panel. */
+export function ActivityButton() {
+  const { t } = useI18n();
+  const { engine } = useChat();
+  const hasBot = useStore(engine, (state) => state.selectedBot !== null);
+  const tab = useStore(sidePanel.state, (state) => (state.open ? state.tab : ''));
+  if (!hasBot) return null;
+  return (
+    <IconButton
+      className="chat-activity579"
+      data-chat-activity579
+      data-fold="4"
+      label={t('Активность чата')}
+      aria-pressed={tab === 'activity'}
+      onClick={sidePanel.openSidePanelActivity}
+    >
+      <Activity aria-hidden="true" />
+    </IconButton>
   );
 }
 

@@ -6,10 +6,11 @@ const READABLE = 160;
  * read: how long their texts are depends on the language, the model and who lends the bot.
  */
 export function makeRoomForName(header: HTMLElement): () => void {
-  const name = header.querySelector('h1') as HTMLElement;
+  const heading = header.querySelector('h1') as HTMLElement;
   const tools = header.querySelector('.chat-heading__actions') as HTMLElement;
+  const isCut = (name: Element) => name.clientWidth < Math.min(name.scrollWidth, READABLE);
   const isCramped = () =>
-    name.clientWidth < Math.min(name.scrollWidth, READABLE) ||
+    [...header.querySelectorAll('h1, .r18-head-pill__name')].some(isCut) ||
     tools.getBoundingClientRect().right > header.getBoundingClientRect().right;
   const fold = () => {
     header.dataset.folded = '';
@@ -19,6 +20,6 @@ export function makeRoomForName(header: HTMLElement): () => void {
     }
   };
   const sizes = new ResizeObserver(fold);
-  for (const part of [header, name, tools]) sizes.observe(part);
+  for (const part of [header, heading, tools]) sizes.observe(part);
   return () => sizes.disconnect();
 }

@@ -19,6 +19,7 @@ const firstView: ChatView = {
   modelSheet: null,
   isFailoverOpen: false,
   isTeachOpen: false,
+  isProviderPutOff: false,
   markup: null,
   exchanges: [],
 };

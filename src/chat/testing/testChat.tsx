@@ -38,6 +38,7 @@ export function chatPartsFor(
       modelSheet: null,
       isFailoverOpen: false,
       isTeachOpen: false,
+      isProviderPutOff: false,
       markup: null,
       exchanges: [],
     }),

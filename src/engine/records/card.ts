@@ -18,7 +18,6 @@ export const CHANGE_KINDS: readonly ChangeKind[] = [
   'appSettingRequest',
 ];
 const requestTypes = ['permission', 'question'] as const;
-const reaches = ['once', 'here', 'always'] as const;
 const deliveries = ['ref', 'file', 'email'] as const;
 
 export function normalizeCard(value: unknown): MessageCard | undefined {
@@ -31,8 +30,6 @@ export function normalizeCard(value: unknown): MessageCard | undefined {
   takeIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey', 'allowScope']);
   const requestType = oneOf(value.requestType, requestTypes);
   if (requestType) card.requestType = requestType;
-  const allowedFor = oneOf(value.allowedFor, reaches);
-  if (allowedFor) card.allowedFor = allowedFor;
   if (value.questionRequest === true || value.kind === 'question') card.questionRequest = true;
   takeFlags(card, value, [
     'dismissed',

@@ -49,8 +49,6 @@ export interface MessageCard {
   tool?: string;
   answered?: string;
   answeredText?: string;
-  /** How far a yes reaches: this time, in this conversation, or always. */
-  allowedFor?: 'once' | 'here' | 'always';
   allowKey?: string;
   /** What the bot may do without asking once its key is allowed, as the end of "It may …". */
   allowScope?: string;

@@ -1,6 +1,6 @@
-/** What opens and closes a part of a conversation in its own place. */
+/** What opens and closes a part of a conversation in its own place. A form to fill in has to be seen. */
 const FOLDS =
-  'summary, [aria-expanded]:not([aria-haspopup]), [data-code-wrap-seq59], [data-menu-raw-r17c]';
+  'summary, [aria-expanded]:not([aria-haspopup], [data-approval-r12-deny-open]), [data-code-wrap-seq59], [data-menu-raw-r17c]';
 
 /** The running work stands last: what it unfolds is only seen where the feed follows its end. */
 const RUNNING = '.live-thinking, .tool-stepper-471, .reasoning-seq65-live';

@@ -5,7 +5,7 @@ import type { EngineState, ToolStep } from '../../../shell/engineState/types';
 import { keepFocus } from '../../../shell/kit/keepFocus';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { ExchangePair } from './ExchangeParts';
-import { type DelegationExchange, isExchangeFinished } from './exchanges';
+import type { DelegationExchange } from './exchanges';
 import { exchangeStateLabel } from './exchangeTexts';
 import '../activity.css';
 import './delegation.css';
@@ -37,17 +37,12 @@ const ownWork = (bot: Bot): DelegationExchange => ({
 export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPillsProps) {
   const { t } = useI18n();
   const [openId, setOpenId] = useState<string | null>(null);
-  // What is done stands in the conversation; one that is being read stays.
-  const current = exchanges.filter((one) => !isExchangeFinished(one) || one.id === openId);
-  const pills = (current.length > 0 ? current : teammates.map(ownWork)).slice(0, mostPills);
+  const pills = (exchanges.length > 0 ? exchanges : teammates.map(ownWork)).slice(0, mostPills);
   const open = pills.find(({ id }) => id === openId);
   if (pills.length === 0) return null;
   return (
     <div className="agent-work-live-v8" data-agent-work-live>
-      <div
-        className={`agent-exchange-pills-v8${current.length > 0 ? '' : ' teammates-working'}`}
-        role="status"
-      >
+      <div className="agent-exchange-pills-v8" role="status">
         {pills.map((exchange, at) => {
           const { id, state, asker, helper } = exchange;
           const label = exchangeStateLabel(state);

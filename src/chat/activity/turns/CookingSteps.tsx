@@ -1,9 +1,8 @@
 import { ChevronRight, SquareTerminal } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { ToolStep } from '../../../shell/engineState/types';
 import { keepFocus } from '../../../shell/kit/keepFocus';
-import { Spinner } from '../../../shell/kit/Spinner';
 import { StepList } from './StepList';
 import '../activity.css';
 import './turns.css';
@@ -22,26 +21,12 @@ function countLabel(count: number, isWorking: boolean, isRussian: boolean): stri
 function StepsButton({ steps, busy, onOpenActivity }: CookingStepsProps) {
   const { t, language } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
-  const button = useRef<HTMLButtonElement>(null);
   const popoverId = useId();
   const isWorking = busy || steps.some(({ status }) => status === 'running');
   const label = countLabel(steps.length, isWorking, language === 'ru');
-  const closeOnEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isOpen) return;
-    event.preventDefault();
-    event.stopPropagation();
-    setIsOpen(false);
-    button.current?.focus();
-  };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes what its button opened
-    <div
-      className="cooking-r17f"
-      data-cooking-r17f={isWorking ? 'working' : 'done'}
-      onKeyDown={closeOnEscape}
-    >
+    <div className="cooking-r17f" data-cooking-r17f={isWorking ? 'working' : 'done'}>
       <button
-        ref={button}
         type="button"
         className="agent-chip"
         data-cooking-r17f-btn
@@ -51,7 +36,7 @@ function StepsButton({ steps, busy, onOpenActivity }: CookingStepsProps) {
         onMouseDown={keepFocus}
         onClick={() => setIsOpen(!isOpen)}
       >
-        {isWorking ? <Spinner /> : <SquareTerminal aria-hidden="true" />}
+        <SquareTerminal aria-hidden="true" />
         {label}
       </button>
       {isOpen && (

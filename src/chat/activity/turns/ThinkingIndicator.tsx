@@ -44,10 +44,7 @@ export function ThinkingIndicator({ bot, activity, sending, steps }: ThinkingInd
             <i />
           </span>
         )}
-        <span className="thinking-r17f__label">
-          {/* Whoever works here has a name of its own. */}
-          {label.replace(/^Tolva(?= )/, (product) => bot?.name || product)}
-        </span>
+        <span className="thinking-r17f__label">{label}</span>
         <ChevronRight className="activity-chevron" aria-hidden="true" />
       </button>
       {isOpen && (

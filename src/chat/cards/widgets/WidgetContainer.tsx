@@ -32,7 +32,7 @@ type RootControlsProps = Pick<WidgetPartProps, 'node'> &
 function RootControls({ node, pressed, press }: RootControlsProps) {
   const { t } = useI18n();
   const { isDisabled } = useWidgetForm();
-  const shown = (['confirm', 'cancel'] as const).filter((control) => hasObjectProp(node, control));
+  const shown = (['cancel', 'confirm'] as const).filter((control) => hasObjectProp(node, control));
   if (shown.length === 0) return null;
   const labels = { confirm: t('Сохранить выбор'), cancel: t('Отмена') };
   return (

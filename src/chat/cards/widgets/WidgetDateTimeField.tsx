@@ -15,12 +15,8 @@ export function readTimeZone(wanted: unknown): string {
   }
 }
 
-/** The chosen day in words; nothing before a day is chosen. */
-function writeDay(value: string): string {
-  const day = new Date(`${value}T00:00Z`);
-  if (Number.isNaN(day.getTime())) return '';
-  return day.toLocaleDateString(uiLocale(), { dateStyle: 'medium', timeZone: 'UTC' });
-}
+/** Shows how a day is written in the zone that counts. */
+const SAMPLE = Date.UTC(2026, 0, 1, 12);
 
 export function WidgetDateTimeField({ node }: WidgetPartProps) {
   const { t } = useI18n();
@@ -34,7 +30,7 @@ export function WidgetDateTimeField({ node }: WidgetPartProps) {
       type={isDay ? 'date' : 'time'}
       className="widget-moment"
       label={widgetTextProp(node, 'label') || t(isDay ? 'Выберите дату' : 'Выберите время')}
-      hint={[isDay && writeDay(value), zone].filter(Boolean).join(' · ')}
+      hint={`${new Date(SAMPLE).toLocaleDateString(uiLocale(), { dateStyle: 'medium', timeZone: zone })} · ${zone}`}
       value={value}
       disabled={isDisabled}
       onChange={(event) => setValue(name, event.target.value)}

@@ -8,7 +8,6 @@ import {
   Hash,
   type LucideIcon,
   Reply,
-  Scale,
 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
@@ -49,7 +48,7 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
   const copy = async (what: Copied, writing: Promise<boolean>) => {
     if (await writing) showCopied(what);
   };
-  const { bookmark, fork, opinion } = folded ?? {};
+  const { bookmark, fork } = folded ?? {};
 
   const entry = (
     mark: `data-${string}`,
@@ -113,10 +112,6 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
           {fork &&
             entry('data-menu-fork-mv4', t('Ответвить чат'), GitBranch, () =>
               clickSelector(fork.selector),
-            )}
-          {opinion &&
-            entry('data-menu-opinion-mv4', t('Второе мнение'), Scale, () =>
-              clickSelector(opinion.selector),
             )}
           {entry(
             'data-menu-raw-r17c',

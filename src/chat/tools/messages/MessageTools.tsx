@@ -7,7 +7,7 @@ import './toolRow.css';
 
 export interface MessageToolsProps {
   message: Message;
-  /** They cannot be used now, and keep their room, or their neighbours would move once they can. */
+  /** An answer is on its way, or a message is being changed: none of them can be used. */
   busy: boolean;
   onEdit?: () => void;
   onRegenerate?: () => void;
@@ -20,7 +20,7 @@ const guardMs = 800;
 export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: MessageToolsProps) {
   const { t } = useI18n();
   const restsUntil = useRef(0);
-  if (!(onEdit || onRegenerate || onFork)) return null;
+  if (busy || !(onEdit || onRegenerate || onFork)) return null;
 
   const once = (act: () => void) => () => {
     const now = performance.now();
@@ -53,7 +53,6 @@ export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: Me
               key={name}
               type="button"
               className="msg-r17c__btn"
-              disabled={busy}
               {...{ [name]: '' }}
               aria-label={label}
               title={label}

@@ -20,16 +20,11 @@ export function ReplyBar({ threadId }: ReplyBarProps) {
     setReplyTo(null);
     focusComposer();
   };
-  const isOwn = target.author === t('r20a.you_label');
   return (
     <div className="reply-r12-bar" role="status" data-reply-r12-bar={target.messageId}>
       <Reply aria-hidden="true" />
       <p>
-        <strong>
-          {isOwn
-            ? t('Ответ на своё сообщение')
-            : t('Ответ для {value0}', { value0: target.author })}
-        </strong>
+        <strong>{t('Ответ для {value0}', { value0: target.author })}</strong>
         <span>{target.text || t('Сообщение без текста')}</span>
       </p>
       <IconButton label={t('Убрать цитату')} onMouseDown={keepFocus} onClick={clear}>

@@ -2,19 +2,15 @@
 export interface FoldedTools {
   bookmark?: { selector: string; isSaved: boolean };
   fork?: { selector: string };
-  opinion?: { selector: string };
 }
 
 export function findFoldedTools(messageId: string): FoldedTools {
   const row = `[data-message-tools-r17c="${CSS.escape(messageId)}"]`;
   const bookmark = `${row} [data-bookmark-seq69]`;
-  const fork = `${row} [data-fork-seq65]:enabled`;
-  // The newest answer shows its own.
-  const opinion = `.message:not(.is-newest) ${row} [data-second-opinion-seq70]`;
+  const fork = `${row} [data-fork-seq65]`;
   const saved = document.querySelector(bookmark)?.getAttribute('aria-pressed');
   return {
     ...(saved != null && { bookmark: { selector: bookmark, isSaved: saved === 'true' } }),
     ...(document.querySelector(fork) && { fork: { selector: fork } }),
-    ...(document.querySelector(opinion) && { opinion: { selector: opinion } }),
   };
 }

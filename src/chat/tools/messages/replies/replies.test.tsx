@@ -45,7 +45,7 @@ it('quotes what a message answers, or says that it is far away', async () => {
   cleanup();
   const request = { title: 'May I?', options: [], tool: 'shell', answered: 'Deny' } as object;
   show([makeMessage('m1', 1, { text: 'I could', card: request as Message['card'] }), answer]);
-  expect(screen.getByRole('button').textContent).toBe('MiraMay I? · Denied');
+  expect(screen.getByRole('button').textContent).toBe('MiraMay I? · Answer: Deny');
   cleanup();
   show([answer]);
   expect(screen.getByRole('button').textContent).toBe('MessageThe original message is not loaded');

@@ -1,24 +1,16 @@
-import { Suspense, useMemo } from 'react';
-import type { Bot } from '../../engine/records/types';
+import { Suspense } from 'react';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
-import { busyTeammates } from './teammates';
+import { useTeammates } from './TeammatesWorking';
 
 const AgentWorkSummary = lazyNamed(
   () => import('../activity/delegation/AgentWorkSummary'),
   'AgentWorkSummary',
 );
 
-export function useTeammates(): Bot[] {
-  const { engine } = useChat();
-  const bots = useStore(engine, (state) => state.bots);
-  const selectedId = useStore(engine, (state) => state.selectedBot?.id);
-  return useMemo(() => busyTeammates(bots, selectedId), [bots, selectedId]);
-}
-
-/** Says that the chat waits for others, as long as their work does not show above the text field. */
-export function Teammates() {
+/** Says that the chat waits for others, as long as nothing shows their work. */
+export function WaitingForTeammates() {
   const { engine, view } = useChat();
   const exchanges = useStore(view, (state) => state.exchanges);
   const bots = useStore(engine, (state) => state.bots);
