@@ -51,13 +51,14 @@ function OutboxList() {
   );
 }
 
-/** Says who works, until the first message of the turn does. */
+/** Says who works, until the steps or the next words of the turn do. */
 function LiveHead() {
   const { engine } = useChat();
-  const isFirst = useStore(engine, ({ busy, selectedStream, selectedMessages }) => {
-    return busy && selectedStream.length === 0 && selectedMessages.at(-1)?.role !== 'bot';
+  const isNamed = useStore(engine, ({ busy, selectedStream, selectedMessages }) => {
+    const last = selectedMessages.at(-1);
+    return !busy || selectedStream.length > 0 || (last?.role === 'bot' && last.kind === 'activity');
   });
-  return isFirst && <MessageHead />;
+  return !isNamed && <MessageHead />;
 }
 
 /** What the bot thinks before it answers. Later the answer itself shows it. */

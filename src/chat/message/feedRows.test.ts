@@ -35,13 +35,15 @@ it('leaves open whether the oldest message begins its day until the one above it
   expect(daysOf(false)).toEqual([ask.at, next.at]);
 });
 
-it('names the day and the author once', () => {
+it('names the day once, and the author with every answer and its steps', () => {
   const steps = [step('s1', day(1, 9)), step('s2', day(1, 9))];
-  const rows = rowsOf([ask, ...steps, answer]);
+  const more = makeMessage('more', day(1, 9), { itemId: 'item-0' });
+  const rows = rowsOf([ask, ...steps, more, answer]);
   expect(rows.map(({ key, startsDay, isContinued }) => [key, startsDay, isContinued])).toEqual([
     ['send-1', day(1, 9), false],
     ['s1', undefined, false],
-    ['item-1', undefined, true],
+    ['item-0', undefined, true],
+    ['item-1', undefined, false],
     ['item-2', day(2, 8), false],
   ]);
 });

@@ -14,7 +14,7 @@ export interface FeedRow {
   partial?: StoppedPartial;
   /** The time of a row that is the first of its day. */
   startsDay?: number;
-  /** The row above is by the same author, whose name need not be repeated. */
+  /** The answer stands below its steps, which name the author already. */
   isContinued: boolean;
 }
 
@@ -72,8 +72,8 @@ export function feedRows(input: FeedRowsInput): FeedRow[] {
     });
     keys.add(key);
     day = dayOf(at);
-    // The small sign of a hand-over does not interrupt the one who speaks.
-    if (as !== 'handoff') author = by;
+    // An answer shares the name above its steps. The small sign of a hand-over does not come between.
+    if (as !== 'handoff') author = as === 'run' ? by : '';
   };
 
   const addMessage = (message: Message) => {
