@@ -64,6 +64,7 @@ const chatGptExport = zip({
   ],
 });
 
+const importsPath = '/api/tolva-migration/imports';
 const hub = (page: Page) => page.getByTestId('seq82-migration-hub');
 const press = (page: Page, name: string | RegExp) =>
   hub(page).getByRole('button', { name }).click();
@@ -218,7 +219,7 @@ test('on a phone a long export shows how far it is', async ({ page, engine }) =>
   await expect(memoryCard(page, 'I prefer trams')).toBeVisible();
 });
 
-test('another archive than expected is recognised, also by an engine without the service', async ({
+test('an engine without the service gets the chats once it has a place for them', async ({
   page,
   context,
   engine,
@@ -231,8 +232,14 @@ test('another archive than expected is recognised, also by an engine without the
   await expect(hub(page)).toContainText('Recognised as an archive from ChatGPT / Dots.');
   await expect(hub(page).locator('[data-seq82-via="browser"]')).toBeVisible();
   await press(page, 'Bring over ChatGPT');
-  await expect(hub(page)).toContainText('The chat history was not brought over (1 message)');
+  await expect(hub(page)).toContainText('For now the history is kept on this device.');
   expect((await bots(engine)).map(({ name }) => name)).toContain('ChatGPT');
+  const imports = async () =>
+    (await engine.read<{ imports: { messages_in_archive: number }[] }>(importsPath)).imports;
+  expect(await imports()).toEqual([]);
+  await context.unroute('**/api/tolva-migration/**');
+  await page.reload();
+  await expect.poll(imports).toMatchObject([{ bot_name: 'ChatGPT', messages_in_archive: 1 }]);
 });
 
 test('the same export again makes nothing double, and a newer one adds what is new', async ({
@@ -249,8 +256,7 @@ test('the same export again makes nothing double, and a newer one adds what is n
     await press(page, 'Bring over Claude');
     await press(page, 'Done');
   };
-  const known = () =>
-    engine.read<{ imports: { messages_in_archive: number }[] }>('/api/tolva-migration/imports');
+  const known = () => engine.read<{ imports: { messages_in_archive: number }[] }>(importsPath);
   await bring(claudeExport(4));
   const before = await bots(engine);
 

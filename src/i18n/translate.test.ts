@@ -46,6 +46,16 @@ describe('translate', () => {
     ],
     ['{toString}', {}, '{toString}'],
     [
+      'mig.note_team_missing',
+      { value0: 1 },
+      'Not every teammate is in this archive: 1 bot is missing.',
+    ],
+    [
+      'mig.note_team_missing',
+      { value0: 2 },
+      'Not every teammate is in this archive: 2 bots are missing.',
+    ],
+    [
       'r20a.aud_shared',
       { title: 'Fair', people: 1, bots: 1 },
       '👥 Shared · Fair (1 person · 1 bot)',

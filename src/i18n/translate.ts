@@ -20,18 +20,19 @@ export const uiLocale = () => (current === 'ru' ? 'ru-RU' : 'en-US');
 
 /** A shortened noun, which ends with a full stop inside the brackets, has no other forms. */
 const place =
-  /\{(\w+)\}(?:( (?:memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+)(?!\p{L}|\.\)))?/gu;
+  /\{(\w+)\}(?:( (?:memory |more |secret |service |unchanged |[а-я]+ых )?)(\p{L}+)( are)?(?!\p{L}|\.\)))?/gu;
 
 /** The text of a key in the current language, with its `{placeholders}` filled from `values`. */
 export function translate(key: string, values?: TextValues): string {
   const text = findText(key, current) ?? key;
   if (!values) return text;
-  return text.replace(place, (whole, name: string, gap = '', noun = '', at = 0) => {
+  return text.replace(place, (whole, name: string, gap = '', noun = '', verb = '', at = 0) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
     if (value === undefined) return whole;
     // "Three of" so many asks for one form, whatever their number.
     const isPart = text.slice(0, at).endsWith('из ');
-    return value + (isPart ? gap + noun : nounAfter(value, noun, gap));
+    const counted = isPart ? gap + noun : nounAfter(value, noun, gap);
+    return value + counted + (verb && counted !== gap + noun ? ' is' : verb);
   });
 }
 

@@ -185,7 +185,7 @@ function addLog(conversion: Conversion, agents: MuseAgents, log: Json[]): number
     sortByTime(thread);
     thread.created_at = thread.messages[0]?.at;
     thread.updated_at = thread.messages.at(-1)?.at;
-    agent.archive_threads.push(thread);
+    conversion.close(agent, thread);
   }
   return conversion.messages - before;
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { memo } from 'react';
 import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
@@ -10,8 +10,6 @@ import { formatTransferSize } from './cloudRules';
 import type { CloudTransfer } from './useCloudTransfer';
 
 const archives = '.zip,application/zip,application/x-zip-compressed';
-/** Years of chats are thousands. */
-const PAGE = 100;
 const date = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 
 interface CloudChoicesProps {
@@ -20,19 +18,49 @@ interface CloudChoicesProps {
   agent: ReviewAgent | undefined;
 }
 
+interface ChatRowProps {
+  thread: ReviewAgent['archive_threads'][number];
+  isChosen: boolean;
+  setThreadIds: CloudTransfer['setThreadIds'];
+}
+
+/** Years of chats are thousands: a press draws only its own row. */
+const ChatRow = memo(function ChatRow({ thread, isChosen, setThreadIds }: ChatRowProps) {
+  const { t, language } = useI18n();
+  const { source_thread_id: id, title, message_count, updated_at } = thread;
+  const toggle = () =>
+    setThreadIds((before) => {
+      const next = new Set(before);
+      if (!next.delete(id)) next.add(id);
+      return next;
+    });
+  return (
+    <li>
+      <label className="seq83-check">
+        <input type="checkbox" checked={isChosen} onChange={toggle} />
+        <span>
+          {title}
+          <small>
+            {t('mig.cloud_chat_meta', {
+              value0: message_count.toLocaleString(uiLocale()),
+              value1: updated_at
+                ? formatTime(updated_at, date, language === 'ru' ? 'ru-RU' : 'en-GB')
+                : '—',
+            })}
+          </small>
+        </span>
+      </label>
+    </li>
+  );
+});
+
 export function CloudChoices({ transfer, agent }: CloudChoicesProps) {
   const { t, language } = useI18n();
-  const [most, setMost] = useState(PAGE);
   const { choice, setThreadIds, running, size, added } = transfer;
   const { threadIds, disabledCardIds } = choice;
   const threads = agent?.archive_threads ?? [];
   const cards = (agent?.passport.cards ?? []).filter(({ id }) => !disabledCardIds.has(id));
   const isBusy = running !== null;
-  const toggle = (id: string) => {
-    const next = new Set(threadIds);
-    if (!next.delete(id)) next.add(id);
-    setThreadIds(next);
-  };
   return (
     <>
       <label className="seq83-check">
@@ -63,32 +91,15 @@ export function CloudChoices({ transfer, agent }: CloudChoicesProps) {
         </div>
         {threads.length === 0 && <p>{t('mig.cloud_no_chats')}</p>}
         <ul className="rows seq83-cloud__chats">
-          {threads
-            .slice(0, most)
-            .map(({ source_thread_id: id, title, message_count, updated_at }) => (
-              <li key={id}>
-                <label className="seq83-check">
-                  <input type="checkbox" checked={threadIds.has(id)} onChange={() => toggle(id)} />
-                  <span>
-                    {title}
-                    <small>
-                      {t('mig.cloud_chat_meta', {
-                        value0: message_count.toLocaleString(uiLocale()),
-                        value1: updated_at
-                          ? formatTime(updated_at, date, language === 'ru' ? 'ru-RU' : 'en-GB')
-                          : '—',
-                      })}
-                    </small>
-                  </span>
-                </label>
-              </li>
-            ))}
+          {threads.map((thread) => (
+            <ChatRow
+              key={thread.source_thread_id}
+              thread={thread}
+              isChosen={threadIds.has(thread.source_thread_id)}
+              setThreadIds={setThreadIds}
+            />
+          ))}
         </ul>
-        {threads.length > most && (
-          <Button variant="ghost" size="sm" onClick={() => setMost(most + PAGE)}>
-            {t('mig.more_cards', { value0: threads.length - most })}
-          </Button>
-        )}
       </section>
       <p>{t('mig.cloud_quotes_note')}</p>
       {size !== null && (

@@ -28,7 +28,7 @@ export function CloudTransferModal({ botName, onClose, ...input }: CloudTransfer
   const targetText = {
     loading: () => t('mig.cloud_target_loading'),
     missing: () => t('mig.cloud_target_missing'),
-    error: () => null,
+    error: () => transfer.targetError,
     ok: () =>
       t('mig.cloud_target', {
         value0: target?.workspace_label || t('mig.cloud_workspace_default'),
@@ -93,8 +93,8 @@ export function CloudTransferModal({ botName, onClose, ...input }: CloudTransfer
         >
           <header>
             <h2>{botName}</h2>
-            {screen === 'choose' && <p>{t('mig.cloud_sub')}</p>}
-            {screen === 'choose' && targetText && <p role="status">{targetText}</p>}
+            <p>{t('mig.cloud_sub')}</p>
+            {targetText && <p role={targetState === 'error' ? 'alert' : 'status'}>{targetText}</p>}
           </header>
           {screen === 'choose' && <CloudChoices transfer={transfer} agent={agent} />}
           {screen === 'confirm' && prepared && (

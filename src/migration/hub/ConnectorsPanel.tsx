@@ -8,7 +8,6 @@ import { tell } from '../../engine/pageEvents';
 import type { McpServer } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
@@ -20,6 +19,7 @@ import {
 } from '../converters/connectorMatch';
 import { connectorEntries } from '../service/connectorEntries';
 import type { ReviewDocument } from '../service/types';
+import { Chip } from './Chip';
 
 const MOST_NAMES = 3;
 
@@ -115,18 +115,18 @@ export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agen
               data-seq83-conn={match.slug}
               data-seq83-conn-provider={match.provider}
               data-seq83-conn-oneclick={match.one_click_available ? '1' : '0'}
-              data-seq83-conn-state={isOn ? 'on' : undefined}
               title={<strong>{spec?.name ?? connection.name}</strong>}
               note={`${t(viaTexts[match.provider])} · ${t('mig.w2_used_by', { value0: agentNames.slice(0, MOST_NAMES).join(', ') })}`}
               actions={
                 isOn ? (
-                  <Pill tone="success">
+                  <Chip look="ok" data-seq83-conn-state="on">
                     <Check aria-hidden="true" />
                     {t('mig.w2_connected')}
-                  </Pill>
+                  </Chip>
                 ) : (
                   <Button
                     size="sm"
+                    variant={action === 'one_click' ? 'primary' : 'secondary'}
                     disabled={running !== null}
                     data-seq83-conn-action={action}
                     onClick={() => connect(group)}
@@ -136,7 +136,11 @@ export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agen
                 )
               }
             >
-              {note && !isOn && <small role="status">{t(note.text)}</small>}
+              {note && !isOn && (
+                <small role="status" className="seq82-muted">
+                  {t(note.text)}
+                </small>
+              )}
             </Row>
           );
         })}

@@ -39,7 +39,7 @@ export function MigrationCoverageStrip({ doc }: { doc: ReviewDocument }) {
       text: t(displayTexts[display]) + count,
     };
   });
-  const steps = coverage.missing_reasons.flatMap((reason) => reason.recommended_action ?? []);
+  const steps = coverage.missing_reasons.filter((reason) => reason.recommended_action);
   return (
     <section
       className="seq82-cov"
@@ -70,8 +70,8 @@ export function MigrationCoverageStrip({ doc }: { doc: ReviewDocument }) {
           </li>
         ))}
       </ul>
-      {[...new Set(steps)].map((action) => (
-        <p key={action} className="seq82-cov__step">
+      {steps.map(({ category, recommended_action: action = '' }) => (
+        <p key={`${category} ${action}`} className="seq82-cov__step">
           {t('mig.second_step', { value0: action })}
         </p>
       ))}

@@ -81,6 +81,14 @@ it('takes an export that is dropped before anybody has said where it comes from'
   expect(openImport).toHaveBeenCalledWith(source);
 });
 
+it('asks for a file when something else is dropped', async () => {
+  open();
+  const dataTransfer = { types: ['Files'], items: [], files: [] };
+  fireEvent.drop(screen.getByText('Drop the Claude export here'), { dataTransfer });
+  expect(screen.getByRole('alert').textContent).toBe('Choose a file or paste the text first.');
+  expect(openImport).not.toHaveBeenCalled();
+});
+
 it('lets go of an export that is still read when the window closes', async () => {
   vi.mocked(openImport).mockReturnValue(pending<ImportSession>().promise);
   const { unmount } = open();

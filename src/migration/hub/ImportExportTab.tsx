@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { BackupSettings } from '../../settings/backup/BackupSettings';
 import { SettingsTab } from '../../settings/tabs/SettingsTab';
-import { LocalImport } from './local/LocalImport';
+import { LocalSearch } from './local/LocalSearch';
 import { MigrationHubEntryCard } from './MigrationHubEntryCard';
 
 /** The page of the settings on which work comes to Tolva and is kept safe. */
@@ -10,7 +10,7 @@ export function ImportExportSettingsTab() {
   return (
     <SettingsTab label={t('Импорт и экспорт')}>
       <MigrationHubEntryCard />
-      <LocalImport />
+      <LocalSearch />
       <BackupSettings />
     </SettingsTab>
   );

@@ -3,6 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import type { ReviewAgent, ReviewDocument } from '../service/types';
 import { CATEGORY_LABELS } from './CoverageStrip';
+import { isCut } from './coverageDisplay';
 
 interface LeftOutProps {
   coverage: ReviewDocument['coverage'];
@@ -12,17 +13,16 @@ interface LeftOutProps {
   lostMessages: number;
 }
 
-/** What did not come over, and why. */
+/** What of the export did not come over, and why. */
 export function LeftOut({ coverage, agents, lostMessages }: LeftOutProps) {
   const { t } = useI18n();
-  const reasons = coverage.missing_reasons.map(
-    ({ category, message }) => `${t(CATEGORY_LABELS[category])}: ${message}`,
-  );
-  for (const category of MIGRATION_CATEGORIES) {
+  const reasons = MIGRATION_CATEGORIES.flatMap((category) => {
     const entry: CategoryCoverage | undefined = coverage.categories[category];
-    const isCut = (entry?.source_reported_count ?? 0) > (entry?.imported_count ?? 0);
-    if (isCut && entry?.note) reasons.push(`${t(CATEGORY_LABELS[category])}: ${entry.note}`);
-  }
+    if (!entry || !isCut(entry)) return [];
+    const because = coverage.missing_reasons.filter((reason) => reason.category === category);
+    const notes = [entry.note ?? '', ...because.map(({ message }) => message)].filter(Boolean);
+    return notes.map((note) => `${t(CATEGORY_LABELS[category])}: ${note}`);
+  });
   if (agents.length > 0) {
     const value0 = agents.map(({ name }) => name).join(', ');
     reasons.unshift(t('Не созданы: {value0}. Возможно, для них нет места.', { value0 }));

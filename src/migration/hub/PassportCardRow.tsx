@@ -33,9 +33,6 @@ export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
   const { id, title, body, diff_state: state, confidence, existing_body: before } = card;
   const [stateText, tone] = states[state];
   const source = card.source_refs[0];
-  // Most titles are how the text itself begins; nobody wants to read that twice.
-  const begin = title.replace(/…$/, '').trimEnd();
-  const isBeginning = body.startsWith(begin);
   return (
     <li
       className={on ? 'seq82-memory' : 'seq82-memory is-off'}
@@ -44,23 +41,15 @@ export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
       data-seq82-card-state={state}
       data-seq82-card-conf={confidence}
     >
+      <Switch checked={on} onChange={onToggle} label={t('mig.card_toggle', { value0: title })} />
       <div className="seq82-memory__words">
         <small className="seq82-memory__meta">
           <Pill tone={tone}>{t(stateText)}</Pill>
           <span>{t(categories[card.category])}</span>
           {confidence === 'extracted' && <span>{t('mig.conf_extracted')}</span>}
         </small>
-        {isBeginning ? (
-          <p className="seq82-memory__text">
-            <strong>{begin}</strong>
-            {body.slice(begin.length)}
-          </p>
-        ) : (
-          <>
-            <strong>{title}</strong>
-            {body && <p>{body}</p>}
-          </>
-        )}
+        <strong>{title}</strong>
+        {body && body !== title && <p>{body}</p>}
         {state === 'updated' && before && (
           <p className="seq82-memory__was">{t('mig.was', { value0: before })}</p>
         )}
@@ -82,7 +71,6 @@ export function PassportCardRow({ card, on, onToggle }: PassportCardRowProps) {
           </blockquote>
         )}
       </div>
-      <Switch checked={on} onChange={onToggle} label={t('mig.card_toggle', { value0: title })} />
     </li>
   );
 }

@@ -16,8 +16,6 @@ interface MigrationPlatformPickerProps {
 
 export function MigrationPlatformPicker({ records, onPick }: MigrationPlatformPickerProps) {
   const { t } = useI18n();
-  // A bot may have come in several parts.
-  const bots = [...new Map(records.map((one) => [one.bot_id || one.record_id, one])).values()];
   return (
     <section className="seq82-pick">
       <h2>{t('mig.pick_title')}</h2>
@@ -42,7 +40,7 @@ export function MigrationPlatformPicker({ records, onPick }: MigrationPlatformPi
         <div className="seq82-pick__known">
           <h3>{t('mig.already')}</h3>
           <ul>
-            {bots
+            {records
               .slice(0, MOST_RECORDS)
               .map(({ record_id, bot_name, messages_in_archive: count }) => (
                 <li key={record_id}>

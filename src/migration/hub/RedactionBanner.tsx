@@ -1,23 +1,20 @@
 import { ShieldCheck } from 'lucide-react';
 import type { RedactionReport } from '../../engine/migration/redaction';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { ReviewDocument } from '../service/types';
-import { comesWhole } from './coverageDisplay';
 import './RedactionBanner.css';
 
 interface RedactionBannerProps {
   report?: RedactionReport;
-  /** Only where nothing of it stays behind does anybody read that all has come. */
-  doc?: ReviewDocument;
+  /** Whether everything else comes; otherwise the banner speaks of secrets alone. */
+  isWhole?: boolean;
   /** One line, once all has come and the rest has been said before. */
   compact?: boolean;
 }
 
 /** Says how many secrets were taken out of an export. */
-export function RedactionBanner({ report, doc, compact = false }: RedactionBannerProps) {
+export function RedactionBanner({ report, isWhole = true, compact = false }: RedactionBannerProps) {
   const { t } = useI18n();
   const hidden = report?.total_redacted ?? 0;
-  const isWhole = doc !== undefined && comesWhole(doc);
   const [some, none] = isWhole
     ? ['mig.redacted', 'mig.redacted_none']
     : ['Скрыто секретных ключей: {value0}', 'Секретных ключей не найдено'];

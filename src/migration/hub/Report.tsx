@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import type { ImportCommitResult, ImportSession } from '../service/types';
 import { ImportConnectorsPanel } from './ConnectorsPanel';
+import { comesWhole } from './coverageDisplay';
 import { LeftOut } from './LeftOut';
 import { MovedAgents } from './MovedAgents';
 import { RedactionBanner } from './RedactionBanner';
@@ -26,9 +27,11 @@ interface ReportProps {
 export function Report({ hub, session, result, onSendToCloud, onClose }: ReportProps) {
   const { t } = useI18n();
   const { document } = session;
-  const { bots, archive, via } = result;
+  const { bots, archive, via, isHistoryKept } = result;
+  const isLost = via === 'browser' && !isHistoryKept;
   const names = bots.slice(0, MOST_NAMES).map(({ name }) => name);
   const pairs = botsForAgents(document.agents, bots);
+  const absent = document.agents.filter((agent) => !pairs.has(agent.source_agent_id));
   const graph = document.team_graph as TeamGraph | undefined;
   return (
     <>
@@ -47,21 +50,27 @@ export function Report({ hub, session, result, onSendToCloud, onClose }: ReportP
               value1: result.passport_skipped,
             })}
           </p>
-          {via === 'server' && (
+          {!isLost && (
             <p>
               {t('mig.done_archive', {
                 value0: archive.total_in_archive.toLocaleString(uiLocale()),
               })}
             </p>
           )}
+          {isHistoryKept && archive.total_in_archive > 0 && <p>{t('mig.done_local')}</p>}
         </div>
       </header>
       <LeftOut
         coverage={document.coverage}
-        agents={document.agents.filter((agent) => !pairs.has(agent.source_agent_id))}
-        lostMessages={via === 'browser' ? archive.total_in_archive : 0}
+        agents={absent}
+        lostMessages={isLost ? archive.total_in_archive : 0}
       />
-      <RedactionBanner report={result.redaction_report} doc={document} compact />
+      <RedactionBanner
+        report={result.redaction_report}
+        isWhole={comesWhole(document) && absent.length === 0 && !isLost}
+        compact
+      />
+      <MigrationSyncButton onSync={hub.sync} />
       <MovedAgents
         agents={document.agents}
         bots={pairs}
@@ -69,7 +78,6 @@ export function Report({ hub, session, result, onSendToCloud, onClose }: ReportP
         onSendToCloud={onSendToCloud}
         onClose={onClose}
       />
-      <MigrationSyncButton onSync={hub.sync} />
       <ImportConnectorsPanel doc={document} />
       {hasTeamGraph(graph) && (
         <ImportTeamPanel

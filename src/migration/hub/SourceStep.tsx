@@ -20,7 +20,7 @@ export function SourceStep({ hub }: { hub: Hub }) {
   const open = (file: File | Promise<File>) => {
     if (!isBusy) void hub.open({ file });
   };
-  const drop = useExportDrop(open);
+  const drop = useExportDrop(open, () => hub.open({}));
   const source = findPlatform(hub.platform);
   if (!source) return null;
   const { title, accept, dropTitle, dropHint, prompt, takesText } = source;

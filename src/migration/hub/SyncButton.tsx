@@ -3,9 +3,9 @@ import { useState } from 'react';
 import type { ArchiveCounts } from '../../engine/migration/ledger';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
 import { importErrorText } from './importErrorText';
+import './marks.css';
 import './SyncButton.css';
 
 type SyncCounts = Pick<ArchiveCounts, 'added' | 'updated'>;
@@ -33,7 +33,7 @@ export function MigrationSyncButton({ onSync, initial, label, hint }: MigrationS
         aria-busy={isBusy}
         onClick={() => run('sync', async () => setCounts(await onSync()))}
       >
-        {isBusy ? <Spinner /> : <RefreshCw aria-hidden="true" />}
+        <RefreshCw aria-hidden="true" className={isBusy ? 'seq82-spin' : undefined} />
         {isBusy ? t('mig.syncing') : (label ?? t('mig.sync'))}
       </Button>
       {!isBusy && counts && (

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { botsForAgents, type TeamGraph, teamNoteName } from '../../engine/migration/teamGraph';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Pill } from '../../shell/kit/Pill';
 import { useAction } from '../../shell/kit/useAction';
 import { postTeamGraph } from '../service/calls';
 import type { CreatedBot, ReviewAgent } from '../service/types';
+import { Chip } from './Chip';
 import { importErrorText } from './importErrorText';
 import { MissingTeammate } from './MissingTeammate';
 import { missingBots, readTeamChoices, storeTeamChoices, type TeamChoices } from './missingBots';
@@ -37,9 +37,9 @@ export function ImportTeamPanel({ graph, agents, bots, scope, migrationId }: Imp
   const chip = (id: string) => {
     const isHere = pairs.has(id) || agents.some((agent) => agent.source_agent_id === id);
     return (
-      <span key={id} className="seq83-chip">
-        <Pill tone={isHere ? 'neutral' : 'muted'}>{nameOf(id)}</Pill>
-      </span>
+      <Chip key={id} look={isHere ? 'plain' : 'muted'}>
+        {nameOf(id)}
+      </Chip>
     );
   };
   const choose = (id: string, choice: 'later' | 'skip') => {

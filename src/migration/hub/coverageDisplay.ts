@@ -38,6 +38,12 @@ export function displayCoverage(doc: ReviewDocument) {
   });
 }
 
-/** Whether nothing of what the source held stays behind. */
-export const comesWhole = (doc: ReviewDocument): boolean =>
-  displayCoverage(doc).every(({ display }) => display === 'complete' || display === 'zero');
+/** Whether the export held more than comes over. What its maker never exports does not count. */
+export const isCut = ({
+  imported_count,
+  source_reported_count: held,
+  total,
+}: CategoryCoverage): boolean => (held ?? total ?? 0) > imported_count;
+
+export const comesWhole = ({ coverage }: Pick<ReviewDocument, 'coverage'>): boolean =>
+  !Object.values(coverage.categories).some(isCut);

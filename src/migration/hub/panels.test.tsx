@@ -11,7 +11,7 @@ import { BrowserImport } from './BrowserImport';
 import { ImportConnectorsPanel } from './ConnectorsPanel';
 import { RedactionBanner } from './RedactionBanner';
 import { ImportTeamPanel } from './TeamPanel';
-import { agent, documentOf } from './testing/fakeSession';
+import { agent } from './testing/fakeSession';
 
 beforeEach(() => window.localStorage.clear());
 afterEach(() => {
@@ -23,13 +23,12 @@ const press = async (name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
 it('speaks of what will come before it has come', () => {
-  const doc = documentOf([agent('Ada')]);
   const said = 'No secret keys found · 100% brought over';
-  const { rerender } = render(inWorkspace(<RedactionBanner doc={doc} />, {}));
+  const { rerender } = render(inWorkspace(<RedactionBanner />, {}));
   const banner = screen.getByRole('status');
   expect(banner.textContent).toMatch(/^Nothing has been brought over yet\./);
   expect(banner.textContent).toContain(said);
-  rerender(inWorkspace(<RedactionBanner doc={doc} compact />, {}));
+  rerender(inWorkspace(<RedactionBanner compact />, {}));
   expect(banner.textContent).toBe(said);
 });
 

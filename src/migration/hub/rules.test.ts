@@ -28,18 +28,16 @@ it.each<
   expect(coverageDisplayStatus(category, entry, { missing_reasons }, count)).toBe(display);
 });
 
-it('calls an export whole only when nothing of it stays behind', () => {
-  const doc = documentOf([agent('Ada')]);
-  expect(comesWhole(doc)).toBe(true);
-  const zero = { ...none, zero_in_source: true };
-  for (const [routines, isWhole] of [
-    [zero, true],
-    [{ status: 'partial', imported_count: 3 } as const, false],
-    [none, false],
+it('calls an export whole only when nothing that it held stays behind', () => {
+  const { coverage } = documentOf([agent('Ada')]);
+  for (const [attachments, isWhole] of [
+    [none, true],
+    [{ status: 'partial', imported_count: 3 }, true],
+    [{ status: 'partial', imported_count: 3, source_reported_count: 4 }, false],
+    [{ status: 'partial', imported_count: 3, total: 4 }, false],
   ] as const) {
-    const categories = { ...doc.coverage.categories, routines };
-    const coverage = { ...doc.coverage, categories, missing_reasons: because('routines') };
-    expect(comesWhole({ ...doc, coverage })).toBe(isWhole);
+    const categories = { ...coverage.categories, attachments };
+    expect(comesWhole({ coverage: { ...coverage, categories } })).toBe(isWhole);
   }
 });
 

@@ -28,9 +28,10 @@ export function useCloudTransfer({
   disabledCardIds,
   onTopUp,
 }: CloudTransferInput) {
-  const { running, run, error, setError } = useAction(importErrorText);
+  const { running, run, error } = useAction(importErrorText);
   const [target, setTarget] = useState<CloudTarget | null>(null);
   const [targetState, setTargetState] = useState<TargetState>('loading');
+  const [targetError, setTargetError] = useState('');
   const [includePassport, setIncludePassport] = useState(true);
   const [threadIds, setThreadIds] = useState(noThreads);
   const [size, setSize] = useState<number | null>(null);
@@ -49,13 +50,13 @@ export function useCloudTransfer({
       (failure) => {
         if (!isCurrent) return;
         setTargetState('error');
-        setError(importErrorText(failure));
+        setTargetError(importErrorText(failure));
       },
     );
     return () => {
       isCurrent = false;
     };
-  }, [setError]);
+  }, []);
 
   const choice = useMemo(
     () => ({ includePassport, threadIds, disabledCardIds }),
@@ -75,6 +76,7 @@ export function useCloudTransfer({
   return {
     target,
     targetState,
+    targetError,
     choice,
     setIncludePassport,
     setThreadIds,

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import type { ImportPlatform } from '../../engine/migration/document';
 import { migrationAccountScope } from '../../engine/migration/ledger';
+import { translate } from '../../i18n/translate';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -96,7 +97,10 @@ export function useHub(initialPlatform?: ImportPlatform, initialFile?: File | Pr
       setStep(step === 'review' ? 'source' : 'pick');
     },
 
-    open: (source: Source) => open(source),
+    open(source: Source) {
+      if (source.file || source.text?.trim()) return open(source);
+      setError(translate('mig.err_empty'));
+    },
 
     /** The archive itself tells whose export it is. */
     openDropped(file: File | Promise<File>) {

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { writeClipboardText } from '../../content/clipboard';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import '../hub/marks.css';
 import './CopyCommandBox.css';
 
 interface CopyCommandBoxProps {
@@ -23,7 +24,7 @@ export function CopyCommandBox({ text, label, testId, names }: CopyCommandBoxPro
         <Copy aria-hidden="true" />
         {label}
       </Button>
-      {names && <small>{names.join(', ')}</small>}
+      {names && <small className="seq82-muted">{names.join(', ')}</small>}
       {isCopied !== null && (
         <>
           <span role="status">{t(isCopied ? 'mig86.copied' : 'mig86.copy_manual')}</span>

@@ -4,6 +4,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { MigrationCoverageStrip } from '../hub/CoverageStrip';
+import { comesWhole } from '../hub/coverageDisplay';
 import { HubStep } from '../hub/HubStep';
 import { PassportCardList } from '../hub/PassportCards';
 import { RedactionBanner } from '../hub/RedactionBanner';
@@ -26,7 +27,7 @@ function ReviewStep({ move }: { move: Move }) {
   if (!document || !snapshot) return null;
   return (
     <>
-      <RedactionBanner report={document.redaction_report} doc={document} />
+      <RedactionBanner report={document.redaction_report} isWhole={comesWhole(document)} />
       <h2>
         {t('mig.kv_review_title')} · {t('mig.agents_found', { value0: document.agents.length })}
       </h2>

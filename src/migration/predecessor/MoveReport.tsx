@@ -4,7 +4,9 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
+import { Chip } from '../hub/Chip';
 import { ImportConnectorsPanel } from '../hub/ConnectorsPanel';
+import { comesWhole } from '../hub/coverageDisplay';
 import { RedactionBanner } from '../hub/RedactionBanner';
 import type { ReviewDocument } from '../service/types';
 import { ShadowCutoverPanel } from './CutoverPanel';
@@ -75,7 +77,11 @@ export function MoveReport({ move, document }: MoveReportProps) {
       {left.length > 0 && running === null && (
         <p role="alert">{t('mig.kv_partial', { value0: applied.length, value1: left.length })}</p>
       )}
-      <RedactionBanner report={document.redaction_report} doc={document} compact />
+      <RedactionBanner
+        report={document.redaction_report}
+        isWhole={comesWhole(document) && left.length === 0 && unreadable === 0}
+        compact
+      />
       {applied.map(({ agent, bot, result }) => (
         <ShadowCutoverPanel
           key={bot.id}
@@ -95,7 +101,7 @@ export function MoveReport({ move, document }: MoveReportProps) {
               <Row
                 key={id}
                 as="li"
-                title={name}
+                title={<Chip>{name}</Chip>}
                 actions={
                   isKnown && (
                     <Button

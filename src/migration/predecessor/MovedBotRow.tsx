@@ -1,8 +1,8 @@
 import type { ArchiveCounts } from '../../engine/migration/ledger';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
+import { Chip } from '../hub/Chip';
 import { MigrationSyncButton } from '../hub/SyncButton';
 import { ShadowCutoverPanel } from './CutoverPanel';
 import { applyCutoverResult, type CutoverOverride, centreBotStatus } from './cutover';
@@ -36,17 +36,17 @@ export function MovedBotRow({
       note={[bot.title, bot.section].filter(Boolean).join(' · ')}
       data-seq86-status={kind}
       actions={
-        <>
-          <Pill tone={kind === 'paused' ? 'neutral' : 'success'}>
-            {t(`mig86.st_${kind}`, { value0: schedules })}
-          </Pill>
-          <Button size="sm" aria-expanded={isOpen} onClick={onToggle}>
-            {t(isOpen ? 'mig86.close' : 'mig86.open')}
-          </Button>
-        </>
+        <Chip look={kind === 'paused' ? 'plain' : 'ok'}>
+          {t(`mig86.st_${kind}`, { value0: schedules })}
+        </Chip>
       }
     >
-      <MigrationSyncButton onSync={onSync} label={t('mig86.sync_one')} hint="" />
+      <div className="seq86-row__tools">
+        <MigrationSyncButton onSync={onSync} label={t('mig86.sync_one')} hint="" />
+        <Button aria-expanded={isOpen} onClick={onToggle}>
+          {t(isOpen ? 'mig86.close' : 'mig86.open')}
+        </Button>
+      </div>
       {isOpen && (
         <ShadowCutoverPanel
           botId={bot.already_imported_bot_id ?? ''}

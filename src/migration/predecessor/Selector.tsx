@@ -82,8 +82,10 @@ export function KovaLocalSelector({ initial, busy, onNext }: KovaLocalSelectorPr
 
   const find = () =>
     run('find', async () => {
-      setFound(null);
-      const discovery = await discoverKovaBots(choice.sourceDir);
+      const discovery = await discoverKovaBots(choice.sourceDir).catch((error) => {
+        setFound(null);
+        throw error;
+      });
       setFound(discovery);
       setChoice((before) => keepChoice(before, discovery));
     });
@@ -118,7 +120,7 @@ export function KovaLocalSelector({ initial, busy, onNext }: KovaLocalSelectorPr
           </span>
         )}
       </div>
-      {error ? <FormError key={error}>{error}</FormError> : <small>{t('mig.kv_find_hint')}</small>}
+      <small>{t('mig.kv_find_hint')}</small>
       <TextField
         {...autofillOffField('kova-folder')}
         label={t('mig.kv_dir_label')}
@@ -132,6 +134,7 @@ export function KovaLocalSelector({ initial, busy, onNext }: KovaLocalSelectorPr
           if (key === 'Enter' && !isComposingKey(nativeEvent) && !busy) void find();
         }}
       />
+      {error && <FormError key={error}>{error}</FormError>}
       {isExample && <p className="seq82-note">{t('mig.kv_demo_note')}</p>}
       {found && (
         <>
@@ -182,8 +185,8 @@ export function KovaLocalSelector({ initial, busy, onNext }: KovaLocalSelectorPr
             {busy && <Spinner />}
             {t(busy ? 'mig.reading' : 'mig.kv_next')}
           </Button>
+          {!chosen && <small>{t('mig.kv_pick_one')}</small>}
           {isExample && <small>{t('mig.kv_demo_locked')}</small>}
-          {!isExample && !chosen && <small>{t('mig.kv_pick_one')}</small>}
         </div>
       )}
     </section>

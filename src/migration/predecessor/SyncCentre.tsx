@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
-import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAnswer } from '../../shell/kit/useAnswer';
 import { CopyCommandBox } from './CopyCommandBox';
@@ -18,10 +18,12 @@ import './SyncCentre.css';
 
 type Listing =
   | { state: 'demo' }
-  /** There is no Kova where the engine has looked. */
-  | { state: 'missing'; lookedIn: string[] }
-  | { state: 'refused'; reason: string }
+  /** What is known beyond that it failed, and where the engine has looked. */
+  | { state: 'error'; reason: string; lookedIn: string[] }
   | { state: 'ready'; bots: KovaBot[] };
+
+const noFolder =
+  'На этом компьютере не нашлось папки Ковы. Если она лежит в необычном месте, выберите Кову на вкладке «Платформы» и укажите папку.';
 
 async function listMoved(): Promise<Listing> {
   try {
@@ -30,9 +32,10 @@ async function listMoved(): Promise<Listing> {
     return { state: 'ready', bots: bots.filter((bot) => bot.already_imported_bot_id) };
   } catch (error) {
     if (!(error instanceof MigrationError)) throw error;
-    if (error.code === NOT_ALLOWED) return { state: 'refused', reason: error.message };
-    if (error.code !== 'SOURCE_NOT_FOUND') throw error;
-    return { state: 'missing', lookedIn: error.lookedIn };
+    const { code, message, lookedIn } = error;
+    const reason =
+      code === 'SOURCE_NOT_FOUND' ? translate(noFolder) : code === NOT_ALLOWED ? message : '';
+    return { state: 'error', reason, lookedIn };
   }
 }
 
@@ -61,6 +64,7 @@ export function KovaSyncCentre() {
   const [openId, setOpenId] = useState('');
   const { run, syncAll } = useSyncAll();
   const listed = isLoading || error ? null : answer;
+  const failure = listed?.state === 'error' ? listed : null;
   const bots = useMemo(() => (listed?.state === 'ready' ? listed.bots : []), [listed]);
   const moved = bots.map(({ already_imported_bot_id = '', name }) => ({
     id: already_imported_bot_id,
@@ -79,27 +83,20 @@ export function KovaSyncCentre() {
         <h3>{t('mig86.centre_title')}</h3>
         <p>{t('mig86.centre_lead')}</p>
       </header>
-      {isLoading && <Skeleton label={t('mig86.centre_loading')} />}
-      {error && <p role="alert">{t('mig86.centre_error')}</p>}
-      {listed?.state === 'refused' && <p role="alert">{listed.reason}</p>}
-      {listed?.state === 'demo' && <p>{t('mig86.centre_demo')}</p>}
-      {listed?.state === 'missing' && (
-        <div>
-          <p>
-            {t(
-              'На этом компьютере не нашлось папки Ковы. Если она лежит в необычном месте, выберите Кову на вкладке «Платформы» и укажите папку.',
-            )}
-          </p>
-          {listed.lookedIn.length > 0 && (
-            <small>{t('Искали здесь: {value0}', { value0: listed.lookedIn.join(', ') })}</small>
+      {isLoading && <p role="status">{t('mig86.centre_loading')}</p>}
+      {(error || failure) && (
+        <>
+          <p role="alert">{t('mig86.centre_error')}</p>
+          {failure?.reason && <p>{failure.reason}</p>}
+          {failure && failure.lookedIn.length > 0 && (
+            <small>{t('Искали здесь: {value0}', { value0: failure.lookedIn.join(', ') })}</small>
           )}
-        </div>
+          <Button size="sm" onClick={reload}>
+            {t('mig86.retry')}
+          </Button>
+        </>
       )}
-      {(error || listed?.state === 'missing') && (
-        <Button size="sm" onClick={reload}>
-          {t('mig86.retry')}
-        </Button>
-      )}
+      {listed?.state === 'demo' && <p>{t('mig86.centre_demo')}</p>}
       {listed?.state === 'ready' && bots.length === 0 && <p>{t('mig86.centre_empty')}</p>}
       {bots.length > 0 && (
         <>

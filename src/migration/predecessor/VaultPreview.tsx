@@ -1,7 +1,7 @@
+import { LoaderCircle } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Pill } from '../../shell/kit/Pill';
-import { Spinner } from '../../shell/kit/Spinner';
+import { Chip } from '../hub/Chip';
 import type { CreatedBot } from '../service/types';
 import type { VaultTransfer } from './useVaultTransfer';
 import { VaultRow } from './VaultRow';
@@ -141,14 +141,22 @@ export function VaultPreview({ transfer, preview, isBusy, tolvaBots }: VaultPrev
           data-seq87-transfer={size}
           onClick={transfer.transfer}
         >
-          {isBusy && <Spinner />}
+          {isBusy && <LoaderCircle aria-hidden="true" className="seq82-spin" />}
           {t('vault87.transfer_button', { value0: size })}
         </Button>
-        {isBusy && <small role="status">{t('vault87.transferring')}</small>}
-        {!isBusy && overwritten > 0 && (
-          <small>{t('vault87.overwrite_total', { value0: overwritten })}</small>
+        {isBusy && (
+          <small role="status" className="seq82-muted">
+            {t('vault87.transferring')}
+          </small>
         )}
-        {!isBusy && size === 0 && <small>{t('vault87.transfer_hint')}</small>}
+        {!isBusy && overwritten > 0 && (
+          <small className="seq82-muted">
+            {t('vault87.overwrite_total', { value0: overwritten })}
+          </small>
+        )}
+        {!isBusy && size === 0 && (
+          <small className="seq82-muted">{t('vault87.transfer_hint')}</small>
+        )}
       </div>
     </>
   );
@@ -175,11 +183,13 @@ function ProviderRow({ one, isChosen, onToggle }: ProviderRowProps) {
         />
         <span>
           {t('vault87.provider_transfer', { value0: VAULT_PROVIDER_LABELS[provider] })}
-          {host && <small>{t('vault87.provider_server', { value0: host })}</small>}
-          {isThere && <small>{t('vault87.provider_already')}</small>}
-          {needsBots && <small>{t('vault87.provider_pick')}</small>}
+          {host && (
+            <small className="seq82-muted">{t('vault87.provider_server', { value0: host })}</small>
+          )}
+          {isThere && <small className="seq82-muted">{t('vault87.provider_already')}</small>}
+          {needsBots && <small className="seq82-muted">{t('vault87.provider_pick')}</small>}
         </span>
-        {needsBots && <Pill>{t('vault87.badge_pick')}</Pill>}
+        {needsBots && <Chip look="pick">{t('vault87.badge_pick')}</Chip>}
       </label>
     </li>
   );

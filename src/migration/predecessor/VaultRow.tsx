@@ -1,14 +1,14 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { Pill, type PillTone } from '../../shell/kit/Pill';
+import { Chip, type ChipLook } from '../hub/Chip';
 import type { CreatedBot } from '../service/types';
 import { isTargetOlder, type VaultBadge, vaultItemBadge } from './vaultChoice';
 import type { VaultItem, VaultTransferLogin, VaultTransferSecret } from './vaultRecords';
 
-const badges: Record<VaultBadge, [text: string, tone: PillTone]> = {
-  new: ['vault87.badge_new', 'success'],
-  newer_in_kova: ['vault87.badge_newer', 'warning'],
+const badges: Record<VaultBadge, [text: string, look: ChipLook]> = {
+  new: ['vault87.badge_new', 'ok'],
+  newer_in_kova: ['vault87.badge_newer', 'newer'],
   already: ['vault87.badge_already', 'muted'],
-  pick_bot: ['vault87.badge_pick', 'brass'],
+  pick_bot: ['vault87.badge_pick', 'pick'],
 };
 
 interface VaultRowProps {
@@ -43,17 +43,19 @@ export function VaultRow(props: VaultRowProps) {
         <span>
           <strong>{isLogin ? item.site : item.name}</strong>
           {isLogin && ` · ${item.username || t('vault87.no_username')}`}
-          <small>{t('vault87.bots_label', { value0: namesOf(item) })}</small>
-          {isOlder && <small>{t('vault87.overwrite_note')}</small>}
+          <small className="seq82-muted">
+            {t('vault87.bots_label', { value0: namesOf(item) })}
+          </small>
+          {isOlder && <small className="seq82-muted">{t('vault87.overwrite_note')}</small>}
           {(badge === 'pick_bot' || item.unmapped_source_bots_count > 0) && (
-            <small>{t('vault87.unmapped_note')}</small>
+            <small className="seq82-muted">{t('vault87.unmapped_note')}</small>
           )}
         </span>
         <span className="seq87-row__chips">
-          {isLogin && item.has_totp && <Pill>{t('vault87.badge_2fa')}</Pill>}
-          <Pill tone={badges[badge][1]}>{t(badges[badge][0])}</Pill>
+          {isLogin && item.has_totp && <Chip>{t('vault87.badge_2fa')}</Chip>}
+          <Chip look={badges[badge][1]}>{t(badges[badge][0])}</Chip>
           {isOlder && badge !== 'newer_in_kova' && (
-            <Pill tone="warning">{t('vault87.badge_newer')}</Pill>
+            <Chip look="newer">{t('vault87.badge_newer')}</Chip>
           )}
         </span>
       </label>

@@ -1,11 +1,10 @@
-import { ArrowLeft, KeyRound, LockKeyhole } from 'lucide-react';
+import { ArrowLeft, KeyRound, LoaderCircle, LockKeyhole } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { autofillOffField } from '../../content/forms/autofillFields';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
-import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useKeepFocus } from '../../shell/kit/useKeepFocus';
 import { useTakeFocus } from '../../shell/kit/useTakeFocus';
@@ -13,6 +12,7 @@ import type { CreatedBot } from '../service/types';
 import { useVaultTransfer } from './useVaultTransfer';
 import { VaultPreview } from './VaultPreview';
 import { VaultReport } from './VaultReport';
+import '../hub/marks.css';
 import './VaultTransfer.css';
 
 interface VaultTransferProps {
@@ -49,7 +49,10 @@ function VaultTransferPanel({
           <ArrowLeft aria-hidden="true" />
           {t('vault87.back')}
         </Button>
-        <h3>{t('vault87.title')}</h3>
+        <h3>
+          <KeyRound aria-hidden="true" />
+          {t('vault87.title')}
+        </h3>
       </header>
       <div className="seq87-safety" role="note">
         <LockKeyhole aria-hidden="true" />
@@ -75,14 +78,14 @@ function VaultTransferPanel({
           {state.step === 'error' && (
             <FormError className="form-error seq82-error">{state.message}</FormError>
           )}
-          <Button className="r20a-btn" onClick={discover}>
+          <Button className="r20a-btn r20a-btn--go" variant="primary" onClick={discover}>
             {t(again ?? 'vault87.discover')}
           </Button>
         </>
       )}
       {step === 'discovering' && (
         <p role="status" className="seq87-wait">
-          <Spinner />
+          <LoaderCircle aria-hidden="true" className="seq82-spin" />
           {t('vault87.discovering')}
         </p>
       )}

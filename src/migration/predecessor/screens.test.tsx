@@ -179,7 +179,6 @@ it('sends a device without full rights to another one, and not to the sign-in', 
   await act(async () => render(inWorkspace(<KovaSyncCentre />)));
   await press(/^Transfer passwords/);
   await press('Show what can be moved');
-  const told = screen.getAllByRole('alert').map(({ textContent }) => textContent);
-  expect(told).toEqual([told[0], told[0]]);
-  expect(told[0]).toMatch(/on a device with full rights/);
+  expect(screen.getAllByText(/on a device with full rights/)).toHaveLength(2);
+  expect(screen.getByText(/^Could not load the list/)).toBeTruthy();
 });

@@ -94,6 +94,7 @@ export function useMove(onImported: () => void) {
           created.current.set(id, bot);
           known.set(id, bot);
         }
+        if (made.size > 0) onImported();
         const done = [...applied];
         let failure: unknown = null;
         for (const agent of left) {

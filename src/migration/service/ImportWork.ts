@@ -7,6 +7,7 @@ import {
   ledgerText,
   markPassportDiffs,
   parseImportLedger,
+  recordIdOf,
   recordInLedger,
 } from '../../engine/migration/ledger';
 import { readMigrationDocument } from '../../engine/migration/readDocument';
@@ -18,6 +19,7 @@ import { ChatStore } from './chatStore';
 import { estimateCloudBytes, packForCloud } from './cloudEnvelope';
 import { fetchImports } from './fetchImports';
 import { jsonBody } from './jsonBody';
+import type { BotHistory } from './keptHistory';
 import { migrationFetch, orMissing } from './migrationFetch';
 import { type ExportSource, finishMigrationDocument, readExport } from './readExport';
 import type {
@@ -154,6 +156,19 @@ export class ImportWork {
   /** The agents as every engine can install them. */
   pack(disabled: ReadonlySet<string>) {
     return migrationToPackage(this.choose(disabled), disabled);
+  }
+
+  /** The chats of each of these bots, for an engine that will have a place for them. */
+  packHistory(bots: CreatedBot[]): BotHistory[] {
+    const { openkova_package_v2: _, ...document } = clearAround(this.document);
+    const owners = botsForAgents(document.agents, bots);
+    return document.agents.flatMap((agent) => {
+      const bot = owners.get(agent.source_agent_id);
+      if (!bot || agent.archive_threads.length === 0) return [];
+      const record_id = recordIdOf(document.source.platform, agent);
+      const call = { record_id, bot_id: bot.id, document: { ...document, agents: [agent] } };
+      return [{ botId: bot.id, body: jsonBody(call, this.chats) }];
+    });
   }
 
   /** Null when the engine has no such service. */

@@ -1,5 +1,6 @@
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { connectorEntries } from './connectorEntries';
+import { keepHistory } from './keptHistory';
 import { keep, readKept, readLedger, writeLedger } from './ledgerStore';
 import { startWork } from './startWork';
 import type { CreatedBot, ImportInput, ImportSession } from './types';
@@ -45,7 +46,9 @@ export async function openImport({
       }
       const { document: team, saved, skipped } = await work.call('pack', disabled);
       const { bots } = await importTeam(team);
+      const isHistoryKept = await keepHistory(await work.call('packHistory', bots));
       return {
+        isHistoryKept,
         bots,
         passport_saved: saved,
         passport_skipped: skipped,
@@ -57,6 +60,10 @@ export async function openImport({
     async sync(known) {
       const sent = via === 'server' ? await work.call('sync', known) : null;
       const counts = await record();
+      if (!sent && known?.bot_id) {
+        const bot = { id: known.bot_id, name: known.bot_name };
+        await keepHistory(await work.call('packHistory', [bot]));
+      }
       return sent ? { ...sent, via: 'server' } : { ...counts, via: 'browser' };
     },
     estimateCloudBytes: (...choice) => work.call('estimateCloud', ...choice),

@@ -44,6 +44,8 @@ export interface ImportCommitResult {
   archive: ArchiveCounts;
   redaction_report: RedactionReport;
   via: Via;
+  /** Whether the chats wait on this device, where the engine has no place for them. */
+  isHistoryKept?: boolean;
 }
 
 export interface CloudTarget {

@@ -22,13 +22,12 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
   const [wantsTools, setWantsTools] = useState(true);
   const [result, setResult] = useState('');
   const part = useKeepFocus<HTMLElement>(action.running !== null);
-  const takesSkills = wantsSkills && skills.length > 0;
-  const takesTools = wantsTools && tools.length > 0;
+  const hasChoice = (wantsSkills && skills.length > 0) || (wantsTools && tools.length > 0);
 
   const start = () => {
     setResult('');
     return action.act('setup', async () => {
-      setResult(setupResultText(await settingsStore.importSetup(takesSkills, takesTools), t));
+      setResult(setupResultText(await settingsStore.importSetup(wantsSkills, wantsTools), t));
       return t('Выбранные элементы импортированы. Ничего другого не записывалось.');
     });
   };
@@ -62,7 +61,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
       <label className="local-check">
         <input
           type="checkbox"
-          checked={takesSkills}
+          checked={wantsSkills}
           disabled={skills.length === 0}
           onChange={({ target }) => setWantsSkills(target.checked)}
         />
@@ -74,7 +73,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
       <label className="local-check">
         <input
           type="checkbox"
-          checked={takesTools}
+          checked={wantsTools}
           disabled={tools.length === 0}
           onChange={({ target }) => setWantsTools(target.checked)}
         />
@@ -84,7 +83,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
         </span>
       </label>
       <div className="settings-card__actions">
-        <Button disabled={action.running !== null || (!takesSkills && !takesTools)} onClick={start}>
+        <Button disabled={action.running !== null || !hasChoice} onClick={start}>
           {action.running === 'setup' && <Spinner />}
           {t('Импортировать выбранное')}
         </Button>

@@ -40,7 +40,10 @@ export function GrokAgentForm({ source, action, onClose, onMade }: GrokAgentForm
     });
   return (
     <fieldset className="local-form">
-      <legend>{t('Новый агент на основе {value0}', { value0: source })}</legend>
+      <legend>
+        <span className="eyebrow">{t('Новый агент')}</span>
+        {t('Новый агент на основе {value0}', { value0: source })}
+      </legend>
       <TextField
         label={t('Имя')}
         maxLength={80}

@@ -41,8 +41,11 @@ export function GrokTransfer({ part, source, targetId, action, onClose }: GrokTr
       return t(done);
     });
   return (
-    <fieldset className="local-form">
-      <legend>{t(title)}</legend>
+    <fieldset className="local-form" aria-label={t('Подтверждение переноса')}>
+      <legend>
+        <span className="eyebrow">{t('Последняя проверка')}</span>
+        {t(title)}
+      </legend>
       <p>
         {t('Откуда: {value0}', { value0: source })}
         <br />

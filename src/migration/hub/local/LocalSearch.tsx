@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
@@ -19,8 +20,10 @@ export function LocalSearch() {
   const all = useStore(settingsStore, (values) => values);
   const { detection, grok, grokError, importError, importLoading, webOnly } = all;
   const action = useLocalAction();
+  const [searches, setSearches] = useState(0);
   const search = () => {
     action.clear();
+    setSearches(searches + 1);
     void settingsStore.detectImports();
   };
 
@@ -52,7 +55,7 @@ export function LocalSearch() {
           )}
         </p>
         <div className="settings-card__actions">
-          <Button disabled={importLoading} onClick={search}>
+          <Button variant="primary" disabled={importLoading} onClick={search}>
             {importLoading && <Spinner />}
             {t(detection ? 'Проверить снова' : 'Найти на этом компьютере')}
           </Button>
@@ -80,10 +83,10 @@ export function LocalSearch() {
       </section>
       {detection && (
         <>
-          <FoundSetup detection={detection} action={action} />
+          <FoundSetup key={`setup ${searches}`} detection={detection} action={action} />
           {(grok || grokError) && (
             <>
-              <GrokAgents action={action} />
+              <GrokAgents key={`agents ${searches}`} action={action} />
               <GrokLink action={action} />
             </>
           )}

@@ -13,6 +13,8 @@ const otherNames = [
   // Databases: each message names its person, and each write has the key that it was made for.
   'tolva-outbox-v1',
   'tolva-latest-writes-v1',
+  // Only a key of its person leads to what it holds.
+  'tolva-kept-history-v1',
   'tolva-outbox-flush',
   'tolva-search-note',
   'tolva-web-notify',

@@ -1,11 +1,10 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { EngineError } from '../../../engine/errors';
 import { createStore } from '../../../engine/store';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
+import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore } from '../../../shell/stores/types';
-import { LocalImport } from './LocalImport';
+import { LocalSearch } from './LocalSearch';
 
 afterEach(cleanup);
 
@@ -15,9 +14,7 @@ const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', {
 const pick = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
 
-async function show(found: object, link: () => Promise<unknown> = async () => ({})) {
-  const { api, method } = fakeClient();
-  method('getGrokConnector').mockImplementation(link);
+async function show(found: object) {
   const store = createStore({ detection: null, grok: null, connector: null, webOnly: false });
   const verbs = {
     detectImports: vi.fn(async () => store.set(found)),
@@ -29,10 +26,10 @@ async function show(found: object, link: () => Promise<unknown> = async () => ({
     { id: 'mira', name: 'Mira' },
     { id: 'new', name: 'Ara' },
   ] as never;
-  const engine = Object.assign(fakeEngine({ bots }).state, { api });
+  const engine = fakeEngine({ bots }).state;
   const settingsStore = { ...store, ...verbs } as unknown as SettingsStore;
   await act(async () => {
-    render(inWorkspace(<LocalImport />, { settingsStore, engine }));
+    render(inWorkspace(<LocalSearch />, { settingsStore, engine }));
   });
   return verbs;
 }
@@ -40,13 +37,8 @@ async function show(found: object, link: () => Promise<unknown> = async () => ({
 const grok = { files: [], bots: ['Ara', 'Rex'] };
 const connector = { arrived: [], assets: [{ bot: 'Rex' }] };
 
-it('is left out where the engine never looks at its computer', async () => {
-  await show({}, () => Promise.reject(new EngineError('', 404)));
-  expect(screen.queryByRole('button')).toBeNull();
-});
-
 it('says that another computer cannot be searched from here', async () => {
-  await show({ webOnly: true }, () => Promise.reject(new EngineError('', 403)));
+  await show({ webOnly: true });
   await press('Find on this computer');
   expect(screen.getByText('Browser mode available')).toBeTruthy();
   expect(screen.queryByRole('button')).toBeNull();
@@ -62,7 +54,7 @@ it('brings over only the kinds that were found and chosen', async () => {
   expect(button('Import selected').disabled).toBe(true);
   if (servers) fireEvent.click(servers);
   await press('Import selected');
-  expect(importSetup).toHaveBeenCalledWith(false, true);
+  expect(importSetup).toHaveBeenCalledWith(true, true);
   expect(screen.getByText('MCP: 1 added, 0 already present, 0 skipped.')).toBeTruthy();
 });
 

@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import { Pill, type PillTone } from '../../shell/kit/Pill';
+import './Chip.css';
+
+const looks = {
+  plain: ['', 'neutral'],
+  ok: ['seq83-chip--ok', 'success'],
+  muted: ['seq83-chip--muted', 'muted'],
+  newer: ['seq87-chip--newer', 'warning'],
+  pick: ['seq87-chip--pick', 'brass'],
+} as const satisfies Record<string, readonly [className: string, tone: PillTone]>;
+export type ChipLook = keyof typeof looks;
+
+interface ChipProps {
+  look?: ChipLook;
+  children: ReactNode;
+  'data-seq83-conn-state'?: 'on';
+}
+
+/** A mark in the lists of what was brought over. */
+export function Chip({ look = 'plain', children, ...marks }: ChipProps) {
+  const [className, tone] = looks[look];
+  return (
+    <span className={`seq83-chip ${className}`.trim()} {...marks}>
+      <Pill tone={tone}>{children}</Pill>
+    </span>
+  );
+}
