@@ -426,7 +426,7 @@ test('the first actions find the room that was kept for them, in windows of any 
   }
 });
 
-test('the button of an app stays where it was pressed when its sign-in fails', async ({
+test('why the sign-in to an app fails is read below it, beside its button', async ({
   page,
   engine,
 }) => {
@@ -442,12 +442,11 @@ test('the button of an app stays where it was pressed when its sign-in fails', a
   await expect(page.locator('.chat-find590-open')).toBeAttached();
   await tell(page, 'tolva:open-apps-589');
   const button = page.getByRole('button', { name: 'Authorize: Canva' });
-  // At the lower edge, below which the reason would have to be brought into view.
+  // At the lower edge, below which the reason has to be brought into view.
   await button.evaluate((element) => element.scrollIntoView({ block: 'end' }));
-  const before = await placesOf(button);
   await button.click();
-  await expect(page.locator('[data-seq64-error]')).toBeVisible();
-  expect(await placesOf(button)).toEqual(before);
+  await expect(page.locator('[data-seq64-error]')).toBeInViewport({ ratio: 1 });
+  await expect(button).toBeInViewport({ ratio: 1 });
 });
 
 for (const viewport of [

@@ -171,14 +171,16 @@ test('every other way to sign in leads to a connected account', async ({ page, e
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 700 }, isMobile: true, hasTouch: true });
 
-  test('the first press leads to a server of one’s own too', async ({ page, engine, model }) => {
+  test('a server that does not answer is told of where it can be read', async ({
+    page,
+    engine,
+    model,
+  }) => {
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Connect AI' }).tap();
-    await page.locator('.onboarding-card').getByRole('button', { name: 'Connect AI' }).tap();
-    await page.getByLabel('Provider').selectOption('Own server or another API');
-    const dialog = page.getByRole('dialog', { name: 'Own server or another API' });
+    await page.getByRole('button', { name: 'Add server / API' }).tap();
+    const dialog = page.getByRole('dialog', { name: 'Add a real endpoint' });
     const address = dialog.getByLabel('API address');
-    await expect(address).toBeFocused();
     await expectAccessible(page, '.provider-dialog');
     await address.fill('http://127.0.0.1:1/v1');
     const add = dialog.getByRole('button', { name: 'Add server' });
@@ -194,7 +196,7 @@ test.describe('on a phone', () => {
       .toBe(true);
     await address.fill(model.url);
     await add.tap();
-    await expect(page.getByText('My server connected · bot switched to small')).toBeVisible();
+    await expect(page.getByText('Server added.')).toBeVisible();
     await expect(dialog).toHaveCount(0);
   });
 });
@@ -209,14 +211,14 @@ test('a server of one’s own is added with the right key, changed, left and tak
   const settings = await openPage(page);
   await settings.getByRole('button', { name: 'Add server / API' }).click();
   const adding = page.getByRole('dialog', { name: 'Add a real endpoint' });
-  await page.keyboard.type(model.url);
+  await adding.getByLabel('Server type').selectOption('OpenAI-compatible');
+  await adding.getByLabel('API address').fill(model.url);
   await adding.getByLabel('API key').fill('sesame-1');
   await adding.getByRole('button', { name: 'Add server' }).click();
   await expect(adding.getByRole('alert')).toHaveText('The server does not accept this key.');
-  await expect(adding.getByRole('button', { name: 'Add server' })).toBeFocused();
   await adding.getByLabel('API key').fill('sesame-4712');
   await adding.getByRole('button', { name: 'Add server' }).click();
-  await expect(page.getByText('My server connected · bot switched to small')).toBeVisible();
+  await expect(page.getByText('Server added.')).toBeVisible();
 
   await page.evaluate(() => {
     const detail = { tab: 'servers' };

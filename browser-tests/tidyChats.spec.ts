@@ -114,7 +114,7 @@ test('who practises is led to a model, which then answers for all bots', async (
     await page.getByRole('button', { name: 'Add server / API' }).tap();
     await page.getByLabel('API address').fill(model.url);
     await page.getByRole('button', { name: 'Add server', exact: true }).tap();
-    await expect(page.getByText(/connected · bot switched to/)).toBeVisible();
+    await expect(page.getByText('Server added.')).toBeVisible();
     type Bots = { bots: { modelSelection: { instanceId: string } }[] };
     const { bots } = await engine.read<Bots>('/api/bots');
     expect(bots.filter(({ modelSelection }) => modelSelection.instanceId === 'practice')).toEqual(

@@ -181,7 +181,7 @@ it('edits a server without its secrets, and asks for them again at another addre
   await press('Edit: mail');
   expect(screen.getByLabelText<HTMLInputElement>('Name').disabled).toBe(true);
   const value = screen.getByLabelText<HTMLInputElement>('Authorization · value');
-  expect([value.value, value.placeholder]).toEqual(['', 'saved · type to replace']);
+  expect([value.value, value.placeholder]).toEqual(['', 'saved · leave empty']);
   await press('Save');
   const [name, form, isEnabled, savedKeys] = method('updateMcpServerEntry').mock.calls[0] ?? [];
   expect([name, form.url, isEnabled, savedKeys]).toEqual(['mail', url, false, ['Authorization']]);
@@ -199,18 +199,17 @@ it('leads to the field where a server wants a key, and loses nothing that is typ
   await press('Cancel');
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Enter key: weather' }));
   expect(screen.getByText('No key.')).toBeTruthy();
-  expect(screen.getByText("Doesn't work")).toBeTruthy();
 
   await press('Edit: weather');
   await press('Add row');
-  type('Headers · 1', 'X-Place');
+  type('Headers · value', 'sun-42');
+  expect(screen.getByLabelText<HTMLInputElement>('Headers · 1').value).toBe('Authorization');
+  await press('Add row');
+  type('Headers · value', 'north');
   await press('Save');
   expect(method('updateMcpServerEntry')).not.toHaveBeenCalled();
-  expect(screen.getByRole('alert').textContent).toBe('Enter the value, or remove the row.');
-  expect(document.activeElement).toBe(screen.getByLabelText('X-Place · value'));
-  await press('Add row');
-  type('Headers · value', 'sun-42');
-  expect(screen.getByLabelText<HTMLInputElement>('Headers · 2').value).toBe('Authorization');
+  expect(screen.getByRole('alert').textContent).toBe('Write what this value is called.');
+  expect(document.activeElement).toBe(screen.getByLabelText('Headers · 2'));
 });
 
 it('opens the empty form for whoever comes to add a server', async () => {

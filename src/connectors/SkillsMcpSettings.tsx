@@ -24,18 +24,6 @@ export function SkillsMcpSettings() {
       className="settings-panel"
       data-skills-mcp-r12=""
     >
-      {/* It takes no room: what was pressed stays where it is. */}
-      <div className="skills-mcp__told">
-        {notice && (
-          <p
-            role={notice.tone === 'error' ? 'alert' : 'status'}
-            className="skills-mcp__notice"
-            data-skills-r12-notice={notice.tone}
-          >
-            {notice.text}
-          </p>
-        )}
-      </div>
       <PageTitle
         isSection
         title={t('Навыки и MCP')}
@@ -49,6 +37,15 @@ export function SkillsMcpSettings() {
           </Button>
         }
       />
+      {notice && (
+        <p
+          role={notice.tone === 'error' ? 'alert' : 'status'}
+          className="skills-mcp__notice"
+          data-skills-r12-notice={notice.tone}
+        >
+          {notice.text}
+        </p>
+      )}
       <SkillsOffNote />
       <BotSkills page={page} file={file} />
       <SharedLibrary page={page} file={file} />

@@ -3,6 +3,7 @@ import type { Input } from '../../base/http/input';
 import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
 import { needComputer } from '../../people/access';
+import { readCommandLine } from './commandLine';
 import { isOwnAddress } from './outside';
 import type { AddressSetup, OAuthApp, ProgramSetup, Setup } from './servers';
 import { needVaultItems, type Values } from './values';
@@ -65,10 +66,11 @@ function readOAuthApp(input: Input | undefined, stored?: OAuthApp): OAuthApp | u
 function readProgram(input: Input, stored: Setup | null): ProgramSetup {
   const known = stored?.type === 'stdio' ? stored : undefined;
   const args = input.has('args') ? input.texts('args', 64) : [];
+  const line = readCommandLine(input.text('command', { max: 1000 }));
   return {
     type: 'stdio',
-    command: input.text('command', { max: 1000 }).trim(),
-    args: restoreArgs(args, known?.args ?? []),
+    command: line.command,
+    args: [...line.args, ...restoreArgs(args, known?.args ?? [])],
     env: readValues(input, 'env', known?.env ?? {}, variableName),
   };
 }

@@ -1,7 +1,5 @@
 import { Blocks, Check, RefreshCw, Server } from 'lucide-react';
 import { useEffect } from 'react';
-import { isServerOpen } from '../../engine/connectors/isServerOpen';
-import type { McpServer } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isVendorConnectorName } from '../../i18n/serviceNames';
 import { AppModal } from '../../shell/kit/AppModal';
@@ -18,6 +16,7 @@ import { NEW_SERVER, openServer } from '../mcp/openServer';
 import { ConnectorStorefront } from '../storefront/ConnectorStorefront';
 import { ConnectionMiniIcon } from './ConnectionMiniIcon';
 import { MailAndGithubPanel } from './MailAndGithubPanel';
+import { serverTrouble } from './serverTrouble';
 import './AppsMcpModal.css';
 
 /** Everything that is connected, and the ways to connect more. Nothing here begins by itself. */
@@ -48,9 +47,8 @@ export function AppsMcpModal({ onClose }: { onClose: () => void }) {
 
 function ConnectedApps() {
   const { t } = useI18n();
-  const { engine, settingsStore, ways } = useWorkspace();
+  const { engine } = useWorkspace();
   const connections = useStore(engine, (state) => state.connections);
-  const servers = useStore(settingsStore, (state) => state.mcpServers).filter(isServerOpen);
   const error = useStore(engine, (state) => state.sectionErrors.connections);
   const reload = () => engine.loadSection('connections');
   const own = connections.filter(({ id }) => !isVendorConnectorName(id));
@@ -71,7 +69,7 @@ function ConnectedApps() {
       error={error}
       onRetry={reload}
       empty={
-        connected.length + servers.length === 0 && (
+        connected.length === 0 && (
           <EmptyState
             compact
             icon={<Blocks />}
@@ -86,54 +84,23 @@ function ConnectedApps() {
       }
     >
       <ul className="rows">
-        {connected.map((connection) => (
-          <ConnectedApp key={connection.id} {...connection} />
-        ))}
-        {servers.map(({ id, name }) => (
-          <ConnectedApp
+        {connected.map(({ id, name }) => (
+          <Row
             key={id}
-            id={id}
-            name={name}
-            onOpen={() => openServer(ways.onOpenSettings, id)}
+            as="li"
+            mark={<ConnectionMiniIcon id={id} size={20} />}
+            title={<strong>{name}</strong>}
+            note={t('Доступно для сценариев Tolva')}
+            end={
+              <Pill tone="success">
+                <Check aria-hidden="true" />
+                {t('Подключено')}
+              </Pill>
+            }
           />
         ))}
       </ul>
     </Panel>
-  );
-}
-
-interface ConnectedAppProps {
-  id: string;
-  name: string;
-  onOpen?: () => void;
-}
-
-function ConnectedApp({ id, name, onOpen }: ConnectedAppProps) {
-  const { t } = useI18n();
-  return (
-    <Row
-      as="li"
-      mark={<ConnectionMiniIcon id={id} size={20} />}
-      title={<strong>{name}</strong>}
-      note={t('Доступно для сценариев Tolva')}
-      end={
-        <Pill tone="success">
-          <Check aria-hidden="true" />
-          {t('Подключено')}
-        </Pill>
-      }
-      press={onOpen && { onClick: onOpen }}
-    />
-  );
-}
-
-function ServerPill(server: McpServer) {
-  const { t } = useI18n();
-  if (!server.enabled) return <Pill>{t('Выкл.')}</Pill>;
-  return isServerOpen(server) ? (
-    <Pill tone="success">{t('Вкл.')}</Pill>
-  ) : (
-    <Pill tone="danger">{t('Не работает')}</Pill>
   );
 }
 
@@ -196,8 +163,12 @@ function McpServers() {
               (server.scope === 'person' ? t('Личный MCP') : t('Общий MCP')) +
               (server.hasApps ? t(' · есть приложения') : '')
             }
-            facts={server.authState === 'required' && t('Нужен вход в сервис')}
-            end={<ServerPill {...server} />}
+            facts={serverTrouble(server)}
+            end={
+              <Pill tone={server.enabled ? 'success' : 'muted'}>
+                {server.enabled ? t('Вкл.') : t('Выкл.')}
+              </Pill>
+            }
             press={{ onClick: () => openServer(ways.onOpenSettings, server.id) }}
           />
         ))}

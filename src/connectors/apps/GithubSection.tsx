@@ -68,13 +68,6 @@ function GithubAccount({ github, action }: GithubAccountProps) {
     : installing
       ? t('Ждём подтверждения на GitHub')
       : t('GitHub не подключён');
-  const standing = connected
-    ? t('Подключено')
-    : installing
-      ? t('Проверяется')
-      : state === 'signed-out'
-        ? t('Не подключено')
-        : state;
   const step = (name: string, label: string, success: string, work: () => Promise<unknown>) => (
     <Button
       key={name}
@@ -97,7 +90,9 @@ function GithubAccount({ github, action }: GithubAccountProps) {
         note={
           error ?? (connected ? t('Подключение подтверждено.') : t('Разрешения не запрашивались.'))
         }
-        end={<Pill tone={connected ? 'success' : 'muted'}>{standing}</Pill>}
+        end={
+          <Pill tone={connected ? 'success' : 'muted'}>{connected ? t('Подключено') : state}</Pill>
+        }
       >
         {connected ? (
           step(

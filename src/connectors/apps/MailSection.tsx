@@ -12,7 +12,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import type { Action } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { MailboxForm } from './mailbox/MailboxForm';
+import { MailAccountForm } from './mailbox/MailAccountForm';
 import { emptyMailbox } from './mailbox/mailboxFields';
 
 export function MailSection({ action }: { action: Action }) {
@@ -57,23 +57,10 @@ export function MailSection({ action }: { action: Action }) {
       }}
       tools={
         isFormOpen && (
-          <MailboxForm
-            names={{
-              password: t('Пароль приложения'),
-              imapPort: t('Порт IMAP'),
-              smtpPort: t('Порт SMTP'),
-              connect: t('Проверить и подключить'),
-            }}
+          <MailAccountForm
             fields={fields}
             setFields={setFields}
-            isBusy={isBusy}
-            onSubmit={(payload) =>
-              action.run(
-                'mail-add',
-                () => workspaceStore.addEmailAccount(payload),
-                t('Почта проверена и подключена.'),
-              )
-            }
+            action={action}
             onClose={() => setFormOpen(false)}
           />
         )

@@ -69,10 +69,13 @@ it('shows a service where people look for it, whichever way it is connected', ()
   expect(statusIn(rows, 'gd')).toEqual([]);
   expect(statusIn(rows, 'github')).toEqual(['connect']);
   // Switched on, but its key is refused.
-  expect(statusIn(rows, 'vercel')).not.toEqual(['connected']);
-  expect(rows.filter(({ isOwnServer }) => isOwnServer)).toMatchObject([
-    { id: 'my-own', status: 'connect' },
-    { id: 'silent', status: 'connect', description: 'Not responding' },
+  expect(rows.find(({ id }) => id === 'vercel')).toMatchObject({
+    status: 'connected',
+    trouble: 'This server needs a key.',
+  });
+  expect(rows.filter(({ cat }) => cat === 'mcp')).toMatchObject([
+    { id: 'my-own', status: 'connect', description: 'Shared MCP', trouble: undefined },
+    { id: 'silent', status: 'connected', trouble: "Doesn't work" },
     { id: 'resting', status: 'connected', degraded67: true },
   ]);
   expect(statusIn(rows, 'linear')).toEqual(['authorize']);

@@ -1,6 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
 import { Calendar, FileText, HardDrive, Mail, Server, Table } from 'lucide-react';
-import { isServerOpen } from '../../engine/connectors/isServerOpen';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import type { ConnectedService, McpServer } from '../../engine/records/workspaceTypes';
 import { isVendorConnectorName } from '../../i18n/serviceNames';
@@ -18,6 +17,7 @@ import { findMcpServerByName } from '../setup/findConnector';
 import { GOOGLE_APP_TILES, type GoogleAppTile } from '../setup/googleTiles';
 import { isSignedInServer } from '../setup/readTest';
 import { type AppCategory, connectionCategory, guessAppCategory } from './appCategories';
+import { serverTrouble } from './serverTrouble';
 import { tileColour } from './tileColour';
 
 export interface AppSheetItem {
@@ -32,10 +32,10 @@ export interface AppSheetItem {
   tile: string;
   spec?: ConnectorSpec;
   google64?: true;
-  /** Added by hand, so that no card of the catalogue knows it. */
-  isOwnServer?: true;
   mail64?: true;
   degraded67?: boolean;
+  /** Why bots cannot use it although it is on. */
+  trouble?: string;
 }
 
 interface AppRowsInput {
@@ -59,7 +59,7 @@ const googleIcons: Record<GoogleAppTile['id'], LucideIcon> = {
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
 function statusOf(server: McpServer | undefined, withoutServer: Status): Status {
-  if (server && isServerOpen(server)) return 'connected';
+  if (server?.enabled) return 'connected';
   return isSignedInServer(server) ? 'off' : withoutServer;
 }
 
@@ -79,6 +79,7 @@ function connectorRow(
     tile: tileColour(spec.id),
     spec,
     degraded67: isProviderDegraded(spec.id, server),
+    trouble: serverTrouble(server),
   };
 }
 
@@ -108,23 +109,16 @@ const mailboxRow = (language: string, mailboxes: readonly string[]): AppSheetIte
   };
 };
 
-const serverTextOf = ({ enabled, authState, healthStatus, scope }: McpServer): string => {
-  if (enabled && authState === 'key') return 'Этому серверу нужен ключ.';
-  if (enabled && healthStatus === 'failed') return 'Не отвечает';
-  return scope === 'person' ? 'Личный MCP' : 'Общий MCP';
-};
-
 const serverRow = (server: McpServer): AppSheetItem => ({
   id: server.id,
   name: server.name,
-  description: translate(serverTextOf(server)),
+  description: translate(server.scope === 'person' ? 'Личный MCP' : 'Общий MCP'),
   cat: 'mcp',
-  status:
-    server.authState === 'required' ? 'authorize' : isServerOpen(server) ? 'connected' : 'connect',
-  isOwnServer: true,
+  status: server.enabled ? 'connected' : 'connect',
   icon: Server,
   tile: '#475569',
   degraded67: isProviderDegraded(server.id, server),
+  trouble: serverTrouble(server),
 });
 
 /** One list of all that is connected or could be, each thing in it once. */
@@ -149,7 +143,8 @@ export function buildAppRows(input: AppRowsInput): AppSheetItem[] {
     const description = language === 'en' ? en : ru;
     const status = statusOf(server, 'authorize');
     const icon = googleIcons[id];
-    add({ id, name, description, cat, status, icon, tile, google64: true }, server);
+    const trouble = serverTrouble(server);
+    add({ id, name, description, cat, status, icon, tile, google64: true, trouble }, server);
   }
   add(mailboxRow(language, mailboxes));
 

@@ -12,7 +12,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { withScheme } from '../../shell/kit/withScheme';
 import type { VaultOption } from '../useSkillsMcp';
-import { findRowFaults, placeForKey } from './rowRules';
+import { isValueNameless, placeForKey } from './rowRules';
 import { SecretRows } from './SecretRows';
 import { MCP_FORM_ERRORS, validateMcpServerForm } from './validateMcpServerForm';
 import './McpServerEditor.css';
@@ -58,7 +58,7 @@ export function McpServerEditor({
   const problem = validateMcpServerForm(form);
   const kind = isProgram ? 'env' : 'headers';
   const keptKeys = leadsElsewhere(form) ? [] : savedKeys;
-  const faults = findRowFaults(form[kind], keptKeys, kind);
+  const isNameless = form[kind].some(isValueNameless);
   const isTouched = [form.name, form.url, form.command].some((text) => text !== '');
 
   useLayoutEffect(() => {
@@ -75,7 +75,7 @@ export function McpServerEditor({
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (busy || problem) return;
-    if (faults.some(Boolean)) setTries(tries + 1);
+    if (isNameless) setTries(tries + 1);
     else onSubmit(form);
   };
 
@@ -136,7 +136,7 @@ export function McpServerEditor({
         key={kind}
         kind={kind}
         rows={form[kind]}
-        faults={tries > 0 ? faults : []}
+        showsFaults={tries > 0}
         savedKeys={keptKeys}
         vaultOptions={vaultOptions}
         focusAt={place?.at ?? null}
@@ -152,7 +152,7 @@ export function McpServerEditor({
           {isSaving && <Spinner />}
           {isEdit ? t('Сохранить') : t('Добавить (выключенным)')}
         </Button>
-        <Button disabled={isSaving} onClick={onCancel}>
+        <Button disabled={busy} onClick={onCancel}>
           {t('Отмена')}
         </Button>
       </div>

@@ -41,7 +41,6 @@ export function McpServerRow({
   const isProgram = type === 'stdio';
   const result = tested ?? lastKnown(server);
   const { needsSignIn, needsKey, tools = server.tools ?? [] } = result ?? server;
-  const isBroken = enabled && result?.ok === false;
   return (
     <Row
       as="li"
@@ -55,13 +54,7 @@ export function McpServerRow({
       }
       note={isProgram ? [command, ...args].filter(Boolean).join(' ') : url}
       facts={[...envKeys, ...headerKeys].map((key) => `${key}: •••`).join(' · ')}
-      aside={
-        isBroken ? (
-          <Pill tone="danger">{t('Не работает')}</Pill>
-        ) : (
-          <Pill tone={enabled ? 'success' : 'muted'}>{enabled ? t('Вкл.') : t('Выкл.')}</Pill>
-        )
-      }
+      aside={<Pill tone={enabled ? 'success' : 'muted'}>{enabled ? t('Вкл.') : t('Выкл.')}</Pill>}
       actions={
         <>
           {needsKey && (

@@ -5,13 +5,13 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import type { VaultOption } from '../useSkillsMcp';
-import { changeRow, hasKeyRow, KEY_HEADER, ROW_FAULTS, type RowFault } from './rowRules';
+import { changeRow, hasKeyRow, isValueNameless, KEY_HEADER } from './rowRules';
 
 interface SecretRowsProps {
   kind: 'headers' | 'env';
   rows: McpFormRow[];
-  /** What keeps a row from being saved. */
-  faults: (RowFault | null)[];
+  /** Whether to say which rows cannot be saved. */
+  showsFaults: boolean;
   /** An empty value of theirs stays as it is stored. */
   savedKeys: string[];
   vaultOptions: VaultOption[];
@@ -24,7 +24,7 @@ interface SecretRowsProps {
 export function SecretRows({
   kind,
   rows,
-  faults,
+  showsFaults,
   savedKeys,
   vaultOptions,
   focusAt,
@@ -52,7 +52,6 @@ export function SecretRows({
         </span>
       );
     }
-    const isMissing = faults[index] === 'value';
     return (
       <input
         className="text-input"
@@ -61,9 +60,7 @@ export function SecretRows({
         // biome-ignore lint/a11y/noAutofocus: the row was opened for this field
         autoFocus={index === focused}
         aria-label={`${key || title} · ${t('значение')}`}
-        aria-invalid={isMissing || undefined}
-        aria-describedby={isMissing ? `${id}-${index}` : undefined}
-        placeholder={savedKeys.includes(key) ? t('сохранено · новое заменит') : t('значение')}
+        placeholder={savedKeys.includes(key) ? t('сохранено · оставьте пустым') : t('значение')}
         value={value}
         onChange={(event) => change(index, { value: event.target.value })}
       />
@@ -71,8 +68,7 @@ export function SecretRows({
   };
 
   const drawRow = (row: McpFormRow, index: number) => {
-    const fault = faults[index];
-    const isNameWrong = fault === 'name' || fault === 'twice';
+    const isNameWrong = showsFaults && isValueNameless(row);
     return (
       <div key={index} className="mcp-secrets__row">
         <input
@@ -108,9 +104,9 @@ export function SecretRows({
         >
           <X aria-hidden="true" />
         </IconButton>
-        {fault && (
+        {isNameWrong && (
           <p id={`${id}-${index}`} className="field__error" role="alert">
-            {t(ROW_FAULTS[fault])}
+            {t('Напишите, как называется это значение.')}
           </p>
         )}
       </div>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { changeRow, findRowFaults, type RowFault } from './rowRules';
+import { changeRow, isValueNameless } from './rowRules';
 
 const row = (text: string) => {
   const [key = '', value = ''] = text.split('=');
@@ -22,16 +22,11 @@ it('leaves a name alone that is taken away on purpose', () => {
   expect(changeRow(rows, 0, { key: '' }, 'headers').map(shown)).toEqual(['=sun']);
 });
 
-it.each<[string[], (RowFault | null)[], ('headers' | 'env')?]>([
-  [['='], [null]],
-  [['=sun'], ['name']],
-  [['X-Key='], ['value']],
-  [['Saved='], [null]],
-  [
-    ['Saved=', 'saved=sun'],
-    [null, 'twice'],
-  ],
-  [['Saved=', 'saved=sun'], [null, null], 'env'],
-])('of %j nothing is lost in silence', (rows, faults, kind = 'headers') => {
-  expect(findRowFaults(rows.map(row), ['Saved'], kind)).toEqual(faults);
+it.each([
+  ['=', false],
+  ['=sun', true],
+  ['X-Key=', false],
+  ['X-Key=sun', false],
+])('the row %j would lose its value: %s', (text, isLost) => {
+  expect(isValueNameless(row(text))).toBe(isLost);
 });

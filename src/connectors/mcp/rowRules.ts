@@ -34,23 +34,6 @@ export function changeRow(
   });
 }
 
-export const ROW_FAULTS = {
-  name: 'Напишите, как называется это значение.',
-  value: 'Введите значение или уберите строку.',
-  twice: 'Такая строка уже есть выше.',
-};
-
-export type RowFault = keyof typeof ROW_FAULTS;
-
-/** What would be lost of each row if it were saved as it stands; null where nothing would. */
-export const findRowFaults = (
-  rows: readonly McpFormRow[],
-  savedKeys: readonly string[],
-  kind: RowKind,
-): (RowFault | null)[] =>
-  rows.map((row, index) => {
-    const name = nameOf(row, kind);
-    if (name === '') return row.value === '' ? null : 'name';
-    if (rows.slice(0, index).some((other) => nameOf(other, kind) === name)) return 'twice';
-    return row.value === '' && !savedKeys.includes(row.key.trim()) ? 'value' : null;
-  });
+/** Saved as it stands, what is typed in such a row would be lost. */
+export const isValueNameless = ({ key, value }: McpFormRow): boolean =>
+  key.trim() === '' && value !== '';

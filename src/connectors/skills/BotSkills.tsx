@@ -4,6 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { ListSection } from '../ListSection';
 import type { SkillsMcp } from '../useSkillsMcp';
+import { OpenedSkill } from './OpenedSkill';
 import { SkillRow } from './SkillRow';
 import type { SkillFile } from './useSkillFile';
 
@@ -31,7 +32,9 @@ export function BotSkills({ page, file }: SkillListProps) {
       () => setBotSkillEnabled(api, bot.id, name, !enabled),
       enabled ? t('Навык выключен') : t('Навык включён'),
     );
-  const save = async (skill: SkillEntry, text: string, skills: SkillEntry[]) => {
+  const save = async (skills: SkillEntry[], edited: string, text: string) => {
+    const skill = skills.find(({ name }) => name === edited);
+    if (!skill) return;
     const names = skills.map(({ name }) => name);
     const copy = await act(
       'skill-save',
@@ -51,25 +54,32 @@ export function BotSkills({ page, file }: SkillListProps) {
         skills.length === 0 ? (
           <p>{t('У этого бота пока нет своих навыков.')}</p>
         ) : (
-          <ul className="rows rows--plain">
-            {skills.map((skill) => (
-              <SkillRow
-                key={skill.name}
-                page={page}
-                file={file}
-                botId={bot.id}
-                skill={skill}
-                badge={
-                  <Pill tone={skill.enabled ? 'success' : 'muted'}>
-                    {skill.enabled ? t('Вкл.') : t('Выкл.')}
-                  </Pill>
-                }
-                switching={`skill:${skill.name}`}
-                onSwitch={() => toggle(skill)}
-                onSave={(text) => save(skill, text, skills)}
-              />
-            ))}
-          </ul>
+          <>
+            <ul className="rows rows--plain">
+              {skills.map((skill) => (
+                <SkillRow
+                  key={skill.name}
+                  page={page}
+                  file={file}
+                  botId={bot.id}
+                  skill={skill}
+                  badge={
+                    <Pill tone={skill.enabled ? 'success' : 'muted'}>
+                      {skill.enabled ? t('Вкл.') : t('Выкл.')}
+                    </Pill>
+                  }
+                  switching={`skill:${skill.name}`}
+                  onSwitch={() => toggle(skill)}
+                />
+              ))}
+            </ul>
+            <OpenedSkill
+              page={page}
+              file={file}
+              botId={bot.id}
+              onSave={(name, text) => save(skills, name, text)}
+            />
+          </>
         )
       }
     </ListSection>

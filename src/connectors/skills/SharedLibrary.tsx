@@ -8,6 +8,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { ActionButton } from '../ActionButton';
 import { ListSection } from '../ListSection';
 import type { SkillsMcp } from '../useSkillsMcp';
+import { OpenedSkill } from './OpenedSkill';
 import { SkillRow } from './SkillRow';
 import type { SkillFile } from './useSkillFile';
 
@@ -64,21 +65,24 @@ export function SharedLibrary({ page, file }: { page: SkillsMcp; file: SkillFile
         library.length === 0 ? (
           <p>{t('Библиотека пока пуста.')}</p>
         ) : (
-          <ul className="rows rows--plain">
-            {library.map((skill) => (
-              <SkillRow
-                key={skill.name}
-                page={page}
-                file={file}
-                botId={null}
-                skill={skill}
-                badge={drawBadge(skill)}
-                actions={drawAssignment(skill)}
-                switching={`lib:${skill.name}`}
-                onSwitch={() => toggle(skill)}
-              />
-            ))}
-          </ul>
+          <>
+            <ul className="rows rows--plain">
+              {library.map((skill) => (
+                <SkillRow
+                  key={skill.name}
+                  page={page}
+                  file={file}
+                  botId={null}
+                  skill={skill}
+                  badge={drawBadge(skill)}
+                  actions={drawAssignment(skill)}
+                  switching={`lib:${skill.name}`}
+                  onSwitch={() => toggle(skill)}
+                />
+              ))}
+            </ul>
+            <OpenedSkill page={page} file={file} botId={null} />
+          </>
         )
       }
     </ListSection>

@@ -82,7 +82,7 @@ export function SkillFileViewer({
               {isSaving && <Spinner />}
               {t('Сохранить как новую версию')}
             </Button>
-            <Button disabled={isSaving} onClick={() => onWrite(null)}>
+            <Button disabled={busy} onClick={() => onWrite(null)}>
               {t('Отмена')}
             </Button>
           </div>

@@ -3,7 +3,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Row } from '../../shell/kit/Row';
 import { ActionButton } from '../ActionButton';
 import type { SkillsMcp } from '../useSkillsMcp';
-import { SkillFileViewer } from './SkillFileViewer';
 import type { SkillFile } from './useSkillFile';
 
 interface SkillRowProps {
@@ -17,10 +16,12 @@ interface SkillRowProps {
   actions?: ReactNode;
   switching: string;
   onSwitch: () => void;
-  onSave?: (text: string) => void;
 }
 
-/** A skill with its buttons, and below them its file when that is open. */
+/** The attribute by which the row of a skill is found. */
+export const rowMark = (botId: string | null) =>
+  botId ? 'data-skills-r12-row' : 'data-skills-r12-lib';
+
 export function SkillRow({
   page,
   file,
@@ -30,31 +31,26 @@ export function SkillRow({
   actions,
   switching,
   onSwitch,
-  onSave,
 }: SkillRowProps) {
   const { t } = useI18n();
   const { name, description, enabled } = skill;
-  const opened = file.find(botId, name);
-  const mark = botId ? 'data-skills-r12-row' : 'data-skills-r12-lib';
   return (
     <Row
       as="li"
       className={enabled ? undefined : 'is-off'}
-      {...{ [mark]: name }}
+      {...{ [rowMark(botId)]: name }}
       isLong
       title={<strong>{name}</strong>}
       note={description || t('Без описания')}
       aside={badge}
       actions={
         <>
-          {!opened && (
-            <ActionButton
-              page={page}
-              verb={t('Открыть')}
-              name={name}
-              onClick={() => file.open(botId, name)}
-            />
-          )}
+          <ActionButton
+            page={page}
+            verb={t('Открыть')}
+            name={name}
+            onClick={() => file.open(botId, name)}
+          />
           {actions}
           <ActionButton
             page={page}
@@ -65,22 +61,6 @@ export function SkillRow({
           />
         </>
       }
-    >
-      {opened && (
-        <SkillFileViewer
-          title={name}
-          text={opened.text}
-          draft={opened.draft}
-          busy={page.busy !== null}
-          isSaving={page.busy === 'skill-save'}
-          onWrite={file.write}
-          onSave={onSave}
-          onClose={() => {
-            file.close();
-            page.focusNext(`[${mark}=${JSON.stringify(name)}] button`);
-          }}
-        />
-      )}
-    </Row>
+    />
   );
 }

@@ -40,9 +40,8 @@ export function useSkillFile({ api, setNotice }: SkillsMcp) {
     close: () => show(null),
     /** The draft lives here: the list around it may go and come back. */
     write: (draft: string | null) => file && show({ ...file, draft }),
-    /** The file, if it is the open one. */
-    find: (botId: string | null, name: string) =>
-      file?.botId === botId && file.name === name ? file : null,
+    /** The open file, if it belongs to this list. */
+    of: (botId: string | null) => (file?.botId === botId ? file : null),
   };
 }
 

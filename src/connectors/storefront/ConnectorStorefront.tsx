@@ -58,8 +58,7 @@ export function ConnectorStorefront() {
         `[data-connector-id="${focused.id}"]`,
       );
       const behavior = mediaMatches('(prefers-reduced-motion: reduce)') ? 'auto' : 'smooth';
-      // On a phone a card is longer than the window, and its name has to be seen.
-      card?.scrollIntoView({ block: 'start', behavior });
+      card?.scrollIntoView({ block: 'center', behavior });
       card?.focus({ preventScroll: true });
     }, focusAfterMs);
     return () => clearTimeout(timer);

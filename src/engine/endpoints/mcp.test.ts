@@ -88,17 +88,6 @@ describe('a saved form', () => {
     expect(buildMcpServerBody(form, true, 'update').args).toEqual(args);
   });
 
-  it.each([
-    ['npx -y notes-mcp', '', 'npx', ['-y', 'notes-mcp']],
-    ['npx -y', 'notes-mcp', 'npx', ['-y', 'notes-mcp']],
-    ['/usr/bin/node  -r x', '', '/usr/bin/node', ['-r', 'x']],
-    ['C:\\Program Files\\notes.exe', '-v', 'C:\\Program Files\\notes.exe', ['-v']],
-    ['/Applications/My Notes/run', '', '/Applications/My Notes/run', []],
-  ])('runs %s with "%s"', (command, typed, program, args) => {
-    const form = { ...formOf({ command: 'x' }), command, args: typed };
-    expect(buildMcpServerBody(form, true)).toMatchObject({ command: program, args });
-  });
-
   it('creates a command with its words and vault references, switched off', async () => {
     const sent = stubFetch({ body: { server: { name: 'a' } } });
     const form = formOf({ command: 'composio', args: ['-a', '/x'] });

@@ -169,17 +169,6 @@ function argsOf({ args: text, saved }: McpServerForm): string[] {
   return args;
 }
 
-/** A whole line, as descriptions of servers give it, is a program and its arguments. Where it begins
- * with a path, blanks may belong to its folders. */
-function programOf(form: McpServerForm): { command: string; args: string[] } {
-  const command = form.command.trim();
-  const [program = '', ...first] = command.split(/\s+/);
-  const isLine = !/[\\/]/.test(program) || first[0]?.startsWith('-');
-  return isLine
-    ? { command: program, args: [...first, ...argsOf(form)] }
-    : { command, args: argsOf(form) };
-}
-
 /** The address as it is to be stored; none where the engine has it, with the secrets in it. */
 export function newUrlOf({ url, saved }: McpServerForm): string | undefined {
   const typed = url.trim();
@@ -211,7 +200,8 @@ export function buildMcpServerBody(
   if (form.type === 'stdio') {
     return {
       name,
-      ...programOf(form),
+      command: form.command.trim(),
+      args: argsOf(form),
       env: valuesOf(form.env, keptKeys),
       ...shared,
     };

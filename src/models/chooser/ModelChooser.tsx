@@ -82,7 +82,7 @@ function OwnModels({
 
   return (
     <div className="model-chooser" data-model-chooser="">
-      <Step number={1} title={t('Оператор')} alias={t('провайдер')}>
+      <Step number={1} title={t('Оператор')}>
         {(labelledBy) => (
           <>
             {operator && (

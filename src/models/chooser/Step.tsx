@@ -6,15 +6,13 @@ interface StepProps {
   title: string;
   /** What the step is about, where its title does not say it. */
   about?: string;
-  /** What the same is called elsewhere. */
-  alias?: string;
   /** What is still to be done before the choice holds. */
   missing?: string | false;
   children: (headingId: string) => ReactNode;
 }
 
 /** One of the questions that lead to a model. */
-export function Step({ number, title, about, alias, missing, children }: StepProps) {
+export function Step({ number, title, about, missing, children }: StepProps) {
   const id = useId();
   return (
     <section className="model-step">
@@ -24,7 +22,6 @@ export function Step({ number, title, about, alias, missing, children }: StepPro
           {title}
           {about && <span className="model-step__about"> · {about}</span>}
         </span>
-        {alias && <span className="model-step__about"> · {alias}</span>}
       </h3>
       {missing && (
         <p className="model-step__note" role="status">

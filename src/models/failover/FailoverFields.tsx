@@ -40,6 +40,7 @@ export function FailoverFields({
         value={fallback[place] ?? null}
         instances={instances}
         none={none}
+        isFlat
         onChange={(selection) => onFallback(setBackup(fallback, place, selection))}
       />
     );
@@ -52,6 +53,7 @@ export function FailoverFields({
         value={primary ?? null}
         instances={instances}
         none={none}
+        isFlat
         onChange={onPrimary}
         accent
       />

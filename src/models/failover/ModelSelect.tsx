@@ -4,7 +4,7 @@ import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SelectBox } from '../chooser/SelectBox';
 import { selectionKey } from '../selection';
-import { groupModelOptions } from './modelChoices';
+import { groupModelOptions, listModelChoices, type ModelChoice } from './modelChoices';
 import './ModelSelect.css';
 
 interface ModelSelectProps {
@@ -16,7 +16,15 @@ interface ModelSelectProps {
   none: string;
   onChange: (selection: ModelSelection | null) => void;
   accent?: boolean;
+  /** Lists the models in the order of the accounts, not by their families. */
+  isFlat?: boolean;
 }
+
+const listOption = ({ key, label }: ModelChoice) => (
+  <option key={key} value={key}>
+    {label}
+  </option>
+);
 
 /** One model of all that the user has. A stored one that is gone stays until it is replaced. */
 export function ModelSelect({
@@ -27,11 +35,11 @@ export function ModelSelect({
   none,
   onChange,
   accent = false,
+  isFlat = false,
 }: ModelSelectProps) {
   const { t } = useI18n();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names follow the language
-  const groups = useMemo(() => groupModelOptions(instances), [instances, t]);
-  const choices = groups.flatMap((group) => group.options);
+  const choices = useMemo(() => listModelChoices(instances), [instances, t]);
   const key = value ? selectionKey(value) : '';
   const isGone = value !== null && !choices.some((choice) => choice.key === key);
   const account = instances.find(({ instanceId }) => instanceId === value?.instanceId);
@@ -55,15 +63,13 @@ export function ModelSelect({
         onChange={(event) => change(event.target.value)}
       >
         <option value="">{none}</option>
-        {groups.map((group) => (
-          <optgroup key={group.family} label={group.label}>
-            {group.options.map((choice) => (
-              <option key={choice.key} value={choice.key}>
-                {choice.label}
-              </option>
+        {isFlat
+          ? choices.map(listOption)
+          : groupModelOptions(instances).map(({ family, label, options }) => (
+              <optgroup key={family} label={label}>
+                {options.map(listOption)}
+              </optgroup>
             ))}
-          </optgroup>
-        ))}
       </SelectBox>
       {isGone && (
         <small id={noteId} className="mv4-select__saved">

@@ -77,7 +77,11 @@ export function ModelGroupsSettings() {
               />
             ))
           ) : (
-            <EmptyState compact title={t('Групп пока нет')} />
+            <EmptyState
+              compact
+              title={t('Групп пока нет')}
+              description={t('Создайте первую группу справа.')}
+            />
           )}
         </section>
         <GroupEditor

@@ -6,7 +6,7 @@ import { AdvancedCard } from '../AdvancedCard';
 import { CheckField, NumberField } from '../fields';
 import { SaveLine } from '../SaveLine';
 import { useConfigForm } from '../useConfigForm';
-import { helperKeySourceText, helperModeLabel, helperTimeoutMs } from './helperModes';
+import { helperKeySourceText, helperTimeoutMs } from './helperModes';
 
 const bounds = { min: 50, max: 30_000, step: 50 };
 
@@ -44,7 +44,7 @@ export function HelperJobsCard() {
       {decider && (
         <p data-r19j-helper-source="">
           {`${t('Исполнитель: {value0}', {
-            value0: t(helperModeLabel(decider.api || config.decider.provider)) || t('не выбран'),
+            value0: decider.api || config.decider.provider || t('не выбран'),
           })} · ${helperKeySourceText(decider, t)}`}
         </p>
       )}
@@ -56,6 +56,13 @@ export function HelperJobsCard() {
           checked={form.roomRouting}
           onChange={(roomRouting) => change({ roomRouting })}
         />
+        <CheckField
+          label={t('Подбирать усилие для ответа')}
+          note={t('Простые вопросы идут быстрее, сложные — глубже.')}
+          data-r19j-turn-effort=""
+          checked={form.turnEffort}
+          onChange={(turnEffort) => change({ turnEffort })}
+        />
         <NumberField
           {...bounds}
           label={t('Таймаут выбора в комнате, мс (50–30000)')}
@@ -63,14 +70,6 @@ export function HelperJobsCard() {
           mark="data-r19j-room-ms"
           value={form.roomRoutingMs}
           onChange={(roomRoutingMs) => change({ roomRoutingMs })}
-        />
-
-        <CheckField
-          label={t('Подбирать усилие для ответа')}
-          note={t('Простые вопросы идут быстрее, сложные — глубже.')}
-          data-r19j-turn-effort=""
-          checked={form.turnEffort}
-          onChange={(turnEffort) => change({ turnEffort })}
         />
         <NumberField
           {...bounds}

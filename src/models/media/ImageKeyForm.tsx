@@ -46,7 +46,12 @@ export function ImageKeyForm({
         onChange={setKey}
       />
       <CardActions isBusy={running !== null}>
-        <Button type="submit" size="sm" disabled={running !== null || !key.trim()}>
+        <Button
+          variant="primary"
+          type="submit"
+          size="sm"
+          disabled={running !== null || !key.trim()}
+        >
           {running === name && <Spinner />}
           {t('Сохранить ключ')}
         </Button>

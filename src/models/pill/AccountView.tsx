@@ -4,6 +4,7 @@ import { shareableInstances } from '../../engine/records/shareableInstances';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { FormError } from '../../shell/kit/FormError';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { providerAccountLabel } from '../accounts';
 import { moveToModel } from '../chooser/rules';
@@ -14,6 +15,7 @@ interface AccountViewProps {
   instances: ProviderInstance[];
   selection: ModelSelection | null;
   saving: string | null;
+  error: string | null;
   onBack: () => void;
   /** Null: the account has no model. */
   onChoose: (selection: ModelSelection | null, saving: string) => void;
@@ -33,6 +35,7 @@ export function AccountView({
   instances,
   selection,
   saving,
+  error,
   onBack,
   onChoose,
   onConnect,
@@ -66,6 +69,7 @@ export function AccountView({
       ) : (
         <p className="model-sheet__lead">{t('Нет подключённых провайдеров')}</p>
       )}
+      {error && <FormError>{error}</FormError>}
       {onConnect && <Button onClick={onConnect}>{t('account88p1.connect')}</Button>}
     </>
   );

@@ -7,7 +7,7 @@ import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { NoToolsNote } from '../chooser/NoToolsNote';
 import { SelectBox } from '../chooser/SelectBox';
-import { SponsoredModelSelect } from '../chooser/SponsoredModelSelect';
+import { SponsoredModelChooser } from '../chooser/SponsoredModelChooser';
 import { useModelSaving } from '../chooser/useModelSaving';
 import { listModelChoices } from '../failover/modelChoices';
 import { selectionKey } from '../selection';
@@ -37,7 +37,7 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
   if (bot && shared) {
     const save = (next: ModelSelection) => engine.saveModel(botId, threadId, next);
-    return <SponsoredModelSelect bot={bot} current={selection} save={save} />;
+    return <SponsoredModelChooser bot={bot} current={selection} save={save} />;
   }
 
   const ready = listModelChoices(instances).map(({ key, selection, instance, option }) => ({

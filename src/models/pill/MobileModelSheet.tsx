@@ -4,7 +4,6 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { shareBot } from '../../sharing/shareBot';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
 import { Button } from '../../shell/kit/Button';
-import { FormError } from '../../shell/kit/FormError';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { useStore } from '../../shell/kit/useStore';
@@ -83,6 +82,7 @@ export function MobileModelSheet({
               selection={selection}
               shared={shared}
               saving={saving}
+              error={error}
               onOpen={show}
               onChoose={choose}
               onEditAll={onEditAll}
@@ -95,6 +95,7 @@ export function MobileModelSheet({
             instances={instances}
             selection={selection}
             saving={saving}
+            error={error}
             onBack={() => show('overview')}
             onChoose={async (next, name) => {
               if (!next) setError(t('Моделей не найдено'));
@@ -117,7 +118,6 @@ export function MobileModelSheet({
             />
           </>
         )}
-        {error && <FormError>{error}</FormError>}
       </div>
     </SheetLayer>
   );

@@ -6,6 +6,7 @@ import type { Bot, ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { canShare } from '../../sharing/shareBot';
 import { type SharedBotRecord, sponsorProviderText } from '../../sharing/sharedBots';
+import { FormError } from '../../shell/kit/FormError';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Screen } from '../../shell/screens/Screen';
@@ -21,6 +22,7 @@ interface SheetOverviewProps {
   selection: ModelSelection | null;
   shared: SharedBotRecord | null;
   saving: string | null;
+  error: string | null;
   onOpen: (view: 'account' | 'model') => void;
   onChoose: (selection: ModelSelection, saving: string) => void;
   onEditAll?: () => void;
@@ -34,6 +36,7 @@ export function SheetOverview({
   selection,
   shared,
   saving,
+  error,
   onOpen,
   onChoose,
   onEditAll,
@@ -85,6 +88,7 @@ export function SheetOverview({
           />
         </section>
       )}
+      {error && <FormError>{error}</FormError>}
       {shared && <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'menu' }} />}
       <SettingsGroup>
         {!shared && onEditAll && (

@@ -25,7 +25,11 @@ function open(instances: ProviderInstance[], props: Partial<Props> = {}, values:
     instanceId: 'new',
     instances: [makeInstance('new', 'Claude #2', off)],
   });
-  const api = answerCalls(new EngineClient(), { addProviderAccount });
+  const addServer = vi.fn(async () => ({}));
+  const api = answerCalls(new EngineClient(), {
+    addProviderAccount,
+    addOpenAICompatible: addServer,
+  });
   const engine = { ...createStore(state), api, refreshInstances, setNotice: vi.fn() };
   const load = vi.fn(async () => null);
   const settings = {
@@ -46,7 +50,7 @@ function open(instances: ProviderInstance[], props: Partial<Props> = {}, values:
       settingsStore: settings as unknown as SettingsStore,
     }),
   );
-  return { refreshInstances, setNotice: engine.setNotice };
+  return { refreshInstances, addServer, setNotice: engine.setNotice };
 }
 
 const off = { available: false };
@@ -55,13 +59,14 @@ const names = () =>
 const press = (name: string | RegExp) =>
   act(async () => void fireEvent.click(screen.getByRole('button', { name })));
 
-it('shows what answers first, then the well-known, and tells how many there are', () => {
-  const known = Array.from({ length: 9 }, (_, i) =>
+it('shows the well-known and own servers first, and tells how many there are', () => {
+  const known = Array.from({ length: 8 }, (_, i) =>
     makeInstance(`claude-${i}`, `Claude ${i}`, off),
   );
-  open([...known, makeInstance('cellar', 'Cellar'), makeInstance('other', 'Other', off)]);
+  const cellar = makeInstance('cellar', 'Cellar', { access: 'custom', url: 'http://cellar' });
+  open([...known, cellar, makeInstance('other', 'Other')]);
   expect(names()).toEqual(['Cellar', ...known.slice(0, 7).map((one) => one.displayName)]);
-  expect(screen.getByText(/All 11 providers are available/)).toBeTruthy();
+  expect(screen.getByText(/All 10 providers are available/)).toBeTruthy();
 });
 
 it('leads somebody without any model to a provider, until they say later', async () => {
@@ -71,24 +76,33 @@ it('leads somebody without any model to a provider, until they say later', async
   const status = screen.getByText('Connect your own subscription (BYO)').closest('section');
   fireEvent.click(status?.querySelector('button') as Element);
   expect(screen.getByRole('dialog', { name: 'Codex' })).toBeTruthy();
-  const choice = screen.getByLabelText<HTMLSelectElement>('Provider');
-  const names = [...choice.options].map(({ text }) => text);
-  expect(names).toEqual(['Agent', 'Codex', 'Google AI Studio', 'Own server or another API']);
-  const choose = (name: string) =>
-    fireEvent.change(choice, { target: { value: choice.options[names.indexOf(name)]?.value } });
-  choose('Google AI Studio');
-  expect(document.activeElement).toBe(screen.getByLabelText('API key'));
-  choose('Own server or another API');
-  expect(screen.getByRole('dialog', { name: 'Own server or another API' })).toBeTruthy();
-  expect(document.activeElement).toBe(screen.getByLabelText('API address'));
-  choose('Agent');
-  expect(screen.getByRole('dialog', { name: 'Agent' })).toBeTruthy();
   await press('Close');
-  await press('Connect: Codex');
-  expect(screen.queryByLabelText('Provider')).toBeNull();
+  await press('Connect AI');
+  expect(screen.getByRole('dialog', { name: 'Codex' })).toBeTruthy();
   await press('Close');
   await press('Later');
   expect(screen.queryByText('Connect AI to start a conversation')).toBeNull();
+});
+
+it('adds Ollama without a key, and another server only with one', async () => {
+  const { addServer, setNotice } = open([]);
+  await press('Add server / API');
+  const dialog = screen.getByRole('dialog', { name: 'Add a real endpoint' });
+  const add = [...dialog.querySelectorAll('button')].at(-1) as HTMLButtonElement;
+  const type = (name: string, value: string) =>
+    fireEvent.change(screen.getByLabelText(name), { target: { value } });
+  expect([add.disabled, screen.queryByLabelText('API key')]).toEqual([false, null]);
+  type('Server type', 'custom');
+  type('API address', 'http://cellar/v1');
+  expect(add.disabled).toBe(true);
+  type('API key', ' k ');
+  await act(async () => add.click());
+  const server = { displayName: 'My server', url: 'http://cellar/v1', key: 'k' };
+  expect(addServer).toHaveBeenCalledExactlyOnceWith(server);
+  expect(setNotice).toHaveBeenCalledExactlyOnceWith(
+    'Server added. Check its models in the provider list.',
+  );
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 it.each([
@@ -102,9 +116,8 @@ it.each([
   expect(screen.getByText(new RegExp(`Choose a model directly ${place} or bot card`))).toBeTruthy();
 });
 
-it('promises no subscription where the engine has none, and no account to add', () => {
+it('offers no further account where the engine has no subscriptions', () => {
   open([makeInstance('openai', 'OpenAI', { ...off, access: 'api' })]);
-  expect(screen.queryByText(/\(BYO\)/)).toBeNull();
   expect(screen.queryByRole('button', { name: 'Add account' })).toBeNull();
   expect(screen.getByText('Connect AI to start a conversation')).toBeTruthy();
 });

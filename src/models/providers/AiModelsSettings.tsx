@@ -4,13 +4,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
 import type { SettingsPageProps } from '../../shell/screens/settingsPages';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { isInstanceReady } from '../instances';
 import { type AiView, advancedCards } from './advancedCards';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectFirst';
 import { connectedProviders, pickProviderToConnect, sortProviders } from './chooseProviders';
 import { AddAccountDialog } from './dialogs/AddAccountDialog';
 import { AddServerDialog } from './dialogs/AddServerDialog';
-import { ConnectDialog } from './dialogs/ConnectDialog';
 import { ProviderDialog } from './dialogs/ProviderDialog';
 import { ProviderKeyDialog } from './dialogs/ProviderKeyDialog';
 import { KeyGrid, type KeySection } from './KeyGrid';
@@ -37,8 +35,6 @@ export function AiModelsSettings({
   const loadError = useStore(engine, (state) => state.sectionErrors.instances);
   const [openId, setOpenId] = useState(takeWantedProvider);
   const [chosen, setChosen] = useState<ProviderInstance>();
-  /** Where the choice of an AI begins, when nobody has named one. */
-  const [first, setFirst] = useState<ProviderInstance | null>(null);
   const [keySection, setKeySection] = useState<KeySection | null>(null);
   const [adding, setAdding] = useState<'server' | 'account' | null>(null);
   const [isChecking, setChecking] = useState(false);
@@ -62,7 +58,7 @@ export function AiModelsSettings({
   const isWithoutAi = !loadError && connectedProviders(instances).length === 0;
   const connect = () => {
     const picked = pickProviderToConnect(sortProviders(instances));
-    if (picked) return setFirst(picked);
+    if (picked) return open(picked);
     page.current?.querySelector('.provider-card')?.scrollIntoView({ behavior: 'smooth' });
   };
   const checkAgain = async () => {
@@ -73,7 +69,7 @@ export function AiModelsSettings({
     }
     setChecking(false);
     if (!fresh) return;
-    const value0 = fresh.filter(isInstanceReady).length;
+    const value0 = connectedProviders(fresh).length;
     engine.setNotice(t('Проверено. Готово к работе: {value0}', { value0 }));
   };
 
@@ -81,9 +77,7 @@ export function AiModelsSettings({
     <div ref={page} role="tabpanel" className="settings-panel" aria-label={t(titles[view])}>
       {view === 'all' && (
         <>
-          {isWithoutAi && instances.some(({ access }) => access === 'subscription') && (
-            <ByoSubscriptionBanner onConnect={connect} />
-          )}
+          {isWithoutAi && <ByoSubscriptionBanner onConnect={connect} />}
           {isWithoutAi && instances.length > 0 && !hidesOnboarding && (
             <OnboardingCard onConnect={connect} onLater={() => setHidesOnboarding(true)} />
           )}
@@ -105,7 +99,6 @@ export function AiModelsSettings({
         advancedCards.map(({ id, Card, views }) =>
           view === 'all' || views.includes(view) ? <Card key={id} /> : null,
         )}
-      {first && <ConnectDialog first={first} onClose={() => setFirst(null)} />}
       {opened && <ProviderDialog instance={opened} onClose={() => setOpenId(null)} />}
       {adding === 'server' && <AddServerDialog onClose={() => setAdding(null)} />}
       {adding === 'account' && (

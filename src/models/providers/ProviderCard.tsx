@@ -70,15 +70,15 @@ export function ProviderCard(props: ProviderCardProps) {
         )}
       </p>
       <div className="settings-card__actions">
-        <Button variant="primary" data-add-server="" onClick={onAddServer}>
-          <Plus aria-hidden="true" />
-          {t('Добавить сервер / API')}
-        </Button>
         {takesAccounts && (
           <Button data-add-account="" onClick={onAddAccount}>
             {t('Добавить аккаунт')}
           </Button>
         )}
+        <Button data-add-server="" onClick={onAddServer}>
+          <Plus aria-hidden="true" />
+          {t('Добавить сервер / API')}
+        </Button>
         <Button disabled={isChecking} onClick={onCheck}>
           {isChecking && <Spinner />}
           {t('Проверить снова')}

@@ -16,16 +16,17 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
   const { t } = useI18n();
   const describe = (instance: ProviderInstance) => {
     const count = instance.models.options.length;
-    // What has been connected before says why it no longer answers.
-    if (instance.reason && !isInstanceReady(instance) && (count > 0 || instance.url)) {
-      return instance.reason;
-    }
     const models =
       count > 0
         ? t('Моделей в каталоге: {value0}', { value0: count })
         : instanceModelOptions(instance)[0]?.id || t('Каталог появится после подключения');
     return instance.readOnly ? `${models} · ${t('Только чтение')}` : models;
   };
+  // What has been connected before says why it no longer answers.
+  const troubleOf = (instance: ProviderInstance) =>
+    !isInstanceReady(instance) &&
+    (instance.url || instance.models.options.length > 0) &&
+    instance.reason;
   return (
     <ul className="rows rows--plain">
       {instances.map((instance) => {
@@ -39,6 +40,7 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
             mark={<ProviderMark instance={instance} />}
             title={<strong>{name}</strong>}
             note={describe(instance)}
+            facts={troubleOf(instance)}
             end={
               <Pill tone={isReady ? 'success' : 'warning'}>
                 <i className="provider-dot" />
@@ -48,6 +50,7 @@ export function ProviderList({ instances, onOpen }: ProviderListProps) {
             actions={
               <Button
                 size="sm"
+                variant={isReady ? 'secondary' : 'primary'}
                 aria-label={`${isReady ? t('Управлять') : t('Подключить')}: ${name}`}
                 onClick={() => onOpen(instance)}
               >

@@ -1,6 +1,5 @@
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { isInstanceReady, isOwnReadyInstance, isPractice } from '../instances';
-import { isCloudSurface, isUnsupportedAgent } from './surface';
 
 const wellKnown =
   /claude|codex|chatgpt|grok|gemini|openrouter|openai|anthropic|xai|kimi|qwen|deepseek|ollama|lm.studio/i;
@@ -18,10 +17,9 @@ export const sortProviders = (instances: ProviderInstance[]): ProviderInstance[]
       one.displayName.localeCompare(other.displayName, 'ru'),
   );
 
-/** What is connected, servers of the user's own, and the few that most people look for. */
+/** The few that most people look for, and servers of the user's own. */
 export function mainProviders(sorted: ProviderInstance[]): ProviderInstance[] {
-  const isMain = (one: ProviderInstance) =>
-    isInstanceReady(one) || one.url !== undefined || wellKnown.test(nameOf(one));
+  const isMain = (one: ProviderInstance) => one.url !== undefined || wellKnown.test(nameOf(one));
   const known = sorted.filter(isMain).slice(0, 8);
   return known.length > 0 ? known : sorted.slice(0, 6);
 }
@@ -31,14 +29,3 @@ export const pickProviderToConnect = (sorted: ProviderInstance[]): ProviderInsta
   sorted.find((one) => !one.readOnly && /claude|codex|chatgpt/i.test(nameOf(one))) ??
   sorted.find((one) => !one.readOnly) ??
   sorted[0];
-
-/** What somebody could connect in place of the one that was picked for them. */
-export const listChoice = (
-  instances: ProviderInstance[],
-  picked: ProviderInstance,
-): ProviderInstance[] =>
-  sortProviders(instances).filter(
-    (one) =>
-      one.instanceId === picked.instanceId ||
-      (!one.readOnly && !isInstanceReady(one) && !(isCloudSurface() && isUnsupportedAgent(one))),
-  );

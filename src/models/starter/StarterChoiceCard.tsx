@@ -47,7 +47,7 @@ function SignInChoice({ status, onSignedIn, onByo }: ChoiceProps) {
       <div className="starter-choice83__paths">
         <div>
           <Button
-            variant={isSigningIn ? 'secondary' : 'primary'}
+            variant="primary"
             aria-expanded={isSigningIn}
             onClick={() => setIsSigningIn(!isSigningIn)}
             data-starter-signin=""

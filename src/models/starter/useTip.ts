@@ -17,10 +17,9 @@ import {
   writeStarterSessionCard,
 } from './tips';
 
-/** Null where there is nothing to link. */
-async function isTelegramPaired(): Promise<boolean | null> {
+async function isTelegramPaired(): Promise<boolean> {
   const bridge = await neighbours.telegramBridge.loadTelegramBridgeStatus().catch(() => null);
-  if (!bridge?.available) return null;
+  if (!bridge?.available) return false;
   return bridge.status !== 'disconnected' || bridge.devices.length > 0;
 }
 

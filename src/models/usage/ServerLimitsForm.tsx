@@ -126,10 +126,6 @@ export function ServerLimitsForm() {
               </Fragment>
             ))}
             <div className="settings-card__actions">
-              <Button type="submit" variant="primary" size="sm" disabled={!canSave}>
-                {isSaving && <Spinner />}
-                {t('Сохранить лимиты')}
-              </Button>
               <span aria-live="polite" className="limits-form__status">
                 {phase === 'saved' && <Pill tone="success">{t('Сохранено')}</Pill>}
                 {phase === 'error' && error}
@@ -138,6 +134,10 @@ export function ServerLimitsForm() {
                   isTouched &&
                   t('Есть несохранённые изменения')}
               </span>
+              <Button type="submit" variant="primary" size="sm" disabled={!canSave}>
+                {isSaving && <Spinner />}
+                {t('Сохранить лимиты')}
+              </Button>
             </div>
           </form>
         </>

@@ -101,7 +101,7 @@ export function UsageReportCard() {
         </div>
         <div className="usage-period">
           <label>
-            <span className="visually-hidden">{t('С')}</span>
+            {t('С')}
             <input
               type="date"
               className="text-input"
@@ -110,9 +110,8 @@ export function UsageReportCard() {
               onChange={({ target }) => setFrom(target.value)}
             />
           </label>
-          <span aria-hidden="true">–</span>
           <label>
-            <span className="visually-hidden">{t('По')}</span>
+            {t('По')}
             <input
               type="date"
               className="text-input"

@@ -30,7 +30,7 @@ export function UsageTable({ report: { groups, groupBy } }: { report: UsageRepor
             </th>
             <td>{formatTokenCount(group.barTokens)}</td>
             <td>{group.turns}</td>
-            <td>{costText(group.costUsd, group)}</td>
+            <td>{costText(group.costUsd, group.isUnpriced)}</td>
           </tr>
         ))}
       </tbody>

@@ -2,9 +2,6 @@ import type { ReactNode } from 'react';
 import type { UsageReport } from '../../engine/records/providerTypes';
 import { nounAfter } from '../../i18n/countedNouns';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useStore } from '../../shell/kit/useStore';
-import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { connectedProviders } from '../providers/chooseProviders';
 import { costText, formatTokenCount } from './usageFormats';
 
 interface TileProps {
@@ -26,30 +23,22 @@ const Tile = ({ label, value, children }: TileProps) => (
 /** The sums of a report. */
 export function UsageTiles({ report: { total, notBilled } }: { report: UsageReport }) {
   const { t } = useI18n();
-  const instances = useStore(useWorkspace().engine, (state) => state.instances);
-  // A server of the user's own charges nothing either.
-  const free = connectedProviders(instances).filter(({ access }) => access !== 'api');
-  const isSubscribed = free.length > 0 && free.every(({ access }) => access === 'subscription');
   const tokens = formatTokenCount(notBilled.tokens);
   return (
     <dl className="usage-tiles">
       <Tile label={t('Токены без кэша')} value={formatTokenCount(total.barTokens)}>
         {total.turns} {nounAfter(total.turns, t('ответов'))}
       </Tile>
-      <Tile label={t('Оценка стоимости')} value={costText(total.costUsd, total)}>
+      <Tile label={t('Оценка стоимости')} value={costText(total.costUsd, total.isUnpriced)}>
         {t('Если цены известны')}
       </Tile>
-      <Tile label={t('К оплате')} value={costText(total.isBilled ? total.billableUsd : 0, total)}>
+      <Tile label={t('К оплате')} value={costText(total.billableUsd, total.isUnpriced)}>
         {notBilled.turns === 0
           ? t('По данным Tolva')
-          : t(
-              isSubscribed ? 'Подписка (оценка): {value0} ответов' : 'Без оплаты: {value0} ответов',
-              { value0: notBilled.turns },
-            )}
+          : t('Подписка (оценка): {value0} ответов', { value0: notBilled.turns })}
       </Tile>
-      <Tile label={t(isSubscribed ? 'Подписка' : 'Без оплаты')} value={tokens}>
-        {isSubscribed && `${t('не тарифицируется ·')} ${tokens} `}
-        {nounAfter(tokens, t('токенов'))}
+      <Tile label={t('Подписка')} value={tokens}>
+        {t('не тарифицируется ·')} {tokens} {nounAfter(tokens, t('токенов'))}
       </Tile>
     </dl>
   );

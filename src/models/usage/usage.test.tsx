@@ -14,7 +14,6 @@ import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { createSettingsStore } from '../../shell/stores/settingsStore';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
-import { makeInstance } from '../testing/makeInstance';
 import { ServerLimitsForm } from './ServerLimitsForm';
 import { SpendLimitsSettings } from './SpendLimitsSettings';
 import { WeeklyUsageMeter } from './WeeklyUsageMeter';
@@ -108,19 +107,12 @@ it('asks for no report whose days are in the wrong order', async () => {
   expect(getUsage).toHaveBeenCalledOnce();
 });
 
-const plan = makeInstance('claude');
-const server = makeInstance('cellar', 'Cellar', { access: 'custom' });
-
-it.each([
-  ['a subscription', [plan], 'Subscription'],
-  ['a server of one’s own', [server], 'Not charged'],
-  ['both', [plan, server], 'Not charged'],
-])('files what costs nothing by where it was answered: %s', async (_, instances, title) => {
+it('tells what subscriptions have answered apart from what is due', async () => {
   const report = { notBilled: { turns: 3, tokens: 432 } };
-  await show(<SpendLimitsSettings />, surroundings({ report, instances }).parts);
-  const tile = screen.getByText(title, { selector: 'dt' }).parentElement;
-  expect(tile?.textContent).toContain('432');
-  expect(screen.getByText(new RegExp(`^${title}.*: 3 responses$`))).toBeTruthy();
+  await show(<SpendLimitsSettings />, surroundings({ report }).parts);
+  const tile = screen.getByText('Subscription', { selector: 'dt' }).parentElement;
+  expect(tile?.textContent).toBe('Subscription432non-billed · 432 tokens');
+  expect(screen.getByText('Subscription (estimate): 3 responses')).toBeTruthy();
 });
 
 const claude = { id: 'claude-1', name: 'Work', driver: 'claudeAgent' };

@@ -1,4 +1,3 @@
-import type { UsageGroup } from '../../engine/records/providerTypes';
 import { compactNumberText } from '../../engine/storageFormat';
 import { dateKey } from '../../i18n/formatTime';
 import { translate, uiLocale } from '../../i18n/translate';
@@ -6,12 +5,9 @@ import { translate, uiLocale } from '../../i18n/translate';
 export const formatSpendUsd = (amount: number, locale = uiLocale()): string =>
   amount.toLocaleString(locale, { style: 'currency', currency: 'USD' });
 
-type Spent = Pick<UsageGroup, 'turns' | 'isUnpriced'>;
-
 /** What answers have cost, as far as that is known. */
-export function costText(amount: number | null, { turns, isUnpriced }: Spent): string {
-  if (turns === 0) return formatSpendUsd(0);
-  if (amount === null) return translate('Цена неизвестна');
+export function costText(amount: number | null, isUnpriced: boolean): string {
+  if (amount === null) return '—';
   const known = formatSpendUsd(amount);
   return isUnpriced ? translate('от {value0}', { value0: known }) : known;
 }

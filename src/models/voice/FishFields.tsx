@@ -21,15 +21,6 @@ export function FishFields({ form, onChange }: FishFieldsProps) {
           options={[['', t('По умолчанию')], ...FISH_MODELS.map((id) => [id, id] as const)]}
           onChange={(fishModel) => onChange({ fishModel })}
         />
-        <SelectField
-          label={t('Битрейт MP3')}
-          value={form.mp3Bitrate}
-          options={[
-            ['64', t('64 кбит/с')],
-            ['128', t('128 кбит/с')],
-          ]}
-          onChange={(mp3Bitrate) => onChange({ mp3Bitrate })}
-        />
         <NumberField
           label={t('Температура (0–1)')}
           {...{ min: 0, max: 1, step }}
@@ -47,6 +38,15 @@ export function FishFields({ form, onChange }: FishFieldsProps) {
           {...{ min: 0.5, max: 2, step }}
           value={form.speed}
           onChange={(speed) => onChange({ speed })}
+        />
+        <SelectField
+          label={t('Битрейт MP3')}
+          value={form.mp3Bitrate}
+          options={[
+            ['64', t('64 кбит/с')],
+            ['128', t('128 кбит/с')],
+          ]}
+          onChange={(mp3Bitrate) => onChange({ mp3Bitrate })}
         />
       </div>
     </fieldset>

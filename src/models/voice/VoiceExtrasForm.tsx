@@ -33,9 +33,6 @@ export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
     return pause === DEFAULT_CALL_PAUSE_MS ? `${text}${t(' · по умолчанию')}` : text;
   };
 
-  const languageNames = new Intl.DisplayNames(uiLocale(), { type: 'language' });
-  const describeLanguage = (code: string) => `${code.toUpperCase()} · ${languageNames.of(code)}`;
-
   return (
     <form noValidate onSubmit={save}>
       <div className="advanced-card__pair">
@@ -57,7 +54,7 @@ export function VoiceExtrasForm({ config }: { config: EngineConfig }) {
           value={form.hearLanguage}
           options={[
             ['', t('Автоматически')],
-            ...STT_LANGUAGES.map((code) => [code, describeLanguage(code)] as const),
+            ...STT_LANGUAGES.map((code) => [code, code.toUpperCase()] as const),
           ]}
           onChange={(hearLanguage) => change({ hearLanguage })}
         />

@@ -165,23 +165,22 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
         checked={form.everyReply}
         onChange={(everyReply) => edit({ everyReply })}
       />
-      <CardActions isBusy={running !== null}>
-        <Button variant="primary" type="submit" disabled={running !== null}>
-          {running && <Spinner />}
-          {t('Сохранить голос')}
-        </Button>
-        <Button onClick={settingsStore.loadVoices}>{t('Обновить голоса')}</Button>
-        <Pill tone={isReady ? 'success' : 'muted'}>
-          {isReady ? t('Голос готов') : t('Нужна настройка')}
-        </Pill>
-      </CardActions>
-      {/* Below the button that was pressed, which stays where it is. */}
       {error && <p role="alert">{error}</p>}
       {notice && (
         <p role="status" data-r19i-notice="">
           {notice}
         </p>
       )}
+      <CardActions isBusy={running !== null}>
+        <Button onClick={settingsStore.loadVoices}>{t('Обновить голоса')}</Button>
+        <Button variant="primary" type="submit" disabled={running !== null}>
+          {running && <Spinner />}
+          {t('Сохранить голос')}
+        </Button>
+        <Pill tone={isReady ? 'success' : 'muted'}>
+          {isReady ? t('Голос готов') : t('Нужна настройка')}
+        </Pill>
+      </CardActions>
     </form>
   );
 }

@@ -4,7 +4,6 @@ import { Button } from '../../../shell/kit/Button';
 import { bindText } from '../../../shell/kit/bindText';
 import { FormError } from '../../../shell/kit/FormError';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
-import { SelectField } from '../../../shell/kit/SelectField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
 import {
@@ -16,8 +15,6 @@ import {
 import './MailboxForm.css';
 
 interface MailboxFormProps {
-  /** What the fields and the button are called where the form stands. */
-  names: Record<'password' | 'imapPort' | 'smtpPort' | 'connect', string>;
   /** What is typed outlasts the form: a second mailbox is often at the same servers. */
   fields: MailboxFields;
   setFields: Dispatch<SetStateAction<MailboxFields>>;
@@ -30,7 +27,7 @@ interface MailboxFormProps {
 
 /** Connects a mailbox by its address and a password that is made for apps. */
 export function MailboxForm(props: MailboxFormProps) {
-  const { names, fields, setFields, isBusy, error, onSubmit, onClose } = props;
+  const { fields, setFields, isBusy, error, onSubmit, onClose } = props;
   const { t } = useI18n();
   const [fault, setFault] = useState<string | null>(null);
   const [opener] = useState(() => document.activeElement);
@@ -63,7 +60,7 @@ export function MailboxForm(props: MailboxFormProps) {
         {...field('address')}
       />
       <TextField
-        label={names.password}
+        label={t('mailbox.app_password')}
         type="password"
         required
         autoComplete="new-password"
@@ -80,7 +77,7 @@ export function MailboxForm(props: MailboxFormProps) {
           />
           <TextField
             label={port}
-            aria-label={names.imapPort}
+            aria-label={`${port} IMAP`}
             inputMode="numeric"
             {...field('imapPort')}
           />
@@ -91,18 +88,9 @@ export function MailboxForm(props: MailboxFormProps) {
           />
           <TextField
             label={port}
-            aria-label={names.smtpPort}
+            aria-label={`${port} SMTP`}
             inputMode="numeric"
             {...field('smtpPort')}
-          />
-          <SelectField
-            label={t('Защита SMTP')}
-            value={fields.smtpSecurity}
-            options={[
-              ['tls', 'TLS'],
-              ['starttls', 'STARTTLS'],
-            ]}
-            onChange={(smtpSecurity) => setFields((typed) => ({ ...typed, smtpSecurity }))}
           />
         </div>
       </details>
@@ -113,7 +101,7 @@ export function MailboxForm(props: MailboxFormProps) {
         </Button>
         <Button variant="primary" type="submit" disabled={isBusy}>
           {isBusy && <Spinner />}
-          {isBusy ? t('Проверяем…') : names.connect}
+          {isBusy ? t('Проверяем…') : t('Подключить')}
         </Button>
       </div>
       <small>{t('Пароль один раз уходит в Tolva и не хранится в браузере.')}</small>

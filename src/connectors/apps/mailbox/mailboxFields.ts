@@ -78,6 +78,22 @@ export function validateMailbox(fields: MailboxFields): Checked {
   return { ok: true, payload };
 }
 
+/** What the engine is asked for. It looks for a server itself whose name is left empty. */
+export function mailAccountPayload(fields: MailboxFields): MailboxPayload {
+  const { password, smtpSecurity } = fields;
+  const [imapHost, smtpHost] = [fields.imapHost.trim(), fields.smtpHost.trim()];
+  return {
+    address: fields.address.trim(),
+    password,
+    ...(imapHost && { imapHost, imapPort: parseMailPort(fields.imapPort, 993) ?? 993 }),
+    ...(smtpHost && {
+      smtpHost,
+      smtpPort: parseMailPort(fields.smtpPort, 465) ?? 465,
+      smtpSecurity,
+    }),
+  };
+}
+
 const workingStates = ['connected', 'ready', 'ok'];
 
 export const connectedMailboxes = (email: EmailState | null): string[] =>

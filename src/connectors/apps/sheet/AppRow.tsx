@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
+import { FormError } from '../../../shell/kit/FormError';
 import { IconTile } from '../../../shell/kit/IconTile';
 import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
@@ -30,7 +31,8 @@ interface AppRowProps {
 /** One service with the one thing that can be done about it. */
 export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children }: AppRowProps) {
   const { t } = useI18n();
-  const { id, name, description, status, icon: Icon, tile, google64, mail64, degraded67 } = row;
+  const { id, name, description, status, icon: Icon, tile, google64, mail64 } = row;
+  const { degraded67, trouble } = row;
   const label = isConnecting ? t('Подключаем…') : t(labels[status]);
   const marks = {
     'data-r18-app-action': status,
@@ -52,21 +54,17 @@ export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children
         )
       }
       title={<strong>{name}</strong>}
-      note={
-        // In place of what the service is for: the button that was pressed stays under the pointer.
-        error ? (
-          <p className="form-error" role="alert" data-seq64-error={id}>
-            {error}
-          </p>
-        ) : (
-          description
-        )
-      }
+      note={description}
       facts={
-        degraded67 && (
-          <span className="app-row__degraded" data-seq67-degraded="">
-            {t('Провайдер временно работает с перебоями')}
-          </span>
+        (trouble || degraded67) && (
+          <>
+            {trouble && <span className="app-row__trouble">{trouble}</span>}
+            {degraded67 && (
+              <span className="app-row__trouble" data-seq67-degraded="">
+                {t('Провайдер временно работает с перебоями')}
+              </span>
+            )}
+          </>
         )
       }
       actions={
@@ -103,7 +101,12 @@ export function AppRow({ row, isConnecting, error, onAction, onTurnOff, children
         </>
       }
     >
-      {children}
+      {(error || children) && (
+        <>
+          {error && <FormError data-seq64-error={id}>{error}</FormError>}
+          {children}
+        </>
+      )}
     </Row>
   );
 }

@@ -135,17 +135,18 @@ it('signs in one at a time, and offers the catalogue where one press is not enou
   expect(takeCatalogFocus()).toBe('google-workspace');
 });
 
-it('leads from a server of the user to that server', async () => {
+it('leads from what is on to the catalogue, and says there what is wrong with it', async () => {
   servers = [
-    server('weather', { enabled: true }),
-    server('sun', { enabled: true, authState: 'key' }),
+    server('weather', { enabled: true, authState: 'required' }),
+    server('notion', { enabled: true }),
   ];
   await show();
+  expect(row('weather').getByText('Service sign-in required')).toBeTruthy();
   await press('weather', /^Connected/);
-  expect(takeAskedServer()).toBe('weather');
-  await press('sun', /^Connect:/);
-  expect(takeAskedServer()).toBe('sun');
-  expect(onClassic).not.toHaveBeenCalled();
+  expect(takeCatalogFocus()).toBeNull();
+  await press('notion', /^Connected/);
+  expect(takeCatalogFocus()).toBe('notion');
+  expect(onClassic).toHaveBeenCalledTimes(2);
 });
 
 it('finds the way to a server of the user under its name and under "mcp"', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { engineErrorText } from '../../../engine/errorTexts';
 import { hear } from '../../../engine/pageEvents';
 import { asRecord } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -44,14 +45,20 @@ function useAppRows(): AppSheetItem[] {
 
 /** Every service that is connected or could be, each with one button. */
 export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
   const { engine, settingsStore, workspaceStore } = useWorkspace();
   const rows = useAppRows();
   const { connectingId, error, notice, setNotice, tellEnabled, start, turnOff } =
     useAppConnect(onClassic);
   const [isMailboxOpen, setMailboxOpen] = useState(false);
   const [mailbox, setMailbox] = useState(emptyMailbox);
-  const adding = useAction();
+  const adding = useAction((failure) => {
+    const text = engineErrorText(failure);
+    // What a mail server says in Russian helps nobody who reads English.
+    return language === 'en' && /[а-яё]/i.test(text)
+      ? t('Tolva не смог подключить этот ящик. Проверьте пароль приложения и серверы.')
+      : text;
+  });
   const [tab, setTab] = useState<SheetTab>('all');
   const [search, setSearch] = useState('');
 
@@ -89,12 +96,6 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
       onClose={onClose}
       footer={
         <div className="connect-apps__search">
-          {/* Above the list it would push away what was pressed. */}
-          {notice && (
-            <p className="connect-apps__notice" role="status" data-seq64-auto-on="">
-              {notice}
-            </p>
-          )}
           <SearchField label={searchLabel} value={search} onChange={setSearch} />
         </div>
       }
@@ -116,6 +117,11 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
         onChoose={setTab}
         mark="data-r18-cat"
       />
+      {notice && (
+        <p className="connect-apps__notice" role="status" data-seq64-auto-on="">
+          {notice}
+        </p>
+      )}
       <AtOnce>
         {shown.length === 0 && !hasNewServer ? (
           <p className="connect-apps__note">
@@ -136,12 +142,6 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
               >
                 {row.mail64 && isMailboxOpen && row.status !== 'connected' && (
                   <MailboxForm
-                    names={{
-                      password: t('mailbox.app_password'),
-                      imapPort: `${t('Порт')} IMAP`,
-                      smtpPort: `${t('Порт')} SMTP`,
-                      connect: t('Подключить'),
-                    }}
                     fields={mailbox}
                     setFields={setMailbox}
                     isBusy={adding.running !== null}

@@ -2,7 +2,6 @@ import { useRef, useState } from 'react';
 import { patchMcpServerEnabled } from '../../../engine/endpoints/connections';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { openServer } from '../../mcp/openServer';
 import { setCatalogFocus } from '../../setup/catalogFocus';
 import { connectFailureText } from '../../setup/connectFailureText';
 import { findMcpServerByName } from '../../setup/findConnector';
@@ -12,20 +11,18 @@ import {
   isOneClickOAuth,
   type OneClickResult,
   openProviderUrl,
-  signInToServer,
 } from '../../setup/oneClick';
 import type { AppSheetItem } from '../buildAppRows';
 
 /** One press signs the user in, without any field to fill. */
-export const isOneClick = ({ status, google64, spec, isOwnServer }: AppSheetItem): boolean =>
-  status === 'authorize' &&
-  (isOwnServer === true || google64 === true || (spec !== undefined && isOneClickOAuth(spec)));
+export const isOneClick = ({ status, google64, spec }: AppSheetItem): boolean =>
+  status === 'authorize' && (google64 === true || (spec !== undefined && isOneClickOAuth(spec)));
 
 /** What the buttons of the rows do, one sign-in at a time. `onClassic` opens the whole catalogue. */
 export function useAppConnect(onClassic: () => void) {
   const { t, language } = useI18n();
   const workspace = useWorkspace();
-  const { engine, settingsStore, ways } = workspace;
+  const { engine, settingsStore } = workspace;
   // Two presses may come before the next drawing.
   const isConnecting = useRef(false);
   const [connectingId, setConnectingId] = useState<string | null>(null);
@@ -92,22 +89,13 @@ export function useAppConnect(onClassic: () => void) {
 
     start(row: AppSheetItem): void {
       setError(null);
-      const { id, name, status, google64, spec, isOwnServer } = row;
+      const { id, name, status, google64, spec } = row;
       if (google64 && status !== 'connected') {
         const work = () => (status === 'off' ? switchGoogleApp(id, true) : signInToGoogle(row));
         void connect(id, work, notBegun);
-      } else if (isOneClick(row)) {
-        const signIn = () =>
-          spec
-            ? connectOneClick(spec, workspace)
-            : signInToServer(
-                workspace,
-                id,
-                'Провайдер не вернул страницу входа. Попробуйте ещё раз.',
-              );
-        void connect(id, () => follow(signIn(), name), connectFailureText);
-      } else if (isOwnServer) openServer(ways.onOpenSettings, id);
-      else openInCatalog(spec?.id);
+      } else if (spec && isOneClick(row)) {
+        void connect(id, () => follow(connectOneClick(spec, workspace), name), connectFailureText);
+      } else openInCatalog(spec?.id);
     },
 
     turnOff({ id }: AppSheetItem): void {

@@ -66,8 +66,7 @@ function UsualActions({ spec, card, storefront, facts }: CardPartProps & { facts
         disabled={isBusy || card.domainError !== null}
         onClick={() => storefront.configureConnector(spec)}
       >
-        {card.busy === 'configure' && <Spinner />}
-        {configure}
+        {card.busy === 'configure' ? <Spinner /> : configure}
       </Button>
       <Button
         size="sm"

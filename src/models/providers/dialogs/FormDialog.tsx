@@ -6,7 +6,9 @@ import { Spinner } from '../../../shell/kit/Spinner';
 import { ProviderModal } from './ProviderModal';
 import type { Action } from './ways';
 
-interface DialogFormProps {
+interface FormDialogProps {
+  eyebrow: string;
+  title: string;
   action: Pick<Action, 'running' | 'error'>;
   submitText: string;
   isComplete: boolean;
@@ -15,15 +17,17 @@ interface DialogFormProps {
   children: ReactNode;
 }
 
-/** A few fields that fill a dialog, and its buttons. */
-export function DialogForm({
+/** A dialog that adds or saves one thing. */
+export function FormDialog({
+  eyebrow,
+  title,
   action,
   submitText,
   isComplete,
   onSubmit,
   onClose,
   children,
-}: DialogFormProps) {
+}: FormDialogProps) {
   const { t } = useI18n();
   const isBusy = action.running !== null;
   const submit = (event: FormEvent) => {
@@ -31,34 +35,20 @@ export function DialogForm({
     return onSubmit();
   };
   return (
-    <form className="provider-form" onSubmit={submit}>
-      {children}
-      {action.error && <FormError>{action.error}</FormError>}
-      <footer className="dialog-actions">
-        <Button disabled={isBusy} onClick={onClose}>
-          {t('Отмена')}
-        </Button>
-        <Button variant="primary" type="submit" disabled={isBusy || !isComplete}>
-          {isBusy && <Spinner />}
-          {submitText}
-        </Button>
-      </footer>
-    </form>
-  );
-}
-
-interface FormDialogProps extends DialogFormProps {
-  eyebrow: string;
-  title: string;
-}
-
-/** A dialog that adds or saves one thing. */
-export function FormDialog({ eyebrow, title, ...form }: FormDialogProps) {
-  const { action, onClose } = form;
-  const isBusy = action.running !== null;
-  return (
     <ProviderModal eyebrow={eyebrow} title={title} isBusy={isBusy} onClose={onClose}>
-      <DialogForm {...form} />
+      <form className="provider-form" onSubmit={submit}>
+        {children}
+        {action.error && <FormError>{action.error}</FormError>}
+        <footer className="dialog-actions">
+          <Button disabled={isBusy} onClick={onClose}>
+            {t('Отмена')}
+          </Button>
+          <Button variant="primary" type="submit" disabled={isBusy || !isComplete}>
+            {isBusy && <Spinner />}
+            {submitText}
+          </Button>
+        </footer>
+      </form>
     </ProviderModal>
   );
 }

@@ -21,7 +21,7 @@ import type { WayProps } from './ways';
 export function KeyForm({ instance, action, apply, onClose }: WayProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
-  const { instanceId, missing } = instance;
+  const { instanceId } = instance;
   const section = keySectionOfInstance(instance);
   const isReplacing = useStore(settingsStore, ({ config }) => hasSavedKey(config, section));
   const [typedKey, setKey] = useState('');
@@ -31,8 +31,9 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
   const { running, run, setError } = action;
   const isBusy = running !== null;
   const isOwnServer = instance.access === 'custom';
+  const keepsKey = isOwnServer && isInstanceReady(instance);
   const needsUrl = isOwnServer || section === 'openaiCompat';
-  const isComplete = (!needsUrl || isWebAddress(url)) && (isOwnServer || key !== '');
+  const isComplete = (!needsUrl || isWebAddress(url)) && (keepsKey || key !== '');
 
   const test = () =>
     run('keyTest', async () => {
@@ -83,11 +84,9 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
         value={typedKey}
         isReplacing={isReplacing}
         hint={
-          isOwnServer &&
+          keepsKey &&
           t(
-            missing
-              ? 'Если серверу ключ не нужен, оставьте поле пустым.'
-              : 'Оставьте пустым, чтобы сохранить прежний ключ. На другой адрес он не уходит: там введите ключ снова.',
+            'Оставьте пустым, чтобы сохранить прежний ключ. На другой адрес он не уходит: там введите ключ снова.',
           )
         }
         onChange={(next) => {

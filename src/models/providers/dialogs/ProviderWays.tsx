@@ -89,7 +89,6 @@ export function ProviderWays({ instance, action, onClose }: ProviderWaysProps) {
       {flow && <AuthFlow flow={flow} signIn={signIn} isBusy={isBusy} onCancel={onClose} />}
       {error && <FormError>{error}</FormError>}
       <footer className="dialog-actions">
-        {parts.isLeavable && <Disconnect instance={instance} action={action} onDone={onClose} />}
         <Button disabled={isBusy} onClick={check}>
           {t('mig.check')}
         </Button>
@@ -103,6 +102,7 @@ export function ProviderWays({ instance, action, onClose }: ProviderWaysProps) {
             {startText}
           </Button>
         )}
+        {parts.isLeavable && <Disconnect instance={instance} action={action} onDone={onClose} />}
       </footer>
     </>
   );

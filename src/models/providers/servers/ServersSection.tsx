@@ -13,6 +13,9 @@ export function ServersSection({ onAdd }: { onAdd: () => void }) {
         <span className="eyebrow">{t('Локально или онлайн')}</span>
         <h3>{t('Ваши серверы моделей')}</h3>
       </header>
+      <div className="settings-card__actions">
+        <Button onClick={onAdd}>{t('Добавить сервер')}</Button>
+      </div>
       <p>
         {t(
           'Здесь добавляются Ollama, LM Studio и OpenAI-совместимые адреса. После сохранения их модели появятся в общем списке.',
@@ -22,9 +25,6 @@ export function ServersSection({ onAdd }: { onAdd: () => void }) {
         {[...localServers, t('Ваш OpenAI-совместимый API')].map((server) => (
           <Pill key={server}>{server}</Pill>
         ))}
-      </div>
-      <div className="settings-card__actions">
-        <Button onClick={onAdd}>{t('Добавить сервер')}</Button>
       </div>
     </section>
   );

@@ -76,7 +76,7 @@ export function AuthFlow({ flow, signIn, isBusy, onCancel }: AuthFlowProps) {
       )}
       {isAuthFlowActive(flow) && flow.authorizationUrl && (
         <a
-          className={answer ? 'button button--secondary' : 'button button--primary'}
+          className="button button--primary"
           href={flow.authorizationUrl}
           target="_blank"
           rel="noopener noreferrer"

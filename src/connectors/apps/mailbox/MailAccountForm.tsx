@@ -1,0 +1,100 @@
+import type { Dispatch, FormEvent, SetStateAction } from 'react';
+import { useI18n } from '../../../i18n/I18nProvider';
+import { Button } from '../../../shell/kit/Button';
+import { bindText } from '../../../shell/kit/bindText';
+import { SelectField } from '../../../shell/kit/SelectField';
+import { Spinner } from '../../../shell/kit/Spinner';
+import { TextField } from '../../../shell/kit/TextField';
+import type { Action } from '../../../shell/kit/useAction';
+import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import { type MailboxFields, mailAccountPayload } from './mailboxFields';
+
+interface MailAccountFormProps {
+  /** The address and the servers outlast the form: a second mailbox is often at the same place. */
+  fields: MailboxFields;
+  setFields: Dispatch<SetStateAction<MailboxFields>>;
+  action: Action;
+  onClose: () => void;
+}
+
+const portOf = { type: 'number', inputMode: 'numeric', min: 1, max: 65_535 } as const;
+
+/** Connects a mailbox, with everything in view that can be told about its servers. */
+export function MailAccountForm({ fields, setFields, action, onClose }: MailAccountFormProps) {
+  const { t } = useI18n();
+  const { workspaceStore } = useWorkspace();
+  const isBusy = action.running !== null;
+  const canSend = !isBusy && fields.address.trim() !== '' && fields.password !== '';
+  const field = bindText(fields, setFields);
+  const close = () => {
+    setFields((typed) => ({ ...typed, password: '' }));
+    onClose();
+  };
+  const send = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!canSend) return;
+    const isAdded = await action.run(
+      'mail-add',
+      () => workspaceStore.addEmailAccount(mailAccountPayload(fields)),
+      t('Почта проверена и подключена.'),
+    );
+    if (isAdded) close();
+  };
+  const optional = (label: string) => (
+    <>
+      {label} <small>{t('необязательно')}</small>
+    </>
+  );
+  const found = t('Определится сам');
+  return (
+    <form className="apps-form" onSubmit={send}>
+      <TextField
+        label={t('Почта')}
+        type="email"
+        required
+        autoFocus
+        autoComplete="username"
+        {...field('address')}
+      />
+      <TextField
+        label={t('Пароль приложения')}
+        type="password"
+        required
+        autoComplete="new-password"
+        {...field('password')}
+      />
+      <TextField
+        label={optional(t('IMAP-сервер'))}
+        placeholder={found}
+        spellCheck={false}
+        {...field('imapHost')}
+      />
+      <TextField label={t('Порт IMAP')} {...portOf} {...field('imapPort')} />
+      <TextField
+        label={optional(t('SMTP-сервер'))}
+        placeholder={found}
+        spellCheck={false}
+        {...field('smtpHost')}
+      />
+      <TextField label={t('Порт SMTP')} {...portOf} {...field('smtpPort')} />
+      <SelectField
+        label={t('Защита SMTP')}
+        value={fields.smtpSecurity}
+        options={[
+          ['tls', 'TLS'],
+          ['starttls', 'STARTTLS'],
+        ]}
+        onChange={(smtpSecurity) => setFields((typed) => ({ ...typed, smtpSecurity }))}
+      />
+      <div className="apps-form__actions">
+        <Button disabled={isBusy} onClick={close}>
+          {t('Отмена')}
+        </Button>
+        <Button variant="primary" type="submit" disabled={!canSend}>
+          {action.running === 'mail-add' && <Spinner />}
+          {t('Проверить и подключить')}
+        </Button>
+      </div>
+    </form>
+  );
+}
