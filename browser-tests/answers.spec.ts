@@ -90,9 +90,7 @@ test('a page that a bot writes stands still in the chat, and runs when asked', a
   expect(await page.evaluate(() => (window as unknown as { shrinks: string[] }).shrinks)).toEqual(
     [],
   );
-  // The sign of a film before it begins, a little below the middle.
-  const { width, height } = (await card.boundingBox()) ?? { width: 0, height: 0 };
-  await card.click({ position: { x: width / 2, y: height / 2 + 20 } });
+  await card.getByRole('button', { name: 'Run' }).click();
   const app = card.frameLocator('iframe[data-sandbox-frame-seq74]').frameLocator('iframe');
   await app.getByRole('button', { name: 'Sort' }).click();
   await expect(app.getByRole('button', { name: 'Sorted' })).toBeVisible();
@@ -110,7 +108,7 @@ test('a rich answer settles, and its table is sorted and taken along', async ({ 
   await expect(answer.getByText('That is all.')).toBeVisible();
   await expect(answer.getByRole('img', { name: 'Mermaid diagram' })).toBeVisible();
   await expect(answer.locator('[data-math-seq65="ready"]')).toHaveCount(2);
-  await expect(answer.locator('pre .is-keyword').first()).toHaveText('const');
+  await expect(answer.locator('pre .code-tok-seq59').first()).toHaveText('const');
   await expect(answer.getByText('the visit costs $5 or $10')).toBeVisible();
   await expect(answer.getByRole('button', { name: 'Copy message' })).toBeVisible();
   // The finished answer is the one that grew, and not a new drawing of it.
@@ -173,7 +171,7 @@ test('a wide table on a phone keeps its names in sight, and its buttons in place
 
   await canvas.click();
   const large = page.locator('.canvas-seq70').frameLocator('iframe');
-  await expect(large.getByText('к полудню всё распродано')).toHaveCount(4);
+  await expect(large.getByText('к полудню **всё** распродано')).toHaveCount(4);
 });
 
 test.describe('a hostile answer', () => {

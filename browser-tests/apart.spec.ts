@@ -139,7 +139,6 @@ test.describe('without a public name', () => {
     await canvas.getByRole('button', { name: 'Share' }).click();
     const dialog = page.getByRole('dialog', { name: 'Share' });
     await expect(dialog.getByText('The page opens only in your home network.')).toBeVisible();
-    await dialog.getByText('PIN and page footer').click();
     await dialog.getByLabel(/^PIN/).fill('Oslo7');
     await dialog.getByRole('button', { name: 'Create link' }).click();
     const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();

@@ -196,8 +196,6 @@ test('Back closes the large view of a page in which something was entered', asyn
   await card.getByRole('button', { name: 'Open in Canvas' }).click();
   const canvas = page.locator('.canvas-seq70');
   await canvas.frameLocator('iframe').frameLocator('iframe').getByLabel('Bill').fill('90');
-  // The still copy in the chat below follows.
-  await expect(card.frameLocator('.show-html-471__frame').getByLabel('Bill')).toHaveValue('90');
   await page.goBack();
   await expect(canvas).toHaveCount(0);
   await expect(card).toBeVisible();

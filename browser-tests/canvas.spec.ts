@@ -147,8 +147,7 @@ test.describe('on a phone', () => {
     await expect(canvas.getByRole('button', { name: 'Close canvas' })).toBeFocused();
     await expectAccessible(page, '.canvas-seq70');
 
-    await canvas.getByRole('button', { name: 'More' }).click();
-    await page.getByRole('menuitem', { name: 'Edit this block' }).click();
+    await canvas.getByRole('button', { name: 'Edit this block' }).click();
     await expect(canvas).toHaveCount(0);
     await expect(page.locator('#tolva-composer')).toHaveValue(/^Edit Canvas v1 \(HTML\):/);
   });

@@ -4,7 +4,7 @@ import { connectModel } from './connectModel';
 import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, signInByEmail } from './guest';
-import { allowSlowApps, pressStill } from './liveApps';
+import { allowSlowApps } from './liveApps';
 import { placesOf } from './places';
 
 test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_HOSTS: GUEST_HOST } });
@@ -98,8 +98,9 @@ test('a chat becomes a room with its pages and without personal data, and people
   await expect(bea.getByText(/hunter2|ann@example/)).toHaveCount(0);
 
   const list = bea.getByRole('region', { name: 'Packing list' });
-  await pressStill(list, (still) => still.getByText('Tea'));
+  await list.getByRole('button', { name: 'Run' }).click();
   const app = list.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
+  await app.getByLabel('Tea').check();
   await expect(app.getByLabel('Tea')).toBeChecked();
   await expect(app.getByText('1 of 6 packed')).toBeVisible();
 

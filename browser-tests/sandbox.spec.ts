@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
-import { allowSlowApps, placeInStill, pressStill } from './liveApps';
+import { allowSlowApps } from './liveApps';
 import { stillPages } from './stillPages';
 
 test.use({ serviceWorkers: 'allow' });
@@ -77,199 +77,20 @@ test('a broken app is repaired on request', async ({ page, engine }) => {
   await expect(chat(page).filter({ hasText: 'Fix the error in Canvas «Trip»' })).toHaveCount(1);
 });
 
-test('the first press into a still page already does what it says', async ({ page, engine }) => {
+test('only the button in its head starts a page', async ({ page, engine }) => {
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
-  const show = async (title: string, html: string) => {
-    await engine.control({
-      do: 'say',
-      botId: bots[0]?.id,
-      message: { text: 'Here it is.', html: { html, title } },
-    });
-    return page.getByRole('region', { name: title });
-  };
-  // Once it runs, its parts stand elsewhere.
-  const code = (press: string) => `<h1 id="top">Split</h1>
-    <button onclick="top.remove()">Other</button><label>Bill <input id="bill" value="1"></label>
-    <p><button onclick="${press}">More</button> <output id="sum">0</output></p>
-    <label><input type="checkbox"> Tip</label>
-    <script>document.body.insertAdjacentHTML('afterbegin', '<p>One<p>Two<p>Three')</script>`;
-  const split = await show('Split', code('sum.value++'));
-  const choose = await show('Choose', code("sum.value++; tolvaCanvas.sendAction('More')"));
-  await page.goto(engine.url);
-  const app = (card: Locator) =>
-    card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
-
-  await pressStill(split, (still) => still.getByLabel('Bill'));
-  await page.keyboard.type('84');
-  await expect(app(split).getByLabel('Bill')).toHaveValue('184');
-  await expect(app(split).getByLabel('Bill')).toBeFocused();
-  await page.keyboard.type('.5');
-  await expect(app(split).getByLabel('Bill')).toHaveValue('184.5');
-
-  await page.reload();
-  await pressStill(split, (still) => still.getByRole('button', { name: 'More' }));
-  await expect(app(split).getByRole('status')).toHaveText('1');
-
-  // The chat hears only what is pressed while the page runs, so this must not seem to have been heard.
-  await pressStill(choose, (still) => still.getByRole('button', { name: 'More' }));
-  await expect(app(choose).getByRole('button', { name: 'More' })).toBeFocused();
-  await expect(app(choose).getByRole('status')).toHaveText('0');
-
-  await page.reload();
-  await pressStill(choose, (still) => still.getByText('Tip'));
-  await expect(app(choose).getByLabel('Tip')).toBeChecked();
-});
-
-test('a double-click into a still page selects what it would select in a running one', async ({
-  page,
-  engine,
-}) => {
-  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
-  const html = `<input type="number" aria-label="Food" value="800" style="width: 60px">
-    <input aria-label="Town" value="Barcelona" style="width: 75px"><script>1</script>`;
-  const message = { text: 'Here it is.', html: { html, title: 'Trip' } };
+  const html = '<button onclick="sum.value++">More</button><output id="sum">0</output>';
+  const message = { text: 'Here it is.', html: { html, title: 'Split' } };
   await engine.control({ do: 'say', botId: bots[0]?.id, message });
   await page.goto(engine.url);
-  const card = page.getByRole('region', { name: 'Trip' });
+  const card = page.getByRole('region', { name: 'Split' });
+  await card.frameLocator('iframe').getByRole('button', { name: 'More' }).click();
+  await expect(card.frameLocator('iframe').getByRole('status')).toHaveText('0');
+  await expect(card.locator('[data-sandbox-seq74]')).toHaveCount(0);
+  await card.locator('header').getByRole('button', { name: 'Run' }).click();
   const app = card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
-  // The second press comes while the page starts, or when it is already there.
-  for (const pause of [0, 300]) {
-    for (const [name, typed] of Object.entries({ Food: '125', Town: 'Oslo' })) {
-      const place = await placeInStill(card, (still) => still.getByLabel(name));
-      await page.mouse.click(place.x, place.y);
-      await page.waitForTimeout(pause);
-      await page.mouse.down({ clickCount: 2 });
-      await page.mouse.up({ clickCount: 2 });
-      await expect(app.getByLabel(name)).toBeFocused();
-      await page.keyboard.type(typed);
-      await expect(app.getByLabel(name), `${name} after ${pause} ms`).toHaveValue(typed);
-      await page.evaluate(() => localStorage.clear());
-      await page.reload();
-    }
-  }
-  const { x, y } = await placeInStill(card, (still) => still.getByLabel('Town'));
-  await page.mouse.click(x - 60, y);
-  await page.keyboard.type('+');
-  await expect(app.getByLabel('Town')).toHaveValue(/^\w{0,3}\+\w+$/);
-});
-
-test('what is entered into a page is there in its large view, and the other way round', async ({
-  page,
-  engine,
-}) => {
-  const { card, app } = await runCard(
-    page,
-    engine,
-    `<input id="bill" aria-label="Bill"><input type="password" aria-label="Secret">
-      <ul><li><label><input type="checkbox"> Socks</label><li><label><input type="checkbox"> Tea</label></ul>
-      <p id="sum"></p><script>
-        addEventListener('input', () => { sum.textContent = 'Each pays ' + bill.value / 2; });
-        addEventListener('change', async ({ target }) => {
-          if (target.type === 'checkbox') await tolvaCanvas.state.set(target.labels[0].textContent, target.checked);
-        });
-        for (const box of document.querySelectorAll('[type=checkbox]'))
-          tolvaCanvas.state.get(box.labels[0].textContent).then((kept) => { box.checked = kept; });
-      </script>`,
-  );
-  await app.getByLabel('Bill').fill('84');
-  await app.getByLabel('Secret').fill('mine');
-  await app.getByLabel('Tea').check();
-  await card.getByRole('button', { name: 'Open in Canvas' }).click();
-
-  const canvas = page.getByRole('complementary', { name: 'Canvas' });
-  const large = canvas.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
-  await expect(large.getByText('Each pays 42')).toBeVisible();
-  await expect(large.getByLabel('Tea')).toBeChecked();
-  await expect(large.getByLabel('Socks')).not.toBeChecked();
-  await expect(large.getByLabel('Secret')).toHaveValue('');
-
-  await large.getByLabel('Bill').fill('100');
-  await large.getByLabel('Tea').uncheck();
-  await canvas.getByRole('button', { name: 'Close' }).click();
-  await expect(app.getByText('Each pays 50')).toBeVisible();
-  await expect(app.getByLabel('Tea')).not.toBeChecked();
-
-  await page.getByRole('button', { name: 'Open on the right' }).click();
-  const still = page.locator('.show-html-471').last().frameLocator('iframe');
-  await expect(still.getByLabel('Bill')).toHaveValue('100');
-  await expect(still.getByText('Each pays 50')).toBeVisible();
-  await expect(still.getByLabel('Secret')).toHaveValue('');
-});
-
-test('a page that stands still shows what was entered and what came of it, or neither', async ({
-  page,
-  engine,
-}) => {
-  const code = `Food <input type="number" id="food" aria-label="Food" value="80">
-    Drinks <input type="number" id="drinks" aria-label="Drinks" value="40">
-    <p>Total: <output id="total">120</output></p><button onclick="each.value = total.value / 2">Split</button>
-    <input id="each" aria-label="Each" readonly value="0"><script>
-      food.oninput = drinks.oninput = () => { total.value = +food.value + +drinks.value; };
-    </script>`;
-  const { card, app } = await runCard(page, engine, code);
-  await app.getByLabel('Food').fill('800');
-  await app.getByRole('button', { name: 'Split' }).click();
-  const looks = () => page.evaluate(() => localStorage.getItem('tolva.canvas.entries.looks'));
-  await expect.poll(looks).toContain('value=\\"420\\"');
-
-  await page.reload();
-  const sums = async (frame: FrameLocator) => [
-    await frame.getByLabel('Food').inputValue(),
-    await frame.getByRole('status').textContent(),
-    await frame.getByLabel('Each').inputValue(),
-  ];
-  await expect.poll(() => sums(card.frameLocator('iframe'))).toEqual(['800', '840', '420']);
-  await page.getByRole('button', { name: 'Open on the right' }).click();
-  const side = page.locator('.show-html-471').last();
-  await expect.poll(() => sums(side.frameLocator('iframe'))).toEqual(['800', '840', '420']);
-
-  // As when the device has no room for it.
-  await page.evaluate(() => localStorage.removeItem('tolva.canvas.entries.looks'));
-  await page.reload();
-  await expect.poll(() => sums(card.frameLocator('iframe'))).toEqual(['80', '120', '0']);
-  await card.getByRole('button', { name: 'Run' }).click();
-  await expect.poll(() => sums(app)).toEqual(['800', '840', '0']);
-});
-
-test('what is entered into a page outlives the page around it, and no secret does', async ({
-  page,
-  engine,
-}) => {
-  const code = `<form onsubmit="event.preventDefault(); list.append(wish.value); wish.value = ''">
-      <input id="bill" aria-label="Bill" value="10"><input id="wish" aria-label="Wish"><button>Add</button>
-      <input id="secret" aria-label="Secret" type="password"></form>
-      <button onclick="secret.type = 'text'">Show</button><p id="list"></p>`;
-  const { card, app } = await runCard(page, engine, code);
-  await app.getByLabel('Bill').fill('84');
-  await app.getByLabel('Wish').fill('Tea');
-  await app.getByRole('button', { name: 'Add' }).click();
-  await app.getByRole('button', { name: 'Show' }).click();
-  await app.getByLabel('Secret').fill('mine');
-  const stored = () => page.evaluate(() => JSON.stringify(localStorage));
-  await expect.poll(stored).toContain('84');
-  await expect.poll(stored).not.toContain('Tea');
-  // The copy in this window shows it, so it has been taken by now.
-  await page.getByRole('button', { name: 'Open on the right' }).click();
-  const side = page.locator('.show-html-471').last();
-  await expect(side.frameLocator('iframe').getByLabel('Secret')).toHaveValue('mine');
-  expect(await stored()).not.toContain('mine');
-
-  await page.reload();
-  await expect(card.frameLocator('iframe').getByLabel('Bill')).toHaveValue('10');
-  await card.getByRole('button', { name: 'Run' }).first().click();
-  await expect(app.getByLabel('Bill')).toHaveValue('84');
-  await expect(app.getByLabel('Wish')).toHaveValue('');
-
-  // To its user, the same page of another bot is another page.
-  const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
-  await engine.control({
-    do: 'say',
-    botId: bots[1]?.id,
-    message: { text: '', html: { html: code, title: 'Trip' } },
-  });
-  await page.getByRole('button', { name: /^(\d+ unread )?Mira/ }).click();
-  const other = page.locator('.chat-screen').frameLocator('iframe');
-  await expect(other.getByLabel('Bill')).toHaveValue('10');
+  await app.getByRole('button', { name: 'More' }).click();
+  await expect(app.getByRole('status')).toHaveText('1');
 });
 
 /** How to-do pages keep their rows. */
@@ -281,7 +102,7 @@ const places = {
 };
 
 for (const [place, code] of Object.entries(places)) {
-  test(`rows that a page keeps in ${place} are there wherever it opens`, async ({
+  test(`rows that a page keeps in ${place} are there whenever the canvas opens it`, async ({
     page,
     engine,
   }) => {
@@ -289,19 +110,19 @@ for (const [place, code] of Object.entries(places)) {
       page,
       engine,
       `<input id="wish" aria-label="Wish"><button onclick="add()">Add</button>
-      <button onclick="keep(todos.filter(({ done }) => !done)); location.reload()">Tidy up</button>
+      <button onclick="tidy()">Tidy up</button>
       <ul id="list"></ul>
       <script>
         ${code}
         let todos = [];
+        const tidy = async () => { await keep(todos.filter(({ done }) => !done)); location.reload(); };
         const draw = () => {
           list.innerHTML = todos.map(({ text, done }, at) => '<li><label><input type="checkbox" ' +
             (done ? 'checked' : '') + ' onchange="tick(' + at + ', this.checked)">' + text +
-            '</label><button onclick="drop(' + at + ')">×</button>').join('');
+            '</label>').join('');
         };
         const change = () => { keep(todos); draw(); };
         const tick = (at, done) => { todos[at].done = done; change(); };
-        const drop = (at) => { todos.splice(at, 1); change(); };
         const add = () => { todos.push({ text: wish.value, done: false }); wish.value = ''; change(); };
         read().then((kept) => { todos = kept; draw(); });
       </script>`,
@@ -311,53 +132,37 @@ for (const [place, code] of Object.entries(places)) {
       await frame.getByRole('button', { name: 'Add' }).click();
     };
     const rows = (frame: FrameLocator) => frame.getByRole('listitem');
-    await add(app, 'Tea');
-    await add(app, 'Milk');
+    // What is kept in a card lasts as long as its frame, also when the page loads itself anew.
     await add(app, 'Salt');
-    await app.getByLabel('Milk').check();
-    await card.getByRole('button', { name: 'Open in Canvas' }).click();
+    await add(app, 'Rice');
+    await app.getByLabel('Rice').check();
+    await app.getByRole('button', { name: 'Tidy up' }).click();
+    await expect(rows(app)).toHaveText(['Salt']);
+
     const canvas = page.getByRole('complementary', { name: 'Canvas' });
     const large = canvas.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
-    await expect(rows(large)).toHaveText(['Tea×', 'Milk×', 'Salt×']);
-
-    // Both are open, and neither may bring back what it had before, or give Back another step.
-    const steps = () => page.evaluate(() => history.length);
-    const before = await steps();
-    await rows(large).first().getByRole('button').click();
-    await expect(rows(app)).toHaveText(['Milk×', 'Salt×']);
-    await expect(app.getByLabel('Milk')).toBeChecked();
-    await add(app, 'Rice');
-    await expect(rows(large)).toHaveText(['Milk×', 'Salt×', 'Rice×']);
+    const openLarge = () => card.getByRole('button', { name: 'Open in Canvas' }).click();
+    await openLarge();
+    await expect(large.getByLabel('Wish')).toBeVisible();
+    await expect(rows(large)).toHaveCount(0);
+    await add(large, 'Tea');
+    await add(large, 'Milk');
+    await large.getByLabel('Milk').check();
+    await canvas.getByRole('button', { name: 'Close canvas' }).click();
+    await openLarge();
+    await expect(rows(large)).toHaveText(['Tea', 'Milk']);
     await expect(large.getByLabel('Milk')).toBeChecked();
-    expect(await steps()).toBe(before);
-    await app.getByRole('button', { name: 'Tidy up' }).click();
-    await expect(rows(app)).toHaveText(['Salt×', 'Rice×']);
-    await expect(rows(large)).toHaveText(['Salt×', 'Rice×']);
+    await large.getByRole('button', { name: 'Tidy up' }).click();
+    await expect(rows(large)).toHaveText(['Tea']);
 
-    const looks = () => page.evaluate(() => localStorage.getItem('tolva.canvas.entries.looks'));
-    await expect.poll(looks).toMatch(/Salt(?!.*Milk).*Rice/);
     await page.reload();
-    await expect(rows(card.frameLocator('iframe'))).toHaveText(['Salt×', 'Rice×']);
+    await openLarge();
+    await expect(rows(large)).toHaveText(['Tea']);
     await card.getByRole('button', { name: 'Run' }).click();
-    await expect(rows(app)).toHaveText(['Salt×', 'Rice×']);
-    await expect(app.getByRole('checkbox', { checked: true })).toHaveCount(0);
+    await expect(app.getByLabel('Wish')).toBeVisible();
+    await expect(rows(app)).toHaveCount(0);
   });
 }
-
-test('on a phone a page goes from beside the chat to its large view', async ({ page, engine }) => {
-  await page.setViewportSize({ width: 390, height: 844 });
-  const { app } = await runCard(page, engine, '<input aria-label="Bill"><script>1</script>');
-  await app.getByLabel('Bill').fill('84');
-  await page.getByRole('button', { name: 'Open on the right' }).click();
-  const panel = page.locator('.side577');
-  await expect(panel.frameLocator('iframe').getByLabel('Bill')).toHaveValue('84');
-  await panel.getByRole('button', { name: 'Open in Canvas' }).click();
-  await expect(panel).toHaveCount(0);
-  const canvas = page.getByRole('dialog', { name: 'Canvas' });
-  const large = canvas.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
-  await expect(large.getByLabel('Bill')).toHaveValue('84');
-  await large.getByLabel('Bill').fill('85');
-});
 
 test.describe('a hostile app', () => {
   let outside: Server;
@@ -520,13 +325,11 @@ for (const width of [390, 1280]) {
       const hidden = () => still.evaluate((html) => html.scrollHeight - html.clientHeight);
       await expect.poll(hidden, title).toBe(0);
 
-      const before = [await measure(still), (await card.boundingBox())?.height];
+      const before = await measure(still);
       await card.getByRole('button', { name: 'Run' }).click();
       const running = card.locator('iframe').contentFrame().locator('iframe').contentFrame();
       await expect(card.locator('iframe')).toHaveCount(1);
-      expect([await measure(running.locator('html')), (await card.boundingBox())?.height]).toEqual(
-        before,
-      );
+      expect(await measure(running.locator('html'))).toEqual(before);
     }
   });
 }

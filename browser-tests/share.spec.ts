@@ -73,13 +73,13 @@ test('a page with a PIN opens for others until it is revoked', async ({
     dialog.getByText('The link opens the page without what you have entered.'),
   ).toBeVisible();
   await dialog.getByRole('radio', { name: '24 hours' }).check();
-  await dialog.getByText('PIN and page footer').click();
   await dialog.getByLabel(/^PIN/).fill('Os lo7');
   await dialog.getByRole('button', { name: 'Create link' }).click();
-  await expect(dialog.getByText('Link copied')).toBeVisible();
   const address = await dialog.getByRole('textbox', { name: 'Link' }).inputValue();
   const selected = () => page.evaluate(() => document.getSelection()?.toString());
   expect(await selected()).toBe(address);
+  await dialog.locator('[data-share-copy-seq78]').click();
+  await expect(dialog.getByText('Copied').first()).toBeVisible();
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(address);
   await expect(dialog.getByText(/^v1 · until .* · PIN · Tolva$/)).toBeVisible();
   await expectAccessible(page, '[data-share-seq78]');
@@ -132,7 +132,6 @@ test.describe('for a friend', () => {
     await dialog.getByRole('button', { name: 'Save as a file' }).click();
     expect((await download).suggestedFilename()).toMatch(/-offline\.html$/);
 
-    await dialog.getByText('PIN and page footer').click();
     await dialog.getByLabel(/^PIN/).fill('Oslo7');
     await expect(dialog.getByText('The page opens only on this computer.')).toBeVisible();
     await dialog.getByText('How others can open it').click();

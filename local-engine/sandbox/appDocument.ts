@@ -7,7 +7,7 @@ export interface App {
   theme?: unknown;
   /** Proves to the page around the app that the user really touched it. */
   secret?: string;
-  /** What the app has kept so far, by its keys. */
+  /** What the app keeps for long, by its keys. */
   kept?: Record<string, unknown>;
   /** Tells one opening of the app from the next; the app may load itself anew in between. */
   opening?: string;

@@ -1,5 +1,4 @@
 // One script for both sides: the page that the client loads, and the app's document inside it.
-import { tellPressed } from './app/press';
 import { type AppGeneration, startApp } from './app/startApp';
 import { reportTouches } from './app/touches';
 import { type Generation, startPage } from './page';
@@ -8,10 +7,9 @@ const deviceTheme = () =>
   window.matchMedia('(prefers-color-scheme: light)').matches ? 'light' : 'dark';
 
 const facts = document.currentScript?.dataset ?? {};
-const { page, generation, theme, secret, pressed } = facts;
+const { page, generation, theme, secret } = facts;
 // Before the app can read it.
 delete facts.secret;
 if (secret) reportTouches(secret);
-if (pressed) tellPressed(pressed);
-else if (page) startPage(page as Generation);
+if (page) startPage(page as Generation);
 else startApp(generation as AppGeneration, theme ?? deviceTheme(), facts);

@@ -1,9 +1,8 @@
-import type { FirstPress } from '../../src/engine/sandbox/firstPress';
 import { makeNonce } from '../../src/engine/sandbox/nonce';
+import { LOCAL } from './app/storage';
 import { type App, appDocument } from './appDocument';
 import type { Message } from './message';
 import { appPolicy } from './policy';
-import { findPressed } from './pressed';
 
 /** `v2` runs the cards of the chat, `v3` the canvas, which also keeps state and picks elements. */
 export type Generation = 'v2' | 'v3';
@@ -11,7 +10,7 @@ export type Generation = 'v2' | 'v3';
 const capabilities = { v2: ['snapshot'], v3: ['snapshot', 'pick-mode', 'hydrate'] };
 
 const appMessages =
-  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req|keep|entries|pressed)$/;
+  /^tolva-canvas:(height|error|action|context|png|snapshot-html|export-error|picked|state-req)$/;
 
 /**
  * The page between the client and one app. The app runs in a frame of its own, so that it can
@@ -25,6 +24,12 @@ export function startPage(generation: Generation): void {
   let nonce: unknown;
   let app: App = {};
   const secret = makeNonce();
+  const askForStored = {
+    type: 'tolva-canvas:state-req',
+    reqId: makeNonce(),
+    op: 'get',
+    key: LOCAL,
+  };
   /** When the user last pressed something in the app, and last hit a key there. */
   const touchedAt = { press: Number.NEGATIVE_INFINITY, key: Number.NEGATIVE_INFINITY };
   /** Until the app has started, its former self may still be there. */
@@ -43,25 +48,11 @@ export function startPage(generation: Generation): void {
     if (!isOpening) frame.contentWindow?.postMessage(message, '*');
   };
 
-  const forgetTouches = () => {
-    touchedAt.press = touchedAt.key = Number.NEGATIVE_INFINITY;
-  };
-
   function open(): void {
     isOpening = true;
-    forgetTouches();
-    // In its place, a new document would be a step that Back only undoes.
-    frame.remove();
     const facts = { ...app, secret, opening: makeNonce() };
     frame.srcdoc = appDocument(facts, generation, location.origin);
     document.body.append(frame);
-  }
-
-  async function repeatPress(pressed: FirstPress): Promise<void> {
-    const found = await findPressed(pressed, location.origin);
-    const message = { ...found, reqId: found.type, speaks: /sendAction/.test(`${app.html}`) };
-    forApp.set(message.reqId, message);
-    tellApp(message);
   }
 
   function hearClient(message: Message): void {
@@ -71,28 +62,25 @@ export function startPage(generation: Generation): void {
         tellClient({ type: 'tolva-canvas:ready', caps: capabilities[generation] });
         return;
       case 'tolva-canvas:render':
-        if (frame.isConnected) return;
+        if (nonce !== undefined) return;
         nonce = message.nonce;
         showTheme(message.theme);
         frame.title = String(message.title || 'App');
         app = { ...app, ...(message as App) };
+        if (generation === 'v2') open();
+        // It must lie there when the app runs its first line.
+        else tellClient({ ...askForStored, nonce });
+        return;
+      case 'tolva-canvas:state-res':
+        if (message.reqId !== askForStored.reqId) break;
+        app.kept = { [LOCAL]: message.value };
         open();
-        if (message.pressed) void repeatPress(message.pressed as FirstPress);
         return;
-      case 'tolva-canvas:kept':
-        app.kept = message.kept as App['kept'];
-        // The app has changed it elsewhere, and would write over that.
-        if (frame.isConnected) open();
-        return;
-      case 'tolva-canvas:entries':
-        // The user is busy with another frame of the app, and what follows here is not their doing.
-        forgetTouches();
-        break;
       case 'tolva-canvas:theme':
         app.theme = message.theme;
         showTheme(message.theme);
     }
-    if (!/:(state-res|press)$/.test(message.type)) {
+    if (message.type !== 'tolva-canvas:state-res') {
       forApp.set(message.reqId ?? message.type, message);
     }
     tellApp(message);

@@ -60,7 +60,6 @@ const keys = {
     'tolva.canvas.shares.seq78.',
     'tolva.canvas.state.seq78.',
     'tolva.canvas.apps',
-    'tolva.canvas.entries',
     'tolva.canvas.app-keys',
     'tolva.canvas.heal.seq77',
     'tolva.canvas.pin.seq77',
@@ -86,6 +85,7 @@ const keys = {
     'tolva-offline-context-v1',
     'tolva.draft-account.v1',
     // Of earlier versions.
+    'tolva.canvas.entries',
     'tolva.r20a.person',
     'tolva-awaited-code',
     'tolva.oauth.pending.seq64',

@@ -1,5 +1,5 @@
 export interface Memory {
-  /** What the client keeps on the user's device. */
+  /** What the app keeps for long, as far as it must be there at once. */
   state: Map<string, unknown>;
   /** What lives as long as the page is open. */
   session: Map<string, string>;

@@ -1,8 +1,6 @@
-import { baseStyle } from '../../../src/engine/sandbox/baseStyle';
-import type { Entries } from '../../../src/engine/sandbox/entries';
+import { baseStyle, cardStyle } from '../../../src/engine/sandbox/baseStyle';
 import type { Message, Send } from '../message';
 import type { Generation } from '../page';
-import { shareEntries } from './entries';
 import { reportErrors } from './errors';
 import { playForms } from './forms';
 import { reportHeight } from './height';
@@ -10,10 +8,9 @@ import { keepLinksInside } from './links';
 import { openMemory } from './memory';
 import { createPicker } from './picker';
 import { takePicture } from './picture';
-import { findAgain, press } from './press';
 import { takeSnapshot } from './snapshot';
 import { createOwnState, createState } from './state';
-import { provideStorage } from './storage';
+import { LOCAL, provideStorage } from './storage';
 
 /** A `shared` app is a published page: nobody around it listens. */
 export type AppGeneration = Generation | 'shared';
@@ -33,24 +30,17 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
     }
   };
   const memory = openMemory(window, facts);
-  const keep = (key: string, value?: unknown) => send({ type: 'tolva-canvas:keep', key, value });
-  const state = generation === 'v3' ? createState(send) : createOwnState(memory, keep);
-  // What the app said right before it left has been lost if it had gone by the time it was heard.
-  if (memory.isReload) for (const [key, value] of memory.state) keep(key, value);
-  provideStorage(window, memory, keep);
-  const enter = shareEntries(send, state.isAnswered);
-  let entered = enter({});
-  let isPressedAnew = false;
-  const notePress = ({ isTrusted }: Event) => {
-    isPressedAnew ||= isTrusted;
-  };
-  window.addEventListener('mousedown', notePress, true);
+  const state = generation === 'v3' ? createState(send) : createOwnState(memory);
+  provideStorage(window, memory, (stored) => {
+    state.forApp.set(LOCAL, stored).catch(() => {});
+  });
   const picker = createPicker(send);
   const dataListeners: Listener[] = [];
   const themeListeners: Listener[] = [];
   let data: { value: unknown } | null = null;
 
-  const base = Object.assign(document.createElement('style'), { textContent: baseStyle });
+  const base = document.createElement('style');
+  base.textContent = generation === 'v2' ? cardStyle : baseStyle;
   document.head.prepend(base);
   // It comes after the styles of the app.
   const colours = new CSSStyleSheet();
@@ -80,26 +70,11 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
       for (const listener of dataListeners) listener(value);
     },
     'pick-mode': ({ active }) => picker.setActive(active === true),
-    entries({ entries }) {
-      entered = enter(entries as Entries);
-    },
-    async pressed(message) {
-      // Until then its own scripts may still move the focus, or fill the field.
-      await enter({});
-      const element = findAgain(message);
-      hear.press = (further) => {
-        if (element) press(element, { ...message, ...further, isPressedAnew });
-      };
-      send({ type: 'tolva-canvas:pressed', reqId: message.reqId });
-    },
     'state-res': (message) => state.settle(message),
     'export-png': ({ reqId }) =>
       answer(reqId, async () => ({ type: 'tolva-canvas:png', dataUrl: await takePicture() })),
     'export-snapshot': ({ reqId }) =>
-      answer(reqId, async () => {
-        await entered;
-        return { type: 'tolva-canvas:snapshot-html', html: takeSnapshot() };
-      }),
+      answer(reqId, async () => ({ type: 'tolva-canvas:snapshot-html', html: takeSnapshot() })),
   };
   window.addEventListener('message', ({ source, data: message }) => {
     if (source !== parent || typeof message?.type !== 'string') return;

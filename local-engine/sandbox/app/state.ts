@@ -11,8 +11,6 @@ interface AppState {
 interface State {
   forApp: AppState;
   settle(answer: Message): void;
-  /** The app has heard the answers to what it has asked so far. */
-  isAnswered(): Promise<unknown>;
 }
 
 interface Waiting {
@@ -26,9 +24,8 @@ export function createState(send: Send): State {
   // An app that loads itself anew must not take the answers to its former questions for its own.
   const run = Math.random().toString(36).slice(2);
   let count = 0;
-  let latest: Promise<unknown> = Promise.resolve();
-  const ask = (op: string, key?: string, value?: unknown) => {
-    const answer = new Promise((resolve, reject) => {
+  const ask = (op: string, key?: string, value?: unknown) =>
+    new Promise((resolve, reject) => {
       count += 1;
       const reqId = `${run}-${count}`;
       if (send({ type: 'tolva-canvas:state-req', reqId, op, key, value })) {
@@ -37,9 +34,6 @@ export function createState(send: Send): State {
         reject(new Error('not-json'));
       }
     });
-    latest = answer.catch(() => {});
-    return answer;
-  };
   return {
     forApp: {
       get: (key) => ask('get', key),
@@ -53,15 +47,11 @@ export function createState(send: Send): State {
       if (ok) question?.resolve(value);
       else question?.reject(new Error(String(error)));
     },
-    isAnswered: () => latest.then(() => new Promise((resolve) => setTimeout(resolve))),
   };
 }
 
-/** State that lies in the app itself and answers at once. */
-export function createOwnState(
-  { state: values, hold }: Memory,
-  keep: (key: string, value?: unknown) => void,
-): State {
+/** State that lives as long as the app's frame. */
+export function createOwnState({ state: values, hold }: Memory): State {
   return {
     forApp: {
       get: async (key) => values.get(key) ?? null,
@@ -69,19 +59,15 @@ export function createOwnState(
         if (value === undefined) values.delete(key);
         else values.set(key, value);
         hold();
-        keep(key, value);
         return null;
       },
       keys: async () => [...values.keys()],
       async clear() {
-        const keys = [...values.keys()];
         values.clear();
         hold();
-        for (const key of keys) keep(key);
         return null;
       },
     },
     settle() {},
-    isAnswered: async () => {},
   };
 }

@@ -46,10 +46,10 @@ test('what one script stores goes out at once, and only what is stored for long'
   const page = {} as Window;
   const state = new Map<string, unknown>([['localStorage', { a: '1' }]]);
   const memory = { state, session: new Map(), isReload: false, hold: () => {} };
-  provideStorage(page, memory, (...change) => kept.push(change));
+  provideStorage(page, memory, (stored) => kept.push(stored));
   page.sessionStorage.setItem('tab', '1');
   page.localStorage.setItem('b', '2');
   page.localStorage.removeItem('a');
   await Promise.resolve();
-  expect(kept).toEqual([['localStorage', { b: '2' }]]);
+  expect(kept).toEqual([{ b: '2' }]);
 });

@@ -55,20 +55,23 @@ export function createStorage(values: Map<string, string>, onChange: () => void)
   });
 }
 
-const LOCAL = 'localStorage';
+/** Also the key under which it lies in the state of the app. */
+export const LOCAL = 'localStorage';
 
-/** Gives the app both storages. What it stores for long goes with its state, under one key. */
+/** Gives the app both storages. What it stores for long goes with its state. */
 export function provideStorage(
   page: Window,
-  { state, session, hold }: Memory,
-  keep: (key: string, value: unknown) => void,
+  { state, session, isReload, hold }: Memory,
+  keep: (stored: unknown) => void,
 ): void {
   const local = new Map<string, string>(Object.entries(Object(state.get(LOCAL))));
   let isDue = false;
   const keepLocal = () => {
     isDue = false;
-    keep(LOCAL, state.get(LOCAL));
+    keep(state.get(LOCAL));
   };
+  // What the app said right before it left has been lost if it had gone by the time it was heard.
+  if (isReload && state.has(LOCAL)) keepLocal();
   const areas = {
     [LOCAL]: createStorage(local, () => {
       state.set(LOCAL, Object.fromEntries(local));

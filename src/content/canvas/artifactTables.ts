@@ -70,6 +70,12 @@ export function tableToHtml({ head, rows }: MarkdownTable): string {
   return `<table><thead>${row(head, 'th')}</thead><tbody>${body}</tbody></table>`;
 }
 
+/** The first table of a text, or nothing. */
+export function firstTableHtml(code: string): string {
+  const [found] = parseMarkdownTables(code);
+  return found ? tableToHtml(found.table) : '';
+}
+
 const plainCell = (cell: string) =>
   linksToLabels(cell)
     .replace(/[*_`~]/g, '')

@@ -5,6 +5,7 @@ import { isBigTable, parseMarkdownTables, tableKey, tableToMarkdown } from './ar
 import { type ArtifactKind, fenceKind } from './fenceKind';
 
 export {
+  firstTableHtml,
   isBigTable,
   type MarkdownTable,
   parseMarkdownTables,

@@ -22,15 +22,21 @@ it.each([
 it('keeps the head that a page brings', () => {
   const page = read(buildCanvasSrcdoc('html', '<html><head><title>$& T</title></head></html>'));
   expect(page.title).toBe('$& T');
-  expect(page.querySelectorAll('style')).toHaveLength(1);
+  expect(page.head.children).toHaveLength(3);
 });
 
-it('shows the words of a table without their marks', () => {
+it('gives a fragment the looks of the canvas', () => {
+  const page = read(buildCanvasSrcdoc('html', '<p>x</p>'));
+  expect(page.querySelector('meta[name=viewport]')).not.toBeNull();
+  expect(page.querySelector('style')?.textContent).toContain('background:#fff');
+});
+
+it('shows the cells of a table as they are written', () => {
   const code =
     '| Name | **Sum** |\n| --- | ---: |\n| [Tea](https://a.b/c_d) `x_y` | **1**<br>~~2~~ $z$ |\n| | <b> #3 |';
   const cells = [...read(buildCanvasSrcdoc('table', code)).querySelectorAll('th, td')];
   expect(cells.map((cell) => cell.textContent)).toEqual([
-    ...['Name', 'Sum', 'Tea x_y', '1\n2 z', '', '<b> #3'],
+    ...['Name', '**Sum**', '[Tea](https://a.b/c_d) `x_y`', '**1**<br>~~2~~ $z$', '', '<b> #3'],
   ]);
 });
 

@@ -1,6 +1,4 @@
-import { baseStyle } from '../../engine/sandbox/baseStyle';
-import type { ArtifactKind } from './artifacts';
-import { drawTable } from './drawTable';
+import { type ArtifactKind, firstTableHtml } from './artifacts';
 
 const policy = [
   "default-src 'none'",
@@ -20,7 +18,7 @@ const style = `html,body{margin:0}
 body{padding:16px;font:14px/1.5 system-ui,-apple-system,"Segoe UI",sans-serif;color:#111;background:#fff}
 svg{max-width:100%;height:auto}
 table{width:100%;border-collapse:collapse}
-th,td{border:1px solid #d0d5dd;padding:6px 10px;text-align:left;vertical-align:top;white-space:pre-line}
+th,td{border:1px solid #d0d5dd;padding:6px 10px;text-align:left;vertical-align:top}
 th{background:#f2f4f7;font-weight:600}
 tbody tr:nth-child(even) td{background:#fafbfc}`;
 
@@ -32,12 +30,11 @@ const page = (body: string) =>
 const headTag = /<head(?=[\s>])[^>]*>/i;
 const htmlTag = /<html(?=[\s>])[^>]*>/i;
 
-/** Looks as in its card in the chat. */
+/** A whole page keeps its looks; a fragment gets those of the canvas. */
 function htmlPage(code: string): string {
-  const first = `${metas}<style>${baseStyle}</style>`;
-  if (headTag.test(code)) return code.replace(headTag, (tag) => tag + first);
-  if (htmlTag.test(code)) return code.replace(htmlTag, (tag) => `${tag}<head>${first}</head>`);
-  return `<!doctype html>${first}${code}`;
+  if (headTag.test(code)) return code.replace(headTag, (tag) => tag + metas);
+  if (htmlTag.test(code)) return code.replace(htmlTag, (tag) => `${tag}<head>${metas}</head>`);
+  return page(code);
 }
 
 /** The document of a preview that runs no live app. A diagram is passed as its finished drawing. */
@@ -45,5 +42,5 @@ export function buildCanvasSrcdoc(kind: ArtifactKind, code: string, diagram = ''
   if (kind === 'html') return htmlPage(code);
   if (kind === 'svg') return page(code);
   if (kind === 'mermaid') return page(diagram);
-  return page(drawTable(code));
+  return page(firstTableHtml(code));
 }

@@ -49,6 +49,7 @@ export function CodeActions({ code, lang, isWrapped, onWrap }: CodeActionsProps)
   const downloadName = t('Скачать файлом');
   return (
     <>
+      <CopyButton code={code} />
       <button
         type="button"
         className="code-block-seq59__btn code-block-seq59__btn--icon"
@@ -70,7 +71,6 @@ export function CodeActions({ code, lang, isWrapped, onWrap }: CodeActionsProps)
       >
         <Download size={15} />
       </button>
-      <CopyButton code={code} />
     </>
   );
 }

@@ -6,7 +6,7 @@ import { highlightTokensSeq59 } from './highlightTokens';
 
 vi.mock('./highlightTokens', () => ({
   highlightTokensSeq59: vi.fn(async (code: string) =>
-    code.split('\n').map((line) => [{ c: line, kind: 'keyword' }]),
+    code.split('\n').map((line) => [{ c: line, l: '#cf222e', d: '#ff7b72' }]),
   ),
 }));
 
@@ -43,7 +43,13 @@ it('is plain until someone comes near, and then coloured at once wherever it sta
   expect(highlightTokensSeq59).not.toHaveBeenCalled();
 
   scrollNear();
-  await waitFor(() => expect(container.querySelector('.is-keyword')).not.toBeNull());
+  const token = await waitFor(() => {
+    const found = container.querySelector<HTMLElement>('.code-tok-seq59');
+    if (!found) throw new Error('No colours yet.');
+    return found;
+  });
+  const colours = ['--code-light', '--code-dark'].map((name) => token.style.getPropertyValue(name));
+  expect(colours).toEqual(['#cf222e', '#ff7b72']);
   expect(container.querySelector('code')?.textContent).toBe('let a\nlet b');
 
   const second = render(element('let a\nlet b', 'js')).container;

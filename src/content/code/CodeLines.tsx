@@ -1,10 +1,15 @@
-import { memo } from 'react';
+import { type CSSProperties, memo } from 'react';
 import type { HighlightLine, HighlightToken } from './tokenise';
 
 const linesPerPart = 50;
 
-const tokenClass = ({ kind, i, b }: HighlightToken) =>
-  `code-tok-seq59${kind ? ` is-${kind}` : ''}${i ? ' is-italic' : ''}${b ? ' is-bold' : ''}`;
+const tokenStyle = ({ l, d, i, b }: HighlightToken) =>
+  ({
+    '--code-light': l,
+    '--code-dark': d,
+    ...(i && { fontStyle: 'italic' }),
+    ...(b && { fontWeight: 600 }),
+  }) as CSSProperties;
 
 const CodePart = memo(function CodePart({ text }: { text: string }) {
   return <span className="code-part">{text}</span>;
@@ -26,7 +31,7 @@ const CodeLine = memo(function CodeLine({ line }: { line: HighlightLine }) {
     <span className="code-line-seq59">
       {line.map((token, position) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a line never changes its pieces
-        <span key={position} className={tokenClass(token)}>
+        <span key={position} className="code-tok-seq59" style={tokenStyle(token)}>
           {token.c}
         </span>
       ))}

@@ -1,12 +1,16 @@
 import { createHighlighterCore, type HighlighterCore } from 'shiki/core';
 import { createJavaScriptRegexEngine } from 'shiki/engine/javascript';
-import type { LanguageRegistration, ThemedToken } from 'shiki/types';
-import { kindOfColour, kindTheme, type TokenKind } from './codeColours';
+import darkTheme from 'shiki/themes/github-dark-default.mjs';
+import lightTheme from 'shiki/themes/github-light-default.mjs';
+import type { LanguageRegistration, ThemedTokenWithVariants } from 'shiki/types';
 
 /** A piece of a line that is drawn in one way. */
 export interface HighlightToken {
   c: string;
-  kind?: TokenKind;
+  /** Its colour in the light theme. */
+  l?: string;
+  /** Its colour in the dark theme. */
+  d?: string;
   /** Italic. */
   i?: true;
   /** Bold. */
@@ -19,31 +23,34 @@ const longestLine = 20_000;
 let highlighter: Promise<HighlighterCore> | undefined;
 const getHighlighter = () => {
   highlighter ??= createHighlighterCore({
-    themes: [kindTheme],
+    themes: [lightTheme, darkTheme],
     langs: [],
     engine: createJavaScriptRegexEngine({ forgiving: true }),
   });
   return highlighter;
 };
 
-function readToken({ content, color, fontStyle = 0 }: ThemedToken): HighlightToken {
-  const kind = kindOfColour(color);
+function readToken({ content, variants }: ThemedTokenWithVariants): HighlightToken {
+  const { light, dark } = variants;
+  const fontStyle = Math.max(0, light?.fontStyle ?? 0);
   return {
     c: content,
-    ...(kind && { kind }),
-    ...(fontStyle > 0 && fontStyle & 1 && { i: true }),
-    ...(fontStyle > 0 && fontStyle & 2 && { b: true }),
+    ...(light?.color && { l: light.color }),
+    ...(dark?.color && { d: dark.color }),
+    ...(fontStyle & 1 && { i: true }),
+    ...(fontStyle & 2 && { b: true }),
   };
 }
 
+const looksOf = ({ l, d, i, b }: HighlightToken): string => [l, d, i, b].join();
+
 /** Neighbours that look the same become one: a page draws them faster. */
-function joinTokens(tokens: ThemedToken[]): HighlightLine {
+function joinTokens(tokens: ThemedTokenWithVariants[]): HighlightLine {
   const line: HighlightLine = [];
   for (const token of tokens.map(readToken)) {
     const last = line.at(-1);
     const isBlank = !token.c.trim();
-    if (last && (isBlank || (last.kind === token.kind && last.i === token.i && last.b === token.b)))
-      last.c += token.c;
+    if (last && (isBlank || looksOf(last) === looksOf(token))) last.c += token.c;
     else line.push(token);
   }
   return line;
@@ -54,11 +61,11 @@ async function split(
   language: string,
   grammar?: LanguageRegistration[],
 ): Promise<HighlightLine[]> {
-  const { codeToTokensBase, loadLanguage } = await getHighlighter();
+  const { codeToTokensWithThemes, loadLanguage } = await getHighlighter();
   if (grammar) await loadLanguage(...grammar);
-  const lines = codeToTokensBase(code, {
+  const lines = codeToTokensWithThemes(code, {
     lang: language,
-    theme: kindTheme.name ?? '',
+    themes: { light: 'github-light-default', dark: 'github-dark-default' },
     tokenizeMaxLineLength: longestLine,
     // The first lines of a language take long, and a line given up keeps one colour for good.
     tokenizeTimeLimit: 0,

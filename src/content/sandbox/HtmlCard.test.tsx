@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { HtmlArtifact } from '../../engine/records/types';
 import { I18nProvider } from '../../i18n/I18nProvider';
@@ -29,7 +29,8 @@ test.each([
 test('runs only when asked', () => {
   show({ html: live, title: 'Trip' });
   expect(frame()?.src).toBe('');
-  fireEvent.click(screen.getByText('Run'));
+  const head = document.querySelector('header');
+  fireEvent.click(within(head as HTMLElement).getByRole('button', { name: 'Run' }));
   expect(frame()?.src).toContain('/canvas.v2.html?origin=');
   expect(screen.queryByText('Run')).toBeNull();
 });

@@ -1,5 +1,5 @@
 import { AppWindow, Play } from 'lucide-react';
-import { type CSSProperties, type MouseEvent, useMemo, useRef, useState } from 'react';
+import { type CSSProperties, useMemo, useRef, useState } from 'react';
 import type { HtmlArtifact } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
@@ -23,15 +23,6 @@ interface HtmlCardProps {
   height?: string;
 }
 
-/** Where a press lies in the page. The bar above it, which may cover its beginning, only starts it, and so
- * does the keyboard. */
-function placeIn(frame: HTMLElement | null, press: MouseEvent) {
-  const { detail, clientX, clientY, currentTarget: bar } = press;
-  if (!frame || detail === 0 || clientY < bar.getBoundingClientRect().bottom) return null;
-  const { left, top } = frame.getBoundingClientRect();
-  return { x: clientX - left, y: clientY - top };
-}
-
 /** A page that a bot made for the user: a still copy, until the user lets it run. */
 export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCardProps) {
   const { t } = useI18n();
@@ -39,13 +30,11 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
   /** The height from which on the page runs; null while it stands still. */
   const [runsFrom, setRunsFrom] = useState<number | null>(null);
   const isRunning = runsFrom !== null;
-  const [pressedAt, setPressedAt] = useState<ReturnType<typeof placeIn>>(null);
   const [mode, setMode] = useState<SandboxMode>('connecting');
   const [isDrawn, setDrawn] = useState(false);
   const { html } = payload;
   const isTooLarge = useMemo(() => !fitsCard(html), [html]);
-  const isStill = !isDrawn || mode === 'fallback';
-  const copy = useStillCopy(html, isStill);
+  const copy = useStillCopy(html);
   const text = useMemo(() => (isTooLarge ? htmlTextExtract(html) : ''), [html, isTooLarge]);
   const isRunnable = useMemo(() => !isTooLarge && hasLiveScript(html), [html, isTooLarge]);
   const height = htmlCardHeight(payload);
@@ -80,24 +69,21 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
           <PageState>{subtitle}</PageState>
         </span>
         <span className="show-html-471__tools">
+          {isRunnable && !isRunning && (
+            <button
+              type="button"
+              className="sandbox-seq74__run"
+              data-sandbox-run-seq74=""
+              onClick={() => setRunsFrom(frame.current?.offsetHeight || height)}
+            >
+              <Play size={16} strokeWidth={1.75} aria-hidden />
+              {t('Запустить')}
+            </button>
+          )}
           <OpenInCanvasButton kind={kind} code={html} title={payload.title} />
           <ShareRoomPageButton kind={kind} code={html} title={payload.title} />
         </span>
       </header>
-      {isRunnable && !isRunning && (
-        <button
-          type="button"
-          className="sandbox-seq74__run"
-          data-sandbox-run-seq74=""
-          onClick={(event) => {
-            setPressedAt(placeIn(frame.current, event));
-            setRunsFrom(frame.current?.offsetHeight || height);
-          }}
-        >
-          <Play size={16} strokeWidth={1.75} aria-hidden />
-          {t('Запустить')}
-        </button>
-      )}
       {isTooLarge && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, which the keyboard must reach
         <pre className="show-html-471__text" tabIndex={0}>
@@ -111,7 +97,6 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
           sizing="auto"
           initialHeight={runsFrom}
           maxHeight={720}
-          pressedAt={pressedAt}
           onModeChange={setMode}
           onDrawn={() => setDrawn(true)}
           fallback={still}

@@ -1,6 +1,5 @@
 import { AppWindow } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
 import { ShareRoomPageButton } from '../share/ShareRoomPageButton';
 import { HtmlCard } from './HtmlCard';
@@ -24,13 +23,9 @@ export function MadePage({ kind, code, isOpen }: MadePageProps) {
   const { t } = useI18n();
   const title = titleTag.exec(code)?.[1]?.trim();
   const height = pageHeight(code);
-  // Only a whole page tells whether a bar to run it comes above it.
-  const heightWithBar = `calc(${height} + var(--run-bar))`;
   if (!isOpen) {
     const payload = { html: code, ...(title && { title }) };
-    return (
-      <HtmlCard {...{ payload, kind }} height={hasLiveScript(code) ? height : heightWithBar} />
-    );
+    return <HtmlCard {...{ payload, kind, height }} />;
   }
   const name = title || t('Интерактивная HTML-карточка');
   return (
@@ -46,7 +41,7 @@ export function MadePage({ kind, code, isOpen }: MadePageProps) {
           <ShareRoomPageButton kind={kind} code={code} />
         </span>
       </header>
-      <div className="show-html-471__source" style={{ height: heightWithBar }} aria-hidden>
+      <div className="show-html-471__source" style={{ height }} aria-hidden>
         <pre>{code.split('\n').slice(-linesInSight).join('\n')}</pre>
       </div>
     </section>

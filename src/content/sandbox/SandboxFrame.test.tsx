@@ -4,7 +4,6 @@ import { I18nProvider } from '../../i18n/I18nProvider';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { PageChat } from '../besideChat';
-import { joinState } from './joinState';
 import { LiveSandboxFrame } from './LiveSandboxFrame';
 import { SandboxFrame } from './SandboxFrame';
 import type { CanvasExports, SandboxFrameProps } from './types';
@@ -251,28 +250,6 @@ test('answers state requests of the canvas, and of the canvas alone', () => {
   start({}, LiveSandboxFrame);
   say('state-req', { reqId: '1', op: 'keys' });
   expect(postedAs('state-res')).toEqual([]);
-});
-
-test('hands over what the app has kept before the app, and again when it changes elsewhere', () => {
-  const stateKey = 'anon:t:both';
-  const handed = () => postedAs('kept').map(({ kept }) => kept);
-  start({ stateKey });
-  expect(handed()).toEqual([]);
-  say('keep', { key: 'a', value: 'one' });
-  cleanup();
-
-  posted = [];
-  start({ stateKey });
-  expect(posted.map(({ type }) => type.slice(13)).slice(0, 2)).toEqual(['kept', 'render']);
-  const other = joinState(stateKey, () => {});
-  const set = (value: string, isByHand: boolean) => {
-    other.run({ op: 'set', key: 'a', value }, isByHand);
-    vi.advanceTimersByTime(1000);
-  };
-  set('"by itself"', false);
-  set('"by hand"', true);
-  expect(handed()).toEqual([{ a: 'one' }, { a: 'by hand' }]);
-  other.leave();
 });
 
 test('lets the user pick an element while that is wanted', () => {

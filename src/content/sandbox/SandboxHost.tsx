@@ -8,7 +8,6 @@ import { AppError, FallbackBar, LiveBar } from './SandboxBars';
 import { createSandboxSession, type Generation } from './sandboxSession';
 import { watchTheme } from './theme';
 import type { SandboxFrameProps } from './types';
-import { usePageKey } from './usePageKey';
 import { useSandboxExports } from './useSandboxExports';
 import './sandbox.css';
 
@@ -38,11 +37,9 @@ function Attempt({ generation, props, onRetry }: AttemptProps) {
   useLayoutEffect(() => {
     isChatOpen.current = chat.isOpen;
   });
-  const key = usePageKey(props.html, props.artifactId);
   const [session] = useState(() =>
     createSandboxSession(generation, {
       read: () => latest.current,
-      key,
       isChatOpen: () => isChatOpen.current(),
     }),
   );

@@ -32,6 +32,22 @@ test('a page with another title is another app', () => {
   expect(keyOf(both, loan)).toBe('app:loan');
 });
 
+test('a page that has only got another name is the same app', () => {
+  const rows = '<li><label><input type="checkbox"> Socks</label></li>'.repeat(5);
+  const named = (id: string, title: string) => {
+    const one = page(id, title);
+    return { ...one, code: one.code + rows };
+  };
+  const [first, other, renamed] = [
+    named('1', 'Packing list'),
+    page('2', 'Loan calculator'),
+    named('3', 'Packing for Lisbon'),
+  ];
+  const all = [first, other, renamed];
+  expect(keyOf(all, renamed)).toBe(keyOf(all, first));
+  expect(keyOf(all, other)).not.toBe(keyOf(all, first));
+});
+
 test('what two apps once kept under one key is there for both', () => {
   const [first, second] = ['1', '2'].map((id) => canvasStateKey('thread', 'html', id));
   localStorage.setItem(

@@ -1,7 +1,7 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import type { CanvasArtifact } from '../canvas/artifacts';
-import { toolTitleFromHtml } from '../library/toolRules';
 import { accountStateKey, adoptState, canvasStateKey, isTrustedStateKey } from './stateStore';
+import { versionsOf } from './versionsOf';
 
 const KEY = 'tolva.canvas.apps';
 /** From the time when all pages of a thread counted as one app. */
@@ -21,10 +21,6 @@ function readKeys(storageKey: string): Map<string, string> {
 const findKey = (keys: Map<string, string>, names: string[]): string | undefined =>
   keys.get(names.find((name) => keys.has(name)) ?? '');
 
-/** Pages of one thread with the same title are versions of one app. */
-const appTitle = ({ kind, code, title }: CanvasArtifact): string =>
-  kind === 'html' ? toolTitleFromHtml(code, title ?? '') : '';
-
 interface ShownApp {
   threadKey: string;
   accountId: string | null;
@@ -39,18 +35,20 @@ interface ShownApp {
  * otherwise the app would seem to have lost what it kept.
  */
 export function findAppKey({ threadKey, accountId, artifact, artifacts }: ShownApp): string {
-  const title = appTitle(artifact);
-  const versions = artifacts.filter((one) => appTitle(one) === title);
+  const versions = versionsOf(artifact, artifacts);
   for (const { trustedStateKey78: key } of [artifact, ...versions]) {
     if (isTrustedStateKey(key)) return key;
   }
 
   const names = versions.map(({ id }) => canvasStateKey(threadKey, artifact.kind, id));
   const known = readKeys(KEY);
+  const at = versions.findIndex(({ id }) => id === artifact.id);
+  // Its own, or else that of the version before it.
+  const nearest = [...names.slice(0, at + 1).reverse(), ...names.slice(at + 1)];
   const shared = findKey(readKeys(SHARED_KEY), names);
   const isOnlyApp = versions.length === artifacts.length;
   const ownKey = names[0] ?? canvasStateKey(threadKey, artifact.kind, '');
-  const appKey = findKey(known, names) ?? (isOnlyApp ? shared : undefined) ?? ownKey;
+  const appKey = findKey(known, nearest) ?? (isOnlyApp ? shared : undefined) ?? ownKey;
   if (names.some((name) => !known.has(name))) {
     for (const name of names) if (!known.has(name)) known.set(name, appKey);
     deviceStorage.write(KEY, JSON.stringify([...known].slice(-MOST_KEPT)));

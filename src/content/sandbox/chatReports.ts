@@ -5,6 +5,7 @@ import { currentLanguage } from '../../i18n/translate';
 import type { CanvasChoice } from './canvasAction';
 import { canvasContextSummary, canvasHealText } from './chatTexts';
 import { returnHealBudget, takeHealBudget } from './healBudget';
+import { createActionLimiter } from './limiters';
 import type { PickedElement } from './pickedElement';
 import type { SandboxView } from './sandboxView';
 
@@ -25,6 +26,7 @@ export function createChatReports(
   view: Store<SandboxView>,
   { describe, isChatOpen }: Surroundings,
 ) {
+  const isActionAllowed = createActionLimiter();
   let sentTimer = 0;
   /** What the app has offered last while another chat was open. */
   let keptContext: string | null = null;
@@ -78,7 +80,8 @@ export function createChatReports(
     },
 
     sendChoice({ label, value }: CanvasChoice): void {
-      if (isKeptBack()) return;
+      // What did not go out uses nothing up: the next press may come right after it.
+      if (isKeptBack() || !isActionAllowed()) return;
       showSent(label);
       unanswered.add('action');
       tell('tolva:canvas-action-seq77', { label, value, ...artifact() });

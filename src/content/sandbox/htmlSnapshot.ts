@@ -1,4 +1,4 @@
-import { baseStyle } from '../../engine/sandbox/baseStyle';
+import { cardStyle } from '../../engine/sandbox/baseStyle';
 import { hasBothThemes } from '../../engine/sandbox/hasBothThemes';
 import type { SandboxTheme } from './theme';
 
@@ -29,7 +29,7 @@ const POLICY =
 /** Apps count presses in the pixels of their drawings, so only a still one is made to fit. */
 const stillStyle = (colorScheme: string): string => `
 :root { color-scheme: ${colorScheme}; }
-${baseStyle}
+${cardStyle}
 @layer tolva { canvas { max-width: 100%; height: auto; } }
 `;
 

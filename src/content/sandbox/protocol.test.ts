@@ -76,17 +76,7 @@ describe('messages', () => {
       { type: 'tolva-canvas:snapshot-html', html: '<p>' },
     ],
     ['an empty copy', canvas('snapshot', { reqId: 'r1', html: '' }), null],
-    [
-      'what the user entered',
-      canvas('entries', { entries: { '#a': 'x', '#b': true } }),
-      { entries: { '#a': 'x', '#b': true } },
-    ],
-    ['an entry of no field', canvas('entries', { entries: { '#a': {} } }), null],
-    ['too many entries', canvas('entries', { entries: { '#a': 'x'.repeat(262_144) } }), null],
-    ['what is kept', canvas('keep', { key: 'a', value: 'x' }), { key: 'a', value: '"x"' }],
-    ['what is kept no longer', canvas('keep', { key: 'a' }), { key: 'a', value: null }],
-    ['what has no JSON', canvas('keep', { key: 'a', value: 1n }), null],
-    ['too long a key', canvas('keep', { key: 'a'.repeat(129), value: 1 }), null],
+    ['what no page may say', canvas('entries', { entries: { '#a': 'x' } }), null],
     ['anything else', canvas('render'), null],
   ])('%s', (_, data, expected) => {
     const heard = hear(data);

@@ -1,6 +1,5 @@
-import type { Entries } from '../../engine/sandbox/entries';
 import { type CanvasChoice, normalizeCanvasAction, normalizeCanvasContext } from './canvasAction';
-import { byteLength, collapse, toJson } from './measures';
+import { byteLength, collapse } from './measures';
 import { SANDBOX_ORIGIN } from './origin';
 
 export type SandboxMessage =
@@ -9,9 +8,6 @@ export type SandboxMessage =
   | { type: 'tolva-canvas:error'; message: string; line: number | null }
   | ({ type: 'tolva-canvas:action' } & CanvasChoice)
   | { type: 'tolva-canvas:context'; context: string }
-  | { type: 'tolva-canvas:entries'; entries: Entries }
-  | { type: 'tolva-canvas:keep'; key: string; value: string | null }
-  | { type: 'tolva-canvas:pressed' }
   | ExportReply;
 
 export type ExportReply =
@@ -66,25 +62,6 @@ function readReply(data: SandboxData, waiting: Pick<Set<string>, 'has'>): Export
   return isUsable ? { type: 'tolva-canvas:snapshot-html', reqId, html } : null;
 }
 
-/** In bytes. */
-const LARGEST_ENTRIES = 262_144;
-
-function readEntries(value: unknown): Entries | null {
-  const pairs = Object.entries(Object(value));
-  const isFilled = pairs.every(([, one]) => typeof one === 'string' || typeof one === 'boolean');
-  const isUsable = isFilled && byteLength(toJson(value) ?? '') <= LARGEST_ENTRIES;
-  return isUsable ? (Object.fromEntries(pairs) as Entries) : null;
-}
-
-const LONGEST_KEY = 128;
-
-/** A value of the app's state as JSON; one that is missing is kept no longer. */
-function readKept({ key, value }: SandboxData): { key: string; value: string | null } | null {
-  if (typeof key !== 'string' || !key || key.length > LONGEST_KEY) return null;
-  const json = toJson(value);
-  return value === undefined || json !== null ? { key, value: json } : null;
-}
-
 /** What the frame says, checked and brought into one form; null for everything to be ignored. */
 export function validateSandboxMessage(
   event: WindowMessage,
@@ -127,16 +104,6 @@ export function validateSandboxMessage(
     case 'tolva-canvas:context': {
       const context = normalizeCanvasContext(data);
       return context === null ? null : { type: data.type, context };
-    }
-    case 'tolva-canvas:entries': {
-      const entries = readEntries(data.entries);
-      return entries && { type: data.type, entries };
-    }
-    case 'tolva-canvas:pressed':
-      return { type: data.type };
-    case 'tolva-canvas:keep': {
-      const kept = readKept(data);
-      return kept && { type: data.type, ...kept };
     }
   }
   return null;

@@ -89,10 +89,6 @@ function parseValue(text: unknown): unknown {
   }
 }
 
-/** Everything that an app keeps on this device. */
-export const readState = (stateKey: string): Record<string, unknown> =>
-  Object.fromEntries([...load(stateKey)].map(([key, text]) => [key, parseValue(text)]));
-
 /** Runs one request of an app on what it keeps on this device. */
 export function canvasStateOp(stateKey: string, { op, key, value }: StateRequest): StateResult {
   const values = load(stateKey);

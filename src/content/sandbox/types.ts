@@ -37,8 +37,6 @@ export interface LiveSandboxFrameProps {
   /** The app is in sight. */
   onDrawn?: () => void;
   onApi?: (api: SandboxExports | null) => void;
-  /** Where the still copy was pressed to start the app. */
-  pressedAt?: { x: number; y: number } | null;
   /** Leaves the download out of the bar of a running app. */
   compactBar?: boolean;
   /** The page is only looked at: the open conversation, which may be another one, hears nothing. */

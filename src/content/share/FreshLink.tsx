@@ -1,4 +1,3 @@
-import { useI18n } from '../../i18n/I18nProvider';
 import { LinkField } from '../../shell/kit/LinkField';
 import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
@@ -8,17 +7,12 @@ import type { ShareSession } from './shareSession';
 
 /** The link that was just created, ready to be taken along. */
 export function FreshLink({ session }: { session: ShareSession }) {
-  const { t } = useI18n();
   const share = useStore(session.view, ({ shares, freshId }) =>
     shares.find(({ id }) => id === freshId),
   );
-  const isCopied = useStore(session.view, (state) => state.isFreshCopied);
   if (!share) return null;
   return (
     <div key={share.id} ref={reveal} className="canvas-seq78__fresh" data-share-fresh-seq78="">
-      <p role="status">
-        {t(isCopied ? 'Ссылка скопирована' : 'Ссылка готова — скопируйте её вручную')}
-      </p>
       <LinkField
         {...autofillOffField('tolva-share-url')}
         className="canvas-seq78__input"

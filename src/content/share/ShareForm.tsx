@@ -88,38 +88,35 @@ export function ShareForm({ session, page }: ShareFormProps) {
         value={ttl}
         onChange={(value) => view.set({ ttl: value })}
       />
-      <details className="canvas-seq78__rare">
-        <summary>{t('PIN-код и подпись страницы')}</summary>
-        <TextField
-          {...autofillOffField('tolva-share-code')}
-          className="canvas-seq78__input canvas-seq78__pin"
-          label={t('PIN-код (необязательно, 4–12 символов)')}
-          error={!isValidPin(pin) && t('PIN: 4–12 латинских букв или цифр')}
-          autoComplete="one-time-code"
-          maxLength={12}
-          placeholder="••••"
-          value={pin}
-          onChange={(event) => view.set({ pin: event.target.value.replace(/\s/g, '') })}
-          data-share-pin-seq78=""
-        />
-        <Choice<BrandMode>
-          label={t('Подпись внизу страницы')}
-          mark="data-share-brand-seq78"
-          options={[
-            { value: 'tolva', label: brandNames.tolva },
-            {
-              value: 'vantrel',
-              label: (
-                <span>
-                  {brandNames.vantrel} <small>{t('(White-label)')}</small>
-                </span>
-              ),
-            },
-          ]}
-          value={brandMode}
-          onChange={(value) => view.set({ brandMode: value })}
-        />
-      </details>
+      <TextField
+        {...autofillOffField('tolva-share-code')}
+        className="canvas-seq78__input canvas-seq78__pin"
+        label={t('PIN-код (необязательно, 4–12 символов)')}
+        error={!isValidPin(pin) && t('PIN: 4–12 латинских букв или цифр')}
+        autoComplete="one-time-code"
+        maxLength={12}
+        placeholder="••••"
+        value={pin}
+        onChange={(event) => view.set({ pin: event.target.value.replace(/\s/g, '') })}
+        data-share-pin-seq78=""
+      />
+      <Choice<BrandMode>
+        label={t('Подпись внизу страницы')}
+        mark="data-share-brand-seq78"
+        options={[
+          { value: 'tolva', label: brandNames.tolva },
+          {
+            value: 'vantrel',
+            label: (
+              <span>
+                {brandNames.vantrel} <small>{t('(White-label)')}</small>
+              </span>
+            ),
+          },
+        ]}
+        value={brandMode}
+        onChange={(value) => view.set({ brandMode: value })}
+      />
       {personal && (
         <p className="canvas-seq78__warn" role="note" data-share-pii-seq78={personal}>
           <TriangleAlert aria-hidden />

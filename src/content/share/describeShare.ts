@@ -3,7 +3,7 @@ import { translate } from '../../i18n/translate';
 import { brandNames, type CanvasShareRecord, type CanvasShareStatus } from './records';
 
 const formatExpiry = (time: number): string =>
-  formatTime(time, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
+  formatTime(time, { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' });
 
 /** What a visitor of an open link meets, and until when. */
 export function describeShare(share: CanvasShareRecord | CanvasShareStatus): string {

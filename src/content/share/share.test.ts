@@ -160,22 +160,18 @@ test('creates a link, and closes it again', async () => {
   });
 });
 
-test('copies a new link where the browser allows it, and says what became of it', async () => {
+test('copies a link only when asked', async () => {
   const writeText = vi.fn(async (_: string) => {});
   vi.stubGlobal('navigator', { clipboard: { writeText } });
   const session = createShareSession('t:a', null);
-  answerWith([200, { id: 'link-1' }], [200, { id: 'link-2' }]);
+  answerWith([200, { id: 'link-1' }]);
   await session.create(page);
-  const copied = `${SANDBOX_ORIGIN}/s/link-1`;
-  expect(writeText).toHaveBeenCalledExactlyOnceWith(copied);
-  expect(session.view.get()).toMatchObject({ isFreshCopied: true, copiedId: 'link-1' });
-
-  writeText.mockRejectedValueOnce(new Error('not allowed'));
-  await session.create(page);
-  const refused = { freshId: 'link-2', isFreshCopied: false, copiedId: null, error: '' };
-  expect(session.view.get()).toMatchObject(refused);
-  await session.copy({ id: 'link-2', url: '' });
-  expect(session.view.get().isFreshCopied).toBe(true);
+  expect(writeText).not.toHaveBeenCalled();
+  expect(session.view.get()).toMatchObject({ freshId: 'link-1', copiedId: null });
+  const url = `${SANDBOX_ORIGIN}/s/link-1`;
+  await session.copy({ id: 'link-1', url });
+  expect(writeText).toHaveBeenCalledExactlyOnceWith(url);
+  expect(session.view.get().copiedId).toBe('link-1');
 });
 
 test.each([

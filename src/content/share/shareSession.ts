@@ -27,8 +27,6 @@ export interface ShareView extends ShareChoices {
   /** Who can open links; null until the engine has said it. */
   audience: ShareAudience | null;
   freshId: string | null;
-  /** Whether it was copied as soon as it was made. */
-  isFreshCopied: boolean;
   copiedId: string | null;
 }
 
@@ -63,7 +61,6 @@ export function createShareSession(
     sync: 'loading',
     audience: null,
     freshId: null,
-    isFreshCopied: false,
     copiedId: null,
   });
   let isOpen = true;
@@ -114,16 +111,7 @@ export function createShareSession(
       // Also when the dialog is closed by now: the page is public all the same.
       const shares = share && store.append(stateKey, share);
       if (shares) {
-        const isFreshCopied = isOpen && (await writeClipboardText(share.url));
-        view.set({
-          isBusy: false,
-          shares,
-          freshId: share.id,
-          isFreshCopied,
-          copiedId: isFreshCopied ? share.id : null,
-          pin: '',
-          notice: '',
-        });
+        view.set({ isBusy: false, shares, freshId: share.id, pin: '', notice: '' });
         return;
       }
       view.set({ isBusy: false });
@@ -161,8 +149,7 @@ export function createShareSession(
         view.set({ error: 'Не удалось скопировать — выделите ссылку вручную.' });
         return;
       }
-      const { freshId, isFreshCopied } = view.get();
-      view.set({ copiedId: id, isFreshCopied: isFreshCopied || id === freshId, error: '' });
+      view.set({ copiedId: id, error: '' });
     },
   };
 }

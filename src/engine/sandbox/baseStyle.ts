@@ -11,3 +11,10 @@ a { color: inherit; text-decoration: underline; }
 img, svg, video { max-width: 100%; height: auto; }
 *, ::before, ::after { box-sizing: border-box; }
 }`;
+
+/** In its card a page reaches to the edges, except for one that brings no style of its own. */
+export const cardStyle = `${baseStyle}
+@layer tolva {
+body { margin: 0; }
+:root:not(:has(style ~ style, body style)) body { padding: 8px 16px; }
+}`;

@@ -1,11 +1,10 @@
 import { downloadText } from '../../code/downloadText';
-import { artifactFileName } from '../artifacts';
-import { drawTable } from '../drawTable';
+import { artifactFileName, firstTableHtml } from '../artifacts';
 import type { PanelFacts } from '../panel/panelFacts';
 import { saveOffline } from './saveOffline';
 
 const tablePage = (code: string): string =>
-  `<!doctype html><html><head><meta charset="utf-8"><title>Tolva</title></head><body>${drawTable(code)}</body></html>`;
+  `<!doctype html><html><head><meta charset="utf-8"><title>Tolva</title></head><body>${firstTableHtml(code)}</body></html>`;
 
 /** Saves the artifact itself, each kind in its own format. */
 export async function downloadArtifact(facts: PanelFacts): Promise<void> {

@@ -2,7 +2,6 @@ import { Maximize2, Minimize2, SquareDashedMousePointer, X } from 'lucide-react'
 import type { Ref } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { MoreMenu } from '../../../shell/kit/MoreMenu';
 import { useStore } from '../../../shell/kit/useStore';
 import { ExportMenu } from './ExportMenu';
 import { type PanelAction, panelActions } from './panelActions';
@@ -27,11 +26,11 @@ function PickButton({ session }: PanelParts) {
 }
 
 const buttonsOf = (actions: PanelAction[]) =>
-  actions.map(({ mark, label, hint = label, Icon, isAlwaysShown, onClick }) => (
+  actions.map(({ mark, label, hint = label, Icon, onClick }) => (
     <IconButton
       key={mark}
       {...{ [mark]: '' }}
-      className={`canvas-seq70__icon${isAlwaysShown ? '' : ' canvas-seq70__icon--folds'}`}
+      className="canvas-seq70__icon"
       label={label}
       title={hint}
       onClick={onClick}
@@ -77,7 +76,6 @@ interface CanvasActionsProps {
 }
 
 export function CanvasActions({ parts, closeButton }: CanvasActionsProps) {
-  const { t } = useI18n();
   const { session, facts } = parts;
   const isExporting = useStore(session.view, (view) => view.exporting !== null);
   const { keep, take } = panelActions(parts);
@@ -87,14 +85,6 @@ export function CanvasActions({ parts, closeButton }: CanvasActionsProps) {
       {buttonsOf(keep)}
       <ExportMenu onExport={session.runCanvasExport} busy={isExporting} />
       {buttonsOf(take)}
-      <div className="canvas-seq70__more">
-        <MoreMenu
-          label={t('r20a.more')}
-          items={[...keep, ...take]
-            .filter(({ isAlwaysShown }) => !isAlwaysShown)
-            .map(({ label, Icon, onClick }) => ({ label, icon: <Icon aria-hidden />, onClick }))}
-        />
-      </div>
       <CornerButtons parts={parts} closeButton={closeButton} />
     </>
   );

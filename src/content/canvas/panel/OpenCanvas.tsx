@@ -119,6 +119,7 @@ export function OpenCanvas(props: CanvasPanelProps & { artifact: CanvasArtifact 
           <CanvasTabs {...parts} />
           <div className="canvas-seq70__actions">
             {isPreview && <PreviewWidthSwitch value={previewWidth} onChange={setPreviewWidth} />}
+            <span className="canvas-seq70__break" />
             <CanvasActions parts={parts} closeButton={closeButton} />
           </div>
         </div>

@@ -10,14 +10,12 @@ export interface PanelAction {
   label: string;
   hint?: string;
   Icon: LucideIcon;
-  /** It is looked for, so it never hides in the menu. */
-  isAlwaysShown?: true;
   onClick: () => void;
 }
 
 const openLibrary = () => tell('tolva:canvas-library-seq78', {});
 
-/** What the panel offers before and after its export menu; a narrow panel folds it into a menu. */
+/** What the panel offers before and after its export menu. */
 export function panelActions({ facts, session }: PanelParts): {
   keep: PanelAction[];
   take: PanelAction[];
@@ -32,7 +30,6 @@ export function panelActions({ facts, session }: PanelParts): {
     mark: 'data-canvas-share-seq78',
     label: translate('Поделиться'),
     Icon: Share,
-    isAlwaysShown: true,
     onClick: () => session.view.set({ isSharing: true }),
   };
   const library: PanelAction = {

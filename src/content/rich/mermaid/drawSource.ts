@@ -8,19 +8,7 @@ export interface DiagramSource {
 mermaid.initialize({
   startOnLoad: false,
   securityLevel: 'strict',
-  theme: 'base',
-  // The colours of the light theme; the page turns a drawing around for the dark one.
-  themeVariables: {
-    fontSize: '14px',
-    background: '#ffffff',
-    primaryColor: '#f4f1ea',
-    primaryTextColor: '#25221c',
-    primaryBorderColor: '#80601f',
-    secondaryColor: '#e9e4da',
-    tertiaryColor: '#fbf9f5',
-    lineColor: '#5f584d',
-    textColor: '#25221c',
-  },
+  theme: 'default',
   // Drawings for the dark theme come from the page, whatever the diagram asks for.
   secure: ['theme', 'darkMode'],
   fontFamily: "ui-sans-serif, -apple-system, BlinkMacSystemFont, 'Segoe UI', Roboto, sans-serif",
