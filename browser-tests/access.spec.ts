@@ -59,8 +59,8 @@ test('a bot gets all rights by a passkey, and back precisely those it had', asyn
   await page.getByRole('button', { name: 'Permissions' }).click();
   const access = page.getByRole('switch', { name: 'Access All (Admin)' });
   await expectAccessible(page, '.bot-access');
+  page.once('dialog', (question) => question.accept());
   await access.click();
-  await page.getByRole('button', { name: 'Give full access' }).click();
   const stepUp = page.getByRole('dialog', { name: 'Confirm with Passkey' });
   await expect(stepUp).toContainText('Confirm full access');
   await expectAccessible(page, '.passkey-stepup496-modal');

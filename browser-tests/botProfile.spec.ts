@@ -28,13 +28,19 @@ test('what a bot is told can be changed, and its copy is told the same and looks
   engine,
 }) => {
   await openMira(page, engine);
-  await (await openSettings(page)).getByRole('button', { name: 'Instructions' }).click();
+  const skills = page.getByRole('dialog', { name: 'Skills' });
+  const openInstructions = async () => {
+    await sheet.getByRole('button', { name: 'Instructions' }).click();
+    await skills.getByRole('button', { name: 'Instructions' }).click();
+  };
+  const sheet = await openSettings(page);
+  await openInstructions();
   const instructions = page.getByRole('textbox', { name: 'Instructions for Mira' });
   await instructions.fill('Always name your sources.');
   // Closed by mistake: nothing is lost.
   await page.keyboard.press('Escape');
-  const sheet = await openSettings(page);
-  await sheet.getByRole('button', { name: 'Instructions' }).click();
+  await openSettings(page);
+  await openInstructions();
   await expect(instructions).toHaveValue('Always name your sources.');
   await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Mira Lund');
   await page.getByRole('button', { name: 'Save' }).click();
@@ -43,6 +49,7 @@ test('what a bot is told can be changed, and its copy is told the same and looks
 
   await page.getByRole('button', { name: 'Open Mira Lund profile' }).click();
   await sheet.getByRole('button', { name: 'All bot settings' }).click();
+  await page.getByRole('button', { name: 'Bot settings' }).click();
   await page.getByRole('button', { name: 'Duplicate bot' }).click();
   const copy = rowOf(page, 'Mira Lund copy');
   await expect(copy).toBeVisible();
@@ -54,7 +61,7 @@ test('what a bot is told can be changed, and its copy is told the same and looks
 
   await copy.getByRole('button').first().click();
   await page.getByRole('button', { name: 'Open Mira Lund copy profile' }).click();
-  await sheet.getByRole('button', { name: 'Instructions' }).click();
+  await openInstructions();
   await expect(page.getByRole('textbox', { name: /^Instructions for/ })).toHaveValue(
     'Always name your sources.',
   );
@@ -79,7 +86,6 @@ test('a bot is renamed wherever its name stands big', async ({ page, engine }) =
   await expect(sheet).toBeVisible();
   await rename('Mira', 'Mila');
   await sheet.getByRole('button', { name: 'All bot settings' }).click();
-  await page.getByRole('button', { name: 'Bot profile' }).click();
   await rename('Mila', 'Nora');
   await page.keyboard.press('Escape');
   await chooseInMenu(page, 'Primary and backup models');
@@ -93,7 +99,6 @@ test('the library shows a page that a bot made at work, and saves it', async ({ 
   await ask(page, 'page');
   await expect(page.getByText('Packing list').first()).toBeVisible();
   await (await openSettings(page)).getByRole('button', { name: 'All bot settings' }).click();
-  await page.getByRole('button', { name: 'Bot profile' }).click();
   await page.getByRole('tab', { name: 'Library' }).click();
   await page.getByRole('button', { name: 'Preview Packing list' }).click();
   const preview = page.getByRole('dialog', { name: 'Packing list' });

@@ -236,13 +236,14 @@ test('what asks for a model comes with the messages, and not over them', async (
 test.describe('on a small phone in Russian', () => {
   test.use({ viewport: { width: 360, height: 640 }, isMobile: true, hasTouch: true });
 
-  test('all tabs of the panel are in sight', async ({ page, engine }) => {
+  test('the tabs of the panel scroll, and the chosen one is whole', async ({ page, engine }) => {
     await page.addInitScript(() => localStorage.setItem('tolva.ui.lang', 'ru'));
     await page.goto(engine.url);
     await expect(page.locator('.chat-find590-open')).toBeAttached();
     await tell(page, 'tolva:open-activity-590');
     for (const name of ['Экран', 'Предпросмотр', 'Активность', 'Компьютер', 'Файлы', 'Данные']) {
-      await expect(page.getByRole('tab', { name })).toBeInViewport({ ratio: 1 });
+      await page.getByRole('tab', { name }).tap();
+      await expect(page.getByRole('tab', { name, selected: true })).toBeInViewport({ ratio: 1 });
     }
   });
 
@@ -332,7 +333,7 @@ test.describe('at 1280 × 800', () => {
     await expect.poll(async () => Math.min(...(await widths()))).toBeGreaterThanOrEqual(380);
   });
 
-  test('the tabs of the chats and of the panel show whole words, in Russian too', async ({
+  test('the tabs of the chats and the open one of the panel show whole words, in Russian too', async ({
     page,
     engine,
   }) => {
@@ -347,8 +348,7 @@ test.describe('at 1280 × 800', () => {
     }
     await tell(page, 'tolva:open-activity-590');
     await expect(page.locator('[data-act579-refresh]')).toBeVisible();
-    const isWhole = (element: Element) => element.scrollWidth <= element.clientWidth;
-    await expect.poll(() => page.locator('.side577-tabs').evaluate(isWhole)).toBe(true);
+    await expect(page.getByRole('tab', { name: 'Активность' })).toBeInViewport({ ratio: 1 });
     await page.setViewportSize({ width: 1100, height: 800 });
     await expect(page.locator('.side577:not(.is-over)')).toBeVisible();
     const names = page.locator('.chat-tab small');

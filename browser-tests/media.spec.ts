@@ -127,7 +127,7 @@ test('what is still being sent can be looked at already, and afterwards too', as
   await expect(message.getByRole('alert')).toHaveCount(0);
 });
 
-test('on a phone a picture takes the screen, and a link opens a file or says that it is gone', {
+test('on a phone a picture can take the screen, and a link opens a file or says that it is gone', {
   tag: '@phone',
 }, async ({ page, engine }) => {
   await openChat(page, engine.url);
@@ -135,12 +135,17 @@ test('on a phone a picture takes the screen, and a link opens a file or says tha
   const list = { name: 'list.txt', type: 'text/plain', content: Buffer.from('Milk\nBread\n') };
   await page.setViewportSize({ width: 360, height: 640 });
   const message = await sendDropped(page, [view, list]);
+  const panel = page.locator('[data-side577]');
   const closeWhole = async (name: string) => {
+    await expect.poll(() => loadedWidth(panel.getByRole('img'))).toBe(1280);
+    await panel.getByRole('button', { name: 'Fullscreen' }).click();
     const viewer = page.getByRole('dialog', { name });
     await expect.poll(() => loadedWidth(viewer.getByRole('img'))).toBe(1280);
     expect((await viewer.getByRole('img').boundingBox())?.width).toBe(360);
     await page.goBack();
     await expect(viewer).toHaveCount(0);
+    await page.goBack();
+    await expect(panel).toHaveCount(0);
   };
   await message.locator('[data-attachment-open577]').click();
   await closeWhole('view.png');
@@ -167,7 +172,6 @@ test('on a phone a picture takes the screen, and a link opens a file or says tha
   const chip = (name: string) => page.locator('.file-chip-seq55', { hasText: name });
   await chip('the view').click();
   await closeWhole('the view');
-  const panel = page.locator('[data-side577]');
 
   await chip('the list').click();
   await expect(panel.getByText('Bread')).toBeVisible();

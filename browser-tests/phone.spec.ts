@@ -123,8 +123,8 @@ test('a phone is paired by a link, and its page never holds the credential', asy
   await expect(page.getByText(/dot\.png arrived/).first()).toBeAttached();
   await picture.click();
   const saving = page.waitForEvent('download');
-  const viewer = page.getByRole('dialog', { name: 'dot.png' });
-  await viewer.getByRole('button', { name: 'Download' }).click();
+  const panel = page.locator('[data-side577]');
+  await panel.getByRole('button', { name: 'Download dot.png' }).click();
   expect(await readFile(await (await saving).path(), 'base64')).toBe(pixel);
 
   const credential = [...phone.safe].find(([key]) => key.startsWith('tolva.mobile.cred.'))?.[1];

@@ -75,9 +75,8 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
 
   // Control stays with whoever changes the tab, and comes back after a lost line.
   const tabs = page.getByRole('tablist', { name: 'Panel mode' });
-  for (const word of ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data']) {
-    await expect(tabs.getByText(word, { exact: true })).toBeInViewport({ ratio: 1 });
-  }
+  const words = ['Screen', 'Preview', 'Activity', 'Computer', 'Files', 'Data'];
+  await expect(tabs.getByRole('tab')).toHaveText(words);
   await page.locator('[data-side577-tab-computer]').click();
   await page.getByRole('button', { name: 'Open full screen' }).click();
   await expect(page.getByText("You're in control")).toBeVisible();
@@ -108,7 +107,7 @@ test('the panel opens when the bot shows its screen; the user takes over and giv
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 360, height: 640 }, hasTouch: true, isMobile: true });
 
-  test('the panel that opened by itself makes way for a question', async ({ page, engine }) => {
+  test('the panel opens by itself until somebody shuts it', async ({ page, engine }) => {
     await openChat(page, engine);
     const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
     const say = (message: object) => engine.control({ do: 'say', botId: bots[0]?.id, message });
@@ -117,14 +116,13 @@ test.describe('on a phone', () => {
       await say({ kind: 'screen' });
       await expect(panel).toBeVisible({ timeout: 3000 });
     }).toPass();
-    const card = { title: 'Buy it?', options: ['Yes'], requestId: 'q', requestType: 'question' };
-    await say({ text: 'Shall I buy a pound of tea?', card });
+    await panel.locator('[data-side577-close]').tap();
     await expect(panel).toHaveCount(0);
     const button = page.getByRole('button', { name: 'Bot screen · new activity' });
-    await expect(button).toHaveText('1');
-    await say({ kind: 'screen' });
-    await expect(button).toHaveText('2');
-    await page.getByRole('button', { name: 'Yes', exact: true }).tap();
+    for (const count of ['1', '2']) {
+      await say({ kind: 'screen' });
+      await expect(button).toHaveText(count);
+    }
     await expect(panel).toHaveCount(0);
   });
 
@@ -171,10 +169,10 @@ test.describe('on a phone', () => {
     await expectAccessible(page, '.r13-live');
 
     await view.getByRole('button', { name: /give back to bot/ }).tap();
-    await expect(view).toHaveCount(0);
-    await page.getByRole('button', { name: 'Comfortable mode' }).tap();
     await expect(view.getByRole('button', { name: 'Take control' })).toBeVisible();
     await page.goBack();
     await expect(view).toHaveCount(0);
+    await page.getByRole('button', { name: 'Comfortable mode' }).tap();
+    await expect(view).toBeVisible();
   });
 });

@@ -108,17 +108,14 @@ test('nothing moves when a photo has been looked at, nor when the bot works on i
   const places = await look();
   expect(places[0].right).toBe(places[1].right);
   await photo.tap();
-  const viewer = page.getByRole('dialog', { name: 'view.png' });
-  await viewer.getByRole('button', { name: 'Закрыть' }).tap();
-  await expect(viewer).toHaveCount(0);
+  const panel = page.locator('[data-side577]');
+  await panel.locator('[data-side577-close]').tap();
+  await expect(panel).toHaveCount(0);
   expect(await look()).toEqual(places);
 
   const { bots } = await engine.read<{ bots: { id: string }[] }>('/api/bots');
   const say = (words: object) => engine.control({ do: 'say', botId: bots[0]?.id, message: words });
   await say({ kind: 'screen' });
-  await expect(page.locator('[data-side577]')).toBeVisible();
-  const card = { title: 'Купить?', options: ['Да'], requestId: 'q', requestType: 'question' };
-  await say({ text: 'Купить чай?', card });
   await expect(page.locator('[data-live-badge577]')).toBeVisible();
   expect(await placesOf(surface)).toEqual(before);
 });

@@ -101,20 +101,15 @@ it('lets the routines of an archived bot rest, and says so', () => {
   expect([toggle.getAttribute('aria-checked'), toggle.disabled]).toEqual(['false', true]);
 });
 
-it('names the next run in the editor, also while its schedule changes', () => {
+it('says in the editor whether the routine will run', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 24) });
-  const nextRunAt = new Date(2026, 11, 26, 9, 0).getTime();
   const schedule = { type: 'weekly', time: '09:00', weekdays: [6] };
-  const news = routine('News', { schedule, nextRunAt });
+  const news = routine('News', { schedule });
   act(() => engine.set({ routines: [news] }));
   show();
   expect(row('News').textContent).toContain('Days: Sat · 09:00');
   cleanup();
   show(<RoutineEditorModal routine={news} botId="mira" onClose={() => {}} onSaved={() => {}} />);
-  expect(screen.getByText('Next run: Dec 26, 09:00')).toBeTruthy();
-  fireEvent.change(screen.getByLabelText('Time'), { target: { value: '10:00' } });
-  expect(screen.getByText('Next run: Dec 26, 10:00')).toBeTruthy();
-  fireEvent.click(screen.getByRole('radio', { name: 'Cron' }));
   expect(screen.getByText('Next run: Automatically')).toBeTruthy();
   fireEvent.click(screen.getByRole('radio', { name: 'Once' }));
   fireEvent.change(screen.getByLabelText('Date and time'), {
@@ -189,7 +184,7 @@ it.each([
   };
   press(opener);
   expect(document.activeElement?.matches('[data-auto590-cron-name]')).toBe(true);
-  press('[data-auto590-cron-form] footer button');
+  press('[data-auto590-cron-form] footer button:last-child');
   expect(document.activeElement?.matches(opener)).toBe(true);
 });
 

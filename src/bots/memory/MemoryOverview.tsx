@@ -11,6 +11,7 @@ import { PageTitle } from '../../shell/kit/PageTitle';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row, RowTime } from '../../shell/kit/Row';
+import { Spinner } from '../../shell/kit/Spinner';
 import { useAnswer } from '../../shell/kit/useAnswer';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -65,16 +66,22 @@ export function MemoryOverview() {
           <Pill tone="muted">{t('Только чтение')}</Pill>
         </div>
       }
-      loading={botId !== '' && isLoading && t('Читаем записи Tolva…')}
       error={error}
       onRetry={reload}
       empty={
-        !memory && (
-          <EmptyState
-            icon={<Brain />}
-            title={t('Выберите ассистента')}
-            description={t('Здесь появятся его записи.')}
-          />
+        botId !== '' && isLoading ? (
+          <div className="mem590-quiet">
+            <Spinner label={t('Читаем память')} />
+            <p>{t('Читаем записи Tolva…')}</p>
+          </div>
+        ) : (
+          !memory && (
+            <EmptyState
+              icon={<Brain />}
+              title={t('Выберите ассистента')}
+              description={t('Здесь появятся его записи.')}
+            />
+          )
         )
       }
     >

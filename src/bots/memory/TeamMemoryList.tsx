@@ -79,22 +79,15 @@ function EntryRow({ entry, isBusy, isAsked, onEdit, onAccept, onAsk, onRemove }:
     <Row
       as="li"
       isLong
-      title={<strong>{name}</strong>}
-      aside={
+      title={
         <>
-          <Pill tone="muted">{t(TEAM_MEMORY_KIND_LABELS[kind])}</Pill>
-          {isProposed && <Pill tone="warning">{t('предложено')}</Pill>}
+          <Pill tone="muted">{t(TEAM_MEMORY_KIND_LABELS[kind])}</Pill> <strong>{name}</strong>
         </>
       }
+      aside={isProposed && <Pill tone="warning">{t('предложено')}</Pill>}
       note={detail}
       actions={
         <>
-          {isProposed && (
-            <Button size="sm" disabled={isBusy} onClick={onAccept}>
-              <Check size={15} aria-hidden="true" />
-              {t('Принять')}
-            </Button>
-          )}
           <Button
             size="sm"
             variant="ghost"
@@ -105,6 +98,12 @@ function EntryRow({ entry, isBusy, isAsked, onEdit, onAccept, onAsk, onRemove }:
             <Pencil size={15} aria-hidden="true" />
             {t('Изменить')}
           </Button>
+          {isProposed && (
+            <Button size="sm" disabled={isBusy} onClick={onAccept}>
+              <Check size={15} aria-hidden="true" />
+              {t('Принять')}
+            </Button>
+          )}
           <IconButton label={t('Удалить')} disabled={isBusy} onClick={() => onAsk(true)}>
             <Trash2 aria-hidden="true" />
           </IconButton>

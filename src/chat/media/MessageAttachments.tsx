@@ -5,7 +5,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { Attachment, Message } from '../../engine/records/types';
 import { isLocalRow } from '../../shell/engineState/messages/messageCache';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { showPreview } from '../../shell/stores/showPreview';
+import { sidePanel } from '../../shell/stores/sidePanel';
 import { type AttachmentAction, AttachmentRow } from './AttachmentRow';
 import { filePreview } from './files/filePreview';
 import { saveBlobDownload } from './files/saveBlobDownload';
@@ -68,7 +68,8 @@ export function MessageAttachments({
       const file = await (loadEarly(attachment) ??
         previewMessageFile(engine.api, threadId, await storedId(), index));
       const isImage = kind === 'image';
-      await showPreview(await filePreview(file, { name, isImage, isText: TEXT_EXT_RE.test(name) }));
+      const isText = TEXT_EXT_RE.test(name);
+      sidePanel.showSidePanelPreview(await filePreview(file, { name, isImage, isText }));
     });
 
   return (

@@ -1,13 +1,7 @@
 import type { BestComputers } from '../../shell/screens/neighbours';
 import { bindComputer, listComputers } from './api';
-import {
-  type BindingMode,
-  type ComputerList,
-  type ComputerRecord,
-  type ComputerType,
-  computerRowTitle,
-} from './records';
-import { computerStatusBadge, computerStatusLine, summarizeComputers } from './status';
+import type { BindingMode, ComputerList, ComputerRecord, ComputerType } from './records';
+import { summarizeComputers } from './status';
 
 const typesOf: Record<BindingMode, ComputerType[]> = {
   chat_only: [],
@@ -55,24 +49,5 @@ export async function mirrorSurfaceToBinding(surface: string, botId: string): Pr
   }
 }
 
-/** Whether a cloud computer is there or could be: otherwise only the user's own servers are meant. */
-export const hasCloud = ({ computers, offers }: ComputerList): boolean =>
-  offers.includes('cloud_computer') || computers.some(({ type }) => type === 'cloud_computer');
-
-export function listPlaces(list: ComputerList): BestComputers {
-  const { computers, offers } = list;
-  const servers = hasCloud(list) ? [] : computersOf('cloud_computer', computers);
-  return {
-    ...summarizeComputers(list),
-    offers,
-    servers: servers.map((server) => ({
-      id: server.computerId,
-      title: computerRowTitle(server),
-      text: computerStatusBadge(server).text,
-      canWork: computerStatusLine(server) !== null,
-    })),
-  };
-}
-
 export const findBest = async (botId: string): Promise<BestComputers> =>
-  listPlaces(await listComputers(botId));
+  summarizeComputers(await listComputers(botId));

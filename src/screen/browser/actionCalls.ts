@@ -34,8 +34,9 @@ export function createActionCalls(url: string, ask: typeof fetch) {
         if (call.signal.aborted) throw call.signal.reason;
         return { ok: response.ok, status: response.status, body };
       } catch (error) {
-        const status = call.signal.aborted ? 408 : 0;
-        return { ok: false, status, body: { error: engineErrorText(error) } };
+        return call.signal.aborted
+          ? { ok: false, status: 408, body: { error: 'timeout' } }
+          : { ok: false, status: 0, body: { error: engineErrorText(error) } };
       } finally {
         clearTimeout(timer);
         running.delete(call);

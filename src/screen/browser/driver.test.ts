@@ -267,7 +267,7 @@ describe('steering', () => {
     const taken = driver.take();
     await settle(15_000);
     expect(await taken).toBe(false);
-    expect(state().notice).toMatch(/took too long/);
+    expect(state().notice).toBe('timeout');
     engine.answer = () => ({ status: 200 });
     await driver.take();
     expect(state().notice).toBeNull();

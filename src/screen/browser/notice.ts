@@ -15,7 +15,7 @@ export function cleanNotice(value: unknown): string {
 export const botDisplayName = (name: string): string =>
   name.replace(formerName, 'Tolva').trim() || 'Tolva';
 
-export const noBrowserText =
+const noBrowserText =
   'На этом компьютере нет Chrome или Chromium. Установите Google Chrome — и браузер сразу будет готов.';
 
 /** What keeps a bot from having a browser, beside not having opened one. */

@@ -75,28 +75,23 @@ export function BrowserView({ bot, stream }: { bot: Bot; stream: BrowserStream }
       )}
       <PageRequests stream={stream} stage={stage} />
       {isSteering && <TypeForm stream={stream} />}
-      {isOpen && <BrowserBar stream={stream} isWhole={isWhole} onWhole={setIsWhole} />}
-      {isOpen && (
-        <footer className="comp589-foot">
-          {mode !== 'controlling' && isShown && (
-            <p>{t('Возьмите управление, чтобы кликать и печатать.')}</p>
-          )}
-          <Button
-            size="sm"
-            title={t('Экран для телефона: прокрутка, клавиатура и код 2FA')}
-            onClick={() => setIsComfortable(true)}
-          >
-            📱 {t('Удобный режим')}
-          </Button>
-          <Button
-            size="sm"
-            disabled={!isKnown}
-            onClick={() => driver?.toolbar({ type: 'restart' })}
-          >
-            {t('Перезапустить браузер')}
-          </Button>
-        </footer>
-      )}
+      <BrowserBar stream={stream} isWhole={isWhole} onWhole={setIsWhole} />
+      <footer className="comp589-foot">
+        {mode !== 'controlling' && isShown && (
+          <p>{t('Возьмите управление, чтобы кликать и печатать.')}</p>
+        )}
+        <Button
+          size="sm"
+          disabled={!isOpen}
+          title={t('Экран для телефона: прокрутка, клавиатура и код 2FA')}
+          onClick={() => setIsComfortable(true)}
+        >
+          📱 {t('Удобный режим')}
+        </Button>
+        <Button size="sm" disabled={!isKnown} onClick={() => driver?.toolbar({ type: 'restart' })}>
+          {t('Перезапустить браузер')}
+        </Button>
+      </footer>
       {isComfortable && isOpen && (
         <FullscreenBrowser stream={stream} onExit={() => setIsComfortable(false)} />
       )}

@@ -9,7 +9,6 @@ import {
 } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { effectiveSurface } from '../../engine/computerGuards';
-import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -20,7 +19,7 @@ import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { botDisplayName, noBrowserText } from '../browser/notice';
+import { botDisplayName } from '../browser/notice';
 import { listTiles, type Tile } from './tiles';
 
 const icons: Record<Surface, LucideIcon> = {
@@ -34,18 +33,15 @@ const icons: Record<Surface, LucideIcon> = {
 
 const installer = '/api/desktop/download?platform=mac&arch=arm64&format=pkg';
 
-/** Where a place is made ready that cannot be chosen yet; a way that leads nowhere is missing. */
-const ways: Record<Exclude<Tile['action'], 'select'>, { hint: string; go?: () => void }> = {
+/** Where a place is made ready that cannot be chosen yet. */
+const ways: Record<Exclude<Tile['action'], 'select'>, { hint: string; go: () => void }> = {
   setup: {
     hint: 'Подключить',
     go: () => tell('tolva:open-settings', { tab: 'computers' }),
   },
   'computer-setup': {
     hint: 'Настроить',
-    // It is the desktop app that lets a bot work on this computer.
-    go: hasDesktopBridge()
-      ? () => tell('tolva:open-computer-setup', { autoConnect: false })
-      : undefined,
+    go: () => tell('tolva:open-computer-setup', { autoConnect: false }),
   },
   'desktop-app': {
     hint: 'Скачать / открыть Tolva на Mac',
@@ -60,7 +56,7 @@ function describeTile(tile: Tile, isChosen: boolean, isSaving: boolean): string 
   if (isSaving) return translate('Сохраняем…');
   if (isChosen) return `${translate('Выбрано')} · ${tile.status}`;
   const way = wayOf(tile);
-  return way?.go ? `${tile.status} · ${translate(way.hint)}` : tile.status;
+  return way ? `${tile.status} · ${translate(way.hint)}` : tile.status;
 }
 
 /** The one place where the bot works, out of those that can be reached from here. */
@@ -87,21 +83,13 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   const group = useSteadyFocus<HTMLDivElement>(saving !== null, 'button');
 
   const chosen = effectiveSurface(bot);
-  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }, known).filter(
-    (tile) =>
-      tile.action === 'select' ||
-      wayOf(tile)?.go ||
-      tile.preset === chosen ||
-      tile.preset === 'browser',
-  );
+  const tiles = listTiles(bot, threadId, { instances, surfaceStatus }, known);
 
   async function choose(tile: Tile): Promise<void> {
     setNote(null);
-    const { preset } = tile;
+    const { preset, reason } = tile;
     const way = wayOf(tile);
-    if (way?.go) return way.go();
-    const isMissing = preset === 'browser' && surfaceStatus?.config?.browserEngine?.noChrome;
-    const reason = way ? (isMissing ? t(noBrowserText) : tile.status) : tile.reason;
+    if (way) return way.go();
     if (reason) return setNote(reason);
     if (preset === chosen) return;
     setSaving(preset);

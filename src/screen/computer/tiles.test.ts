@@ -45,22 +45,15 @@ it('counts a server as the private computer to which its bot was sent', () => {
   expect([vm?.status, cloud?.status]).toEqual(['Connected', 'Not connected']);
 });
 
-it('offers a server that the bot does not use yet, and no computer that nobody could have', () => {
-  const line = { text: 'Online', tone: 'green', status: 'online', label: 'Attic' };
-  const server = { id: 's', title: 'My server · Attic', text: 'Online', canWork: true };
-  const known = { cloud: line, local: null, offers: [], servers: [server] };
+it('offers a computer of the account that the bot does not use yet', () => {
+  const cloud = { text: 'Online', tone: 'green', status: 'online', label: 'Attic' };
+  const known = { cloud, local: null };
   const tiles = listTiles(bot, 't', { instances: [], surfaceStatus: null }, known);
-  expect(tiles.map(({ preset }) => preset)).not.toContain('vm');
   expect(tiles.find(({ preset }) => preset === 'cloud')).toMatchObject({
-    title: 'My server · Attic',
-    status: 'Online',
+    title: 'Cloud computer',
+    status: 'Connected',
     action: 'select',
   });
-  const withoutAny = { ...known, cloud: null, servers: [] };
-  const [empty] = listTiles(bot, 't', { instances: [], surfaceStatus: null }, withoutAny).filter(
-    ({ preset }) => preset === 'cloud',
-  );
-  expect(empty?.title).toBe('SSH server');
 });
 
 it('says of a browser that cannot be used why, and of the bot’s own thread what holds it', () => {

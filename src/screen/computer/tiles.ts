@@ -12,7 +12,6 @@ import { translate } from '../../i18n/translate';
 import {
   findComputerStatus,
   instanceOfSelection,
-  placeOfBot,
   taskOfThread,
 } from '../../shell/engineState/screen/surfaceRules';
 import type { EngineValues, Surface } from '../../shell/engineState/types';
@@ -50,7 +49,7 @@ function fromReadiness(
   return { tone, status: label, action: otherwise };
 }
 
-/** A server of one's own stands where its bot was sent. */
+/** A server of one's own stands where its bot was sent: a press must not take the bot away from it. */
 function isOfKind(
   { kind, autoKind }: ComputerRow,
   wanted: 'cloud' | 'vm',
@@ -60,15 +59,19 @@ function isOfKind(
   return real === 'vps' ? wanted === (chosen === 'vm' ? 'vm' : 'cloud') : real === wanted;
 }
 
+const connected = (): TileState => ({
+  tone: 'ready',
+  status: translate('Подключено'),
+  action: 'select',
+});
+
 function rentedComputer(
   computers: ComputerRow[],
   kind: 'cloud' | 'vm',
   chosen: Surface,
 ): TileState {
   const own = computers.filter((row) => isOfKind(row, kind, chosen));
-  if (own.some(({ state }) => state === 'ready')) {
-    return { tone: 'ready', status: translate('Подключено'), action: 'select' };
-  }
+  if (own.some(({ state }) => state === 'ready')) return connected();
   // One that the engine chooses by itself counts only when it is there.
   const isStarting = own.some(
     (row) => row.kind !== 'auto' && (row.state === 'starting' || row.state === 'asleep'),
@@ -83,7 +86,7 @@ export function listTiles(
   bot: Bot,
   threadId: string,
   { instances, surfaceStatus }: Pick<EngineValues, 'instances' | 'surfaceStatus'>,
-  known: BestComputers = { cloud: null, local: null },
+  known?: BestComputers,
 ): Tile[] {
   const thread = taskOfThread(bot, threadId);
   const instance = instanceOfSelection(bot, thread, instances);
@@ -119,34 +122,19 @@ export function listTiles(
           ? { tone: 'setup', status: local.label, action: 'desktop-app' }
           : fromReadiness(local, 'computer-setup');
       default: {
-        const state = rentedComputer(ofBot, preset, chosen);
-        if (preset === 'vm' || state.action === 'select' || !known.cloud) return state;
-        return { tone: 'ready', status: known.cloud.text, action: 'select' };
+        // One that the bot does not use yet is there all the same.
+        const isThere = preset === 'cloud' && known?.cloud;
+        return isThere ? connected() : rentedComputer(ofBot, preset, chosen);
       }
     }
   }
 
-  const { servers = [], offers } = known;
-  const hasNoCloud = offers !== undefined && !offers.includes('cloud_computer');
-  function titleOf(preset: Surface, title: string): string {
-    if (preset !== 'cloud') return translate(title);
-    if (chosen === 'cloud') return placeOfBot(bot);
-    const [server] = servers;
-    if (server) return servers.length === 1 ? server.title : translate('SSH-сервер');
-    return translate(hasNoCloud && !known.cloud ? 'SSH-сервер' : title);
-  }
-
-  const canBe = (preset: Surface) =>
-    preset !== 'vm' || chosen === 'vm' || !hasNoCloud || stateOf(preset).action === 'select';
-  return titles
-    .filter(([preset]) => canBe(preset))
-    .map(([preset, name]) => {
-      const title = titleOf(preset, name);
-      const state = stateOf(preset);
-      const isGuarded = state.action === 'select' && preset !== 'cloud' && preset !== 'vm';
-      const reason = isGuarded
-        ? surfaceChangeRefusal(bot, thread, preset, browser, local, 'bot')
-        : null;
-      return { preset, title, ...state, reason };
-    });
+  return titles.map(([preset, title]) => {
+    const state = stateOf(preset);
+    const isGuarded = state.action === 'select' && preset !== 'cloud' && preset !== 'vm';
+    const reason = isGuarded
+      ? surfaceChangeRefusal(bot, thread, preset, browser, local, 'bot')
+      : null;
+    return { preset, title: translate(title), ...state, reason };
+  });
 }

@@ -13,6 +13,9 @@ interface NoPictureProps {
   hasBrokenShot: boolean;
 }
 
+/** A browser that exists, but that cannot be watched. */
+const failures = new Set(['denied', 'busy', 'error']);
+
 /** Why there is nothing to see, and the way to look again. */
 export function NoPicture({ stream, hasBrokenShot }: NoPictureProps) {
   const { t } = useI18n();
@@ -23,13 +26,16 @@ export function NoPicture({ stream, hasBrokenShot }: NoPictureProps) {
   if (phase === 'connecting' || phase === 'reconnecting') {
     return <Spinner label={t('Подключаем…')} />;
   }
+  const hasFailed = failures.has(phase);
+  let title = t(hasFailed ? text : 'Браузера пока нет');
+  if (hasBrokenShot) title = t('Снимок экрана сейчас недоступен.');
   return (
     <EmptyState
       icon={<Monitor />}
-      title={hasBrokenShot ? t('Снимок экрана сейчас недоступен.') : t(text)}
+      title={title}
       description={
         notice ||
-        (phase === 'none' &&
+        (!hasFailed &&
           t('Браузер пока не открыт — откроется автоматически, когда бот зайдёт на сайт'))
       }
       action={

@@ -30,11 +30,6 @@ export function ScreenControls(props: ScreenControlsProps) {
   const isOver = useStore(stream.state, hasEnded);
   const isBusy = running !== null;
 
-  function enlarge(): void {
-    if (isLive) onFull();
-    else tell('tolva:open-live-screen-full-577');
-  }
-
   return (
     <div className="side577-controls">
       {isHolding ? (
@@ -61,7 +56,11 @@ export function ScreenControls(props: ScreenControlsProps) {
         </Button>
       )}
       {!isLive && isOver && <Button onClick={stream.restart}>{t('Проверить снова')}</Button>}
-      <IconButton data-side577-full="" label={t('Открыть на весь экран')} onClick={enlarge}>
+      <IconButton
+        data-side577-full=""
+        label={t('Открыть на весь экран')}
+        onClick={() => (isLive ? onFull() : tell('tolva:open-live-screen-full-577'))}
+      >
         <Maximize2 aria-hidden="true" />
       </IconButton>
     </div>

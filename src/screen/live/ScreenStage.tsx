@@ -1,8 +1,5 @@
 import { type ReactNode, type RefObject, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useStore } from '../../shell/kit/useStore';
-import { BlankPageForm } from '../browser/BlankPageForm';
-import { isBlankBrowserPage } from '../browser/blankPage';
 import { LeaveHint } from '../browser/LeaveHint';
 import { LivePicture } from '../browser/LivePicture';
 import type { BrowserStream } from '../browser/useBrowserStream';
@@ -23,25 +20,17 @@ interface ScreenStageProps {
 
 /** The picture, which can be enlarged, and in which the user acts while steering. */
 export function ScreenStage(props: ScreenStageProps) {
-  const { stage, stream, steering, isLive, shot } = props;
+  const { stage, stream, steering, isLive, isSteering, shot } = props;
   const { t } = useI18n();
   const picture = useRef<HTMLImageElement>(null);
   const [brokenShot, setBrokenShot] = useState<string>();
-  const isBlank = useStore(stream.state, (now) => now.tabs.length > 0 && isBlankBrowserPage(now));
-  const hasPicture = isLive ? !isBlank : shot !== undefined && shot !== brokenShot;
-  const isSteering = props.isSteering && hasPicture;
+  const hasPicture = isLive || (shot !== undefined && shot !== brokenShot);
   const zoom = useZoomPan({ picture, stage, mousePans: () => !isSteering, isOff: !hasPicture });
   const input = usePageInput({ stream, stage, picture, isSteering, zoom });
 
   function draw(): ReactNode {
     const view = { ref: picture, style: zoom.style, 'data-seq61-zoomed': zoom.isZoomed };
-    if (!hasPicture) {
-      return isLive ? (
-        <BlankPageForm stream={stream} steering={steering} />
-      ) : (
-        <NoPicture stream={stream} hasBrokenShot={shot !== undefined} />
-      );
-    }
+    if (!hasPicture) return <NoPicture stream={stream} hasBrokenShot={shot !== undefined} />;
     if (isLive) return <LivePicture {...view} stream={stream} data-side577-frame="" />;
     return (
       <img

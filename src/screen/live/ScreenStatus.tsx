@@ -1,6 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import { isBlankBrowserPage } from '../browser/blankPage';
 import type { BrowserStream } from '../browser/useBrowserStream';
 
 interface ScreenStatusProps {
@@ -14,12 +13,10 @@ export function ScreenStatus({ stream, isLive, hasShot }: ScreenStatusProps) {
   const { t } = useI18n();
   const phase = useStore(stream.state, (state) => state.phase);
   const url = useStore(stream.state, (state) => state.url);
-  const isBlank = useStore(stream.state, isBlankBrowserPage);
   const isConnecting = phase === 'connecting' || phase === 'reconnecting';
 
-  let text = phase === 'waiting' ? 'Браузер запускается…' : 'Браузер не открыт';
+  let text = 'Браузер не открыт';
   if (isLive && phase === 'waiting') text = 'Браузер на паузе';
-  else if (isLive && isBlank) text = 'В браузере нет открытой страницы';
   else if (isLive && !isConnecting) text = 'Браузер · эфир';
   else if (hasShot && !isLive) text = 'Последний снимок';
   else if (isConnecting) text = 'Подключаем…';

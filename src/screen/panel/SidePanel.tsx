@@ -83,11 +83,20 @@ export function SidePanel() {
   const hasChat = useStore(navigation, (state) => state.pane === 'chat');
   const [isShown, setIsShown] = useState(isOpen);
   if (isOpen && !isShown) setIsShown(true);
+  // Only an opening moves, not what stands open already.
+  const [isStill, setIsStill] = useState(isOpen);
+  if (isStill && !isOpen) setIsStill(false);
   if (!isShown || !hasChat) return null;
-  return <OpenPanel isLeaving={!isOpen} onLeft={() => setIsShown(false)} />;
+  return <OpenPanel isStill={isStill} isLeaving={!isOpen} onLeft={() => setIsShown(false)} />;
 }
 
-function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => void }) {
+interface OpenPanelProps {
+  isStill: boolean;
+  isLeaving: boolean;
+  onLeft: () => void;
+}
+
+function OpenPanel({ isStill, isLeaving, onLeft }: OpenPanelProps) {
   const { t } = useI18n();
   const current = useStore(sidePanel.state, (state) => state.tab);
   const place = usePanelPlace();
@@ -105,7 +114,7 @@ function OpenPanel({ isLeaving, onLeft }: { isLeaving: boolean; onLeft: () => vo
   useBack(isDocked || isLeaving ? null : sidePanel.closeSidePanel);
   const open = tabs.find(({ id }) => id === current);
   const placeClass = { beside: '', instead: ' is-instead', above: ' is-over' }[place];
-  const state = `${placeClass}${isLeaving ? ' is-leaving' : ''}`;
+  const state = `${placeClass}${isLeaving ? ' is-leaving' : ''}${isStill ? ' is-still' : ''}`;
   return (
     <>
       <button

@@ -38,6 +38,7 @@ export function ZoomToolbar({
   const size = compact ? 15 : 16;
   const label = zoomLabel(zoom);
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps a press from what lies below
     <div
       className={compact ? 'seq61-zoom seq61-zoom--compact' : 'seq61-zoom'}
       role="toolbar"
@@ -47,6 +48,7 @@ export function ZoomToolbar({
       onPointerDown={keepHere}
       onPointerMove={keepHere}
       onPointerUp={keepHere}
+      onClick={keepHere}
     >
       <IconButton
         data-seq61-zoom-out=""

@@ -16,7 +16,7 @@ import { useProfileData } from './useProfileData';
 /** What the bots have learned to do. */
 export function SkillsView() {
   const { t } = useI18n();
-  const { engine, workspaceStore, navigation } = useWorkspace();
+  const { engine, workspaceStore, navigation, ways } = useWorkspace();
   const data = useProfileData();
   const bot = useStore(engine, (state) => state.selectedBot);
   const bots = useStore(engine, (state) => state.bots);
@@ -33,6 +33,9 @@ export function SkillsView() {
       >
         <Button size="sm" variant="primary" onClick={() => navigation.openTools('skills')}>
           {t('Добавить навык')}
+        </Button>
+        <Button size="sm" onClick={ways.onOpenInstructions}>
+          {t('Инструкции')}
         </Button>
         <Button size="sm" onClick={() => navigation.openSettings('skills')}>
           {t('Навыки и MCP')}

@@ -28,21 +28,9 @@ interface ComputerLine {
   label: string;
 }
 
-/** A server of the user's own, which can be chosen by its name. */
-export interface ServerLine {
-  id: string;
-  title: string;
-  text: string;
-  canWork: boolean;
-}
-
 export interface BestComputers {
   cloud: ComputerLine | null;
   local: ComputerLine | null;
-  /** Only where no cloud computer could be meant. */
-  servers?: ServerLine[];
-  /** What can be had at all; left out where nothing is known of it. */
-  offers?: string[];
 }
 
 /** The computers that are connected to the account. */

@@ -26,19 +26,15 @@ it('only counts while the user keeps the panel shut', async () => {
   expect(localStorage.getItem(closedKey)).toBeNull();
 });
 
-it('gives way to a question that it would cover, unless the user has asked for it', async () => {
+it('opens by itself, but not in the place of a second chat', async () => {
   const panel = await openPage();
-  panel.signalLiveScreen('m1');
   panel.holdBack(true);
-  panel.signalLiveScreen('m2');
-  expect(panel.state.get()).toMatchObject({ open: false, badge: 2, screenMessageId: 'm2' });
+  panel.signalLiveScreen('m1');
+  expect(panel.state.get()).toMatchObject({ open: false, badge: 1, screenMessageId: 'm1' });
 
   panel.holdBack(false);
   panel.signalLiveScreen();
   expect(panel.state.get()).toMatchObject({ open: true, badge: 0 });
-  panel.openSidePanelLive();
-  panel.holdBack(true);
-  expect(panel.state.get()).toMatchObject({ open: true });
 });
 
 it('stays held back after a preview', async () => {

@@ -20,9 +20,7 @@ interface SidePanelState {
   preview: SidePanelPreview | null;
   /** The user has shut the panel: it no longer opens by itself. */
   userClosed: boolean;
-  /** The panel has opened by itself, and nobody has asked it for anything since. */
-  isUnasked: boolean;
-  /** The panel would cover a question that waits in the chat, or a second chat. */
+  /** The panel would take the place of a second chat, in which somebody may be writing. */
   isHeldBack: boolean;
   /** What has happened on the bot's screen while the panel was kept shut. */
   badge: number;
@@ -38,7 +36,6 @@ const state = createStore<SidePanelState>({
   tab: 'live',
   preview: null,
   userClosed: deviceStorage.read(closedKey) === '1',
-  isUnasked: false,
   isHeldBack: false,
   badge: 0,
   screenMessageId: null,
@@ -47,7 +44,7 @@ const state = createStore<SidePanelState>({
 
 function openOn(tab: SidePanelTab, change: Partial<SidePanelState> = {}): void {
   deviceStorage.remove(closedKey);
-  state.set({ open: true, tab, userClosed: false, isUnasked: false, badge: 0, ...change });
+  state.set({ open: true, tab, userClosed: false, badge: 0, ...change });
 }
 
 const pictureOf = (preview: SidePanelPreview | null): string =>
@@ -83,12 +80,9 @@ export const sidePanel = {
     openOn('computer', { computerView }),
 
   showSidePanelPreview: (preview: SidePanelPreview): void =>
-    takePreview(preview, { open: true, tab: 'preview', isUnasked: false }),
+    takePreview(preview, { open: true, tab: 'preview' }),
 
-  /** For later, and without opening. */
-  keepPreview: (preview: SidePanelPreview): void => takePreview(preview, {}),
-
-  setSidePanelTab: (tab: SidePanelTab): void => state.set({ tab, isUnasked: false }),
+  setSidePanelTab: (tab: SidePanelTab): void => state.set({ tab }),
 
   setSidePanelComputerView: (computerView: ComputerView): void => state.set({ computerView }),
 
@@ -100,14 +94,8 @@ export const sidePanel = {
   /** Leaves its room to something else, and may open by itself again. */
   giveWay: (): void => state.set({ open: false }),
 
-  /** Whether the panel would cover what is in use. One that came by itself gives way to it. */
-  holdBack(isHeldBack: boolean): void {
-    state.set(({ open, isUnasked, badge }) =>
-      isHeldBack && open && isUnasked
-        ? { isHeldBack, open: false, badge: badge + 1 }
-        : { isHeldBack },
-    );
-  },
+  /** Whether the panel may not open by itself. */
+  holdBack: (isHeldBack: boolean): void => state.set({ isHeldBack }),
 
   /** Something can be seen on the bot's screen. */
   signalLiveScreen(screenMessageId = state.get().screenMessageId): void {
@@ -115,13 +103,7 @@ export const sidePanel = {
       if (!now.open && (now.userClosed || now.isHeldBack))
         return { screenMessageId, badge: now.badge + 1 };
       if (now.open && !givesWay(now)) return { screenMessageId };
-      return {
-        screenMessageId,
-        open: true,
-        tab: 'live',
-        badge: 0,
-        isUnasked: !now.open || now.isUnasked,
-      };
+      return { screenMessageId, open: true, tab: 'live', badge: 0 };
     });
   },
 };

@@ -122,12 +122,12 @@ export function CronRoutineForm({ routine, botId, onClose }: CronRoutineFormProp
       />
       <AutomationStatusMessage message={message} />
       <footer>
-        <Button variant="ghost" onClick={onClose}>
-          {t('Отмена')}
-        </Button>
         <Button type="submit" variant="primary" data-auto590-cron-save="" disabled={!isReady}>
           {isSaving && <Spinner />}
           {routine ? t('Сохранить') : t('Создать')}
+        </Button>
+        <Button variant="ghost" onClick={onClose}>
+          {t('Отмена')}
         </Button>
       </footer>
     </form>

@@ -54,8 +54,7 @@ export function CronSection({ botId }: { botId: string | undefined }) {
           <Clock aria-hidden="true" />
           <span>
             {t('По расписанию (cron)')}
-            {/* A zero would deny the routines above, whose schedules are no cron expressions. */}
-            {routines.length > 0 && <small>{` · ${routines.length}`}</small>}
+            <small>{` · ${routines.length}`}</small>
           </span>
         </h3>
         {!open && (

@@ -16,11 +16,9 @@ import { useAction } from '../../../shell/kit/useAction';
 import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { describeRoutineSchedule, formatDayTime, type RoutineSchedule } from '../schedule';
+import { describeRoutineSchedule, type RoutineSchedule } from '../schedule';
 import { AskToDelete } from './AskToDelete';
-import { nextRunOf } from './nextRun';
 import {
-  buildSchedule,
   fillRoutineForm,
   isReadOnlySchedule,
   type RoutineForm,
@@ -96,10 +94,9 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
   const fixed = routine && isReadOnlySchedule(routine.schedule) ? routine.schedule : null;
   const sayNext = () => {
     if (!form.enabled) return t('На паузе');
-    const plannedAt = form.isScheduleTouched ? null : routine?.nextRunAt;
-    const at = plannedAt || (fixed ? null : nextRunOf(buildSchedule(form, routine?.schedule)));
-    if (at) return formatDayTime(at);
-    return form.kind === 'once' ? t('не запланирован') : t('Автоматически');
+    // A moment that is over never comes again.
+    const isOver = !fixed && form.kind === 'once' && new Date(form.once).getTime() <= Date.now();
+    return isOver ? t('не запланирован') : t('Автоматически');
   };
 
   const save = async (event: FormEvent) => {

@@ -63,12 +63,10 @@ describe('a new routine', () => {
   });
 });
 
-it('takes the first pressed day alone, and every further one too', () => {
-  const press = (days: readonly number[]) =>
-    days.reduce(pressWeekday, fillRoutineForm(null, 'b', now).weekdays);
-  expect([press([]), press([1]), press([1, 6, 3, 6])]).toEqual([[1, 2, 3, 4, 5], [1], [1, 3]]);
-  const stored = fillRoutineForm(routine({ type: 'weekly', weekdays: [1, 2, 3, 4, 5] }), 'b', now);
-  expect(pressWeekday(stored.weekdays, 1)).toEqual([2, 3, 4, 5]);
+it('begins with Monday to Friday, and a press adds or removes one day', () => {
+  const days = fillRoutineForm(null, 'b', now).weekdays;
+  expect(days).toEqual([1, 2, 3, 4, 5]);
+  expect([6, 1, 3, 6].reduce(pressWeekday, days)).toEqual([2, 4, 5]);
 });
 
 describe('a stored routine', () => {

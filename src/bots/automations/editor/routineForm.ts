@@ -53,13 +53,9 @@ function kindOf(schedule: RoutineSchedule): ScheduleKind {
   return isScheduleKind(type) ? type : 'daily';
 }
 
-const suggestedWeekdays: readonly number[] = [1, 2, 3, 4, 5];
-
-/** A press adds or removes a day. The first one means this day, and not the suggested ones without it. */
-export function pressWeekday(chosen: readonly number[], day: number): readonly number[] {
-  if (chosen === suggestedWeekdays) return [day];
-  return chosen.includes(day) ? chosen.filter((one) => one !== day) : [...chosen, day];
-}
+/** A press adds or removes one day. */
+export const pressWeekday = (chosen: readonly number[], day: number): readonly number[] =>
+  chosen.includes(day) ? chosen.filter((one) => one !== day) : [...chosen, day];
 
 /** Fills the window for a stored routine, or for a new one. */
 export function fillRoutineForm(
@@ -77,7 +73,7 @@ export function fillRoutineForm(
     enabled: routine?.enabled ?? true,
     kind: kindOf(schedule),
     time: textOr(schedule.time, '09:00'),
-    weekdays: Array.isArray(schedule.weekdays) ? weekdaysOf(schedule) : suggestedWeekdays,
+    weekdays: Array.isArray(schedule.weekdays) ? weekdaysOf(schedule) : [1, 2, 3, 4, 5],
     everyMinutes: String(Math.min(1440, Math.max(5, minutes))),
     expression: textOr(schedule.expression, defaultCron),
     timeZone: textOr(schedule.timeZone, 'Europe/Tallinn'),

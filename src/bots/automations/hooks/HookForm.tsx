@@ -24,9 +24,6 @@ export function HookForm({ kind, canCreate, isBusy, onCreate, onCancel, children
     <form className="auto590-form" onSubmit={submit} {...markOf(kind, '-form')}>
       {children}
       <footer>
-        <Button variant="ghost" onClick={onCancel}>
-          {t('Отмена')}
-        </Button>
         <Button
           variant="primary"
           type="submit"
@@ -35,6 +32,9 @@ export function HookForm({ kind, canCreate, isBusy, onCreate, onCancel, children
         >
           {isBusy && <Spinner />}
           {t('Создать')}
+        </Button>
+        <Button variant="ghost" onClick={onCancel}>
+          {t('Отмена')}
         </Button>
       </footer>
     </form>

@@ -56,7 +56,12 @@ const press = (role: string, name: string) =>
   });
 const allRights = () => screen.getByRole('switch', { name: 'Access All (Admin)' });
 
-beforeEach(() => localStorage.clear());
+const agree = vi.fn(() => true);
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.stubGlobal('confirm', agree);
+});
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
@@ -64,12 +69,12 @@ afterEach(() => {
 
 it('gives all rights only after a yes, and to an account with a passkey only with it', async () => {
   const { setBotAccessAll, send590 } = show([], true);
+  agree.mockReturnValueOnce(false);
   await press('switch', 'Access All (Admin)');
-  await press('button', 'Cancel');
+  expect(agree).toHaveBeenCalledWith(expect.stringMatching(/^Give this bot full access/));
   expect(send590).not.toHaveBeenCalled();
 
   await press('switch', 'Access All (Admin)');
-  await press('button', 'Give full access');
   expect(await screen.findByRole('dialog', { name: 'Confirm with Passkey' })).toBeTruthy();
   await press('button', 'Cancel');
   expect(screen.queryByRole('dialog')).toBeNull();
@@ -82,7 +87,6 @@ it('stops waiting after a time, and still takes a late answer', async () => {
   const answer = pending<object>();
   setBotAccessAll.mockReturnValueOnce(answer.promise);
   await press('switch', 'Access All (Admin)');
-  await press('button', 'Give full access');
   await vi.waitFor(() => expect(setBotAccessAll).toHaveBeenCalled());
   expect(screen.getByText('Saving full access…')).toBeTruthy();
   await act(() => vi.advanceTimersByTimeAsync(15_000));
@@ -97,7 +101,6 @@ it('says why the passkeys could not be asked for', async () => {
   const { send590 } = show();
   send590.mockResolvedValueOnce({ ok: false, status: 408, body: {} as never });
   await press('switch', 'Access All (Admin)');
-  await press('button', 'Give full access');
   expect((await screen.findByRole('alert')).textContent).toContain('within 10 seconds');
   expect(allRights().getAttribute('aria-checked')).toBe('false');
 });
@@ -152,9 +155,10 @@ it('opens to a lent bot only what was given to it by name', async () => {
   const { updateVaultSecret } = show(vault, false, [], { shared: normalizeLease({}) });
   expect(screen.getByText(/^This bot is lent to you/)).toBeTruthy();
   expect(screen.queryByText(/full access|all MCP servers|Access All/i)).toBeNull();
+  agree.mockReturnValueOnce(false);
   await press('switch', 'Work without asking');
-  expect(screen.getByRole('dialog').textContent).toMatch(/mail, GitHub, services .* stay closed/);
-  await press('button', 'Cancel');
+  const question = expect.stringMatching(/mail, GitHub, services .* stay closed/i);
+  expect(agree).toHaveBeenLastCalledWith(question);
   expect(screen.getByRole('radio', { checked: true }).textContent).toContain('None');
   expect(screen.queryByRole('radio', { name: 'All Vault items' })).toBeNull();
   await press('radio', 'Custom (selected keys)');

@@ -1,10 +1,6 @@
 import { ShieldCheck } from 'lucide-react';
-import { useState } from 'react';
-import { flushSync } from 'react-dom';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { AppModal } from '../../../shell/kit/AppModal';
-import { Button } from '../../../shell/kit/Button';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Spinner } from '../../../shell/kit/Spinner';
@@ -49,7 +45,6 @@ const ownTexts = {
   on: 'Полный доступ включён. При выключении вернутся прежние права.',
   question:
     'Дать этому боту полный доступ к компьютеру, браузеру, всем MCP-серверам и Vault? Прежние права запомнятся, и их можно будет вернуть.',
-  yes: 'Дать полный доступ',
 };
 /** Whoever lends a bot may learn what it reads: more than this the engine never opens to it at once. */
 const lentTexts: typeof ownTexts = {
@@ -58,16 +53,17 @@ const lentTexts: typeof ownTexts = {
   on: 'Бот не спрашивает о том, что ему уже открыто. При выключении вернутся прежние права.',
   question:
     'Разрешить этому боту действовать без вопросов там, где ему уже открыто, и пользоваться записями сейфа, выбранными для отдельных ботов? Почта, GitHub, сервисы и записи для всех ботов останутся закрыты: о них он спросит в чате. Прежние права запомнятся, и их можно будет вернуть.',
-  yes: 'Разрешить',
 };
 
 function AdminAccess({ botId, access }: { botId: string; access: BotAccess }) {
   const { t } = useI18n();
-  const [isAsking, setIsAsking] = useState(false);
   const { isAdmin, running, adminError } = access;
   const texts = useIsLent(botId) ? lentTexts : ownTexts;
   const title = t(texts.title);
   const progress = progressTexts[running ?? ''];
+  const give = () => {
+    if (window.confirm(t(texts.question))) void access.prepare();
+  };
   return (
     <section className="surface-section surface-section--admin" aria-label={title}>
       <SettingsGroup>
@@ -80,7 +76,7 @@ function AdminAccess({ botId, access }: { botId: string; access: BotAccess }) {
               label={title}
               checked={isAdmin}
               disabled={running !== null}
-              onChange={(isWanted) => (isWanted ? setIsAsking(true) : access.restore())}
+              onChange={(isWanted) => (isWanted ? give() : access.restore())}
             />
           }
         />
@@ -95,26 +91,6 @@ function AdminAccess({ botId, access }: { botId: string; access: BotAccess }) {
         <p className="admin-access-error-825" data-admin-error="" role="alert">
           {adminError}
         </p>
-      )}
-      {isAsking && (
-        <AppModal title={title} onClose={() => setIsAsking(false)}>
-          <p>{t(texts.question)}</p>
-          <footer className="dialog-actions">
-            <Button variant="ghost" onClick={() => setIsAsking(false)}>
-              {t('Отмена')}
-            </Button>
-            <Button
-              variant="primary"
-              onClick={() => {
-                // The switch takes the focus back before it rests.
-                flushSync(() => setIsAsking(false));
-                void access.prepare();
-              }}
-            >
-              {t(texts.yes)}
-            </Button>
-          </footer>
-        </AppModal>
       )}
     </section>
   );

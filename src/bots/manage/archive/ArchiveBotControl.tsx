@@ -90,7 +90,6 @@ function ArchiveButton({ bot, onArchived }: ArchiveBotControlProps) {
       ) : (
         <Row
           isLong
-          facts={refusal ? null : t('Удалить навсегда можно потом, из архива внизу списка ботов')}
           data-archive676-archive=""
           press={{
             disabled: isBusy || refusal !== null,

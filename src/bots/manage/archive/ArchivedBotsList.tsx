@@ -111,11 +111,7 @@ export function ArchivedBotsList({ variant = 'settings' }: ArchivedBotsListProps
   const isOpenHere = useStore(openArchive, (isOpen) => isOpen);
   const isSettings = variant === 'settings';
   const isOpen = isSettings || isOpenHere;
-  // The chats that were put away stand below.
-  const hasChats = useStore(engine, (state) =>
-    state.bots.some(({ threadCounts }) => threadCounts?.archived),
-  );
-  if (bots.length === 0 && (!isSettings || hasChats)) return null;
+  if (bots.length === 0 && !isSettings) return null;
   const label = t('Архив ботов ({value0})', { value0: bots.length });
   return (
     <section

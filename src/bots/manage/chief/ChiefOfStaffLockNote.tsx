@@ -15,6 +15,9 @@ export function ChiefOfStaffLockNote() {
       <ShieldCheck aria-hidden="true" />
       <div>
         <p>{t('Главного бота Tolva нельзя удалить — его можно только скрыть из списка')}</p>
+        {!isShown && (
+          <p>{t('Скрыт из списка — откройте его через поиск или «Показать в списке».')}</p>
+        )}
         <Button
           size="sm"
           data-chief60-hide={isShown ? 'hide' : 'show'}
@@ -22,10 +25,6 @@ export function ChiefOfStaffLockNote() {
         >
           {isShown ? t('Скрыть из списка') : t('Показать в списке')}
         </Button>
-        {/* Below what was pressed, which stays where it is. */}
-        {!isShown && (
-          <p>{t('Скрыт из списка — откройте его через поиск или «Показать в списке».')}</p>
-        )}
       </div>
     </div>
   );

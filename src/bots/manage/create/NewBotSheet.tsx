@@ -1,19 +1,18 @@
-import { ChevronRight, Dices, UsersRound } from 'lucide-react';
-import { type CSSProperties, useEffect, useState } from 'react';
+import { ChevronRight, Dices } from 'lucide-react';
+import { type CSSProperties, useState } from 'react';
 import {
   autofillOffField,
   autofillOffForm,
   breakNameWords,
 } from '../../../content/forms/autofillFields';
-import { tell } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { faceIndex, mascotColor } from '../../avatar/looks/catalogue';
@@ -23,17 +22,19 @@ import { useMascotPack } from '../../avatar/looks/packStore';
 import { MascotAvatar } from '../../avatar/MascotAvatar';
 import { AvatarStudio } from '../../avatar/studio/AvatarStudio';
 import { useLookDraft } from '../../avatar/studio/useLookDraft';
-import { anyColor, anyFace, newBotDraft } from './newBotDraft';
+import { anyColor, anyFace } from './anyLook';
 import { PresetChoice } from './PresetChoice';
 import { takePendingCreateIntent } from './pendingIntent';
-import { useNewBot } from './useNewBot';
+import { type NewBotWords, useNewBot } from './useNewBot';
 import './NewBotSheet.css';
 
-/** Takes over what the place that asked for the new bot knows of it already. */
-function takeWish(): void {
+/** What the place that asked for the new bot knows of it already. */
+function takeWish(presets: { id: string }[]): Partial<NewBotWords> {
   const intent = takePendingCreateIntent();
-  if (!intent) return;
-  newBotDraft.set('task' in intent ? { role: intent.task } : { presetId: intent.templateId });
+  if (!intent) return {};
+  if ('task' in intent) return { role: intent.task };
+  const isKnown = presets.some(({ id }) => id === intent.templateId);
+  return isKnown ? { presetId: intent.templateId } : {};
 }
 
 interface NewBotSheetProps {
@@ -45,14 +46,14 @@ interface NewBotSheetProps {
 /** A name and a face make a bot; everything else may wait. */
 export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const { t } = useI18n();
-  const { engine, reports } = useWorkspace();
-  const hasRooms = useStore(reports, (state) => state.hasRooms);
+  const { engine, workspaceStore } = useWorkspace();
   const pack = useMascotPack();
-  useState(takeWish);
-  const bot = useNewBot(onClose);
-  const { look, setLook, studio } = useLookDraft(() => newBotDraft.get().look);
-  useEffect(() => newBotDraft.set({ look }), [look]);
-  const [hasPreset] = useState(() => newBotDraft.get().presetId !== '');
+  const [wish] = useState(() => takeWish(workspaceStore.get().presets));
+  const bot = useNewBot(onClose, wish);
+  const { look, setLook, studio } = useLookDraft(() => ({
+    face: anyFace(),
+    color: 'orange',
+  }));
   // The studio keeps a photo in work, which must not come back over a random face.
   const [throws, setThrows] = useState(0);
   const { hex, family } = mascotColor(look.color);
@@ -63,15 +64,16 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
     setLook({ face: anyFace(), color: anyColor() });
     setThrows(throws + 1);
   };
-  const makeRoom = () => {
-    onClose();
-    tell('tolva:r20a', { view: 'new-group' });
-  };
   const keepLook = (id: string) => {
     if (saveMascotLook(id, look)) return;
     engine.setNotice(
       t('Облик не сохранён: в хранилище браузера нет места. Выберите картинку поменьше.'),
     );
+  };
+  const welcome = (id: string) => {
+    keepLook(id);
+    const made = engine.get().bots.find((one) => one.id === id);
+    if (made) engine.selectThread(id, mainThreadOf(made));
   };
 
   return (
@@ -111,7 +113,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
         id="r18-create-form"
         className="r18-create"
         {...autofillOffForm}
-        onSubmit={(event) => bot.create(event, { family, variant: faceIndex(look.face) }, keepLook)}
+        onSubmit={(event) => bot.create(event, { family, variant: faceIndex(look.face) }, welcome)}
       >
         <div className="r18-create__preview" style={{ '--r18-tint': hex } as CSSProperties}>
           <MascotAvatar
@@ -157,16 +159,9 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
             onChange={(event) => bot.change({ role: event.target.value })}
           />
         </div>
-        {hasRooms && (
-          <Button variant="ghost" size="sm" className="r18-create__room" onClick={makeRoom}>
-            <UsersRound aria-hidden="true" />
-            {t('Создать комнату для друзей')}
-          </Button>
-        )}
         <AvatarStudio key={throws} {...studio} botName={bot.name.trim()} onLeaveForChat={onClose} />
         <details
           className="r18-more"
-          open={hasPreset}
           onToggle={(event) => event.currentTarget.scrollIntoView({ block: 'nearest' })}
         >
           <summary>

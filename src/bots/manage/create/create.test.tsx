@@ -1,18 +1,15 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { hear } from '../../../engine/pageEvents';
 import { createStore } from '../../../engine/store';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
-import type { Reports } from '../../../shell/screens/useWorkspace';
 import { fakeEngine, pending } from '../../../shell/stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../../shell/stores/types';
 import { getMascotLook } from '../../avatar/looks/lookStore';
 import { currentMascotPack } from '../../avatar/looks/packStore';
 import { CreateAssistantModal } from './CreateAssistantModal';
 import { NewBotSheet } from './NewBotSheet';
-import { dropNewBotDraft } from './newBotDraft';
 import {
   type PendingCreateIntent,
   setPendingCreateIntent,
@@ -23,12 +20,6 @@ const preset = { id: 'planner', name: 'Planner', title: 'Week', description: 'Pl
 const onClose = vi.fn();
 const createBot = vi.fn();
 const selectThread = vi.fn();
-const reports = createStore<Reports>({
-  updates: null,
-  hasRooms: false,
-  hasRoomNews: false,
-  openRoomId: null,
-});
 const engine = fakeEngine({ bots: [makeBot('new', { mainThreadId: 'home' })] });
 
 function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
@@ -43,7 +34,6 @@ function open(Form: typeof NewBotSheet, presetsError: string | null = null) {
       engine: { ...engine.state, selectThread },
       settingsStore: { createBot } as unknown as SettingsStore,
       workspaceStore,
-      reports,
     }),
   );
   return state;
@@ -58,26 +48,12 @@ const submit = () => fireEvent.submit(document.querySelector('form') as HTMLForm
 
 beforeEach(() => {
   localStorage.clear();
-  dropNewBotDraft();
-  reports.set({ hasRooms: false });
   for (const mock of [onClose, selectThread, createBot]) mock.mockReset();
   createBot.mockResolvedValue({ id: 'new' });
 });
 afterEach(() => {
   cleanup();
   setPendingCreateIntent(null);
-});
-
-it('leads whoever looks for a place with friends to a new room, where there are rooms', () => {
-  const asked: unknown[] = [];
-  const stop = hear('tolva:r20a', (detail) => asked.push(detail));
-  open(NewBotSheet);
-  expect(screen.queryByRole('button', { name: 'Make a room for friends' })).toBeNull();
-  act(() => reports.set({ hasRooms: true }));
-  press('button', 'Make a room for friends');
-  expect(onClose).toHaveBeenCalledOnce();
-  expect(asked).toEqual([{ view: 'new-group' }]);
-  stop();
 });
 
 it('makes a bot with the chosen face and opens its main thread', async () => {
@@ -112,25 +88,14 @@ it('draws all bots in the pressed style from then on, also when no bot is made',
   expect(currentMascotPack()).toBe('toys');
 });
 
-it('brings back what was typed and chosen, in either form, until the bot is made', async () => {
+it('is empty at each opening', () => {
   open(NewBotSheet);
   type('tolva-bot-title', 'Nora');
   type('tolva-bot-role', 'Travel');
   press('radio', 'Rose Gold · Concierge');
   cleanup();
-  open(CreateAssistantModal);
-  expect(field('tolva-bot-role').value).toBe('Travel');
-  type('tolva-bot-title', 'Norah');
-  cleanup();
-
   open(NewBotSheet);
-  expect(field('tolva-bot-title').value).toBe('Norah');
-  expect(screen.getByTestId('create-preview-r18').dataset.r18Custom).toBe('lion');
-  submit();
-  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  cleanup();
-  open(NewBotSheet);
-  expect(field('tolva-bot-title').value).toBe('');
+  expect([field('tolva-bot-title').value, field('tolva-bot-role').value]).toEqual(['', '']);
   expect(screen.getByTestId('create-preview-r18').dataset.r18Custom).toBeUndefined();
 });
 
@@ -187,15 +152,6 @@ it.each<[string, PendingCreateIntent, string, string]>([
   expect(takePendingCreateIntent()).toBeNull();
 });
 
-it('chooses a preset that is known only after the form has opened', () => {
-  setPendingCreateIntent({ templateId: 'planner' });
-  const workspaceStore = open(NewBotSheet, 'Not yet.');
-  expect(document.querySelector('select')?.value).toBe('');
-  act(() => workspaceStore.set({ presets: [preset], presetsError: null }));
-  expect(document.querySelector('select')?.value).toBe('planner');
-  expect(document.querySelector('details')?.open).toBe(true);
-});
-
 it('takes a description in the classic form, and leaves a wish for the other one', async () => {
   setPendingCreateIntent({ task: 'Plan my trips' });
   open(CreateAssistantModal, 'No presets today.');
@@ -213,6 +169,6 @@ it('takes a description in the classic form, and leaves a wish for the other one
     description: 'Quiet places.',
     appearance: { family: 'ice', variant: 9 },
   });
-  expect(selectThread).toHaveBeenCalledWith('new', 'home');
+  expect(selectThread).not.toHaveBeenCalled();
   expect(takePendingCreateIntent()).toEqual({ task: 'Plan my trips' });
 });

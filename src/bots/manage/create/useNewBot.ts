@@ -1,21 +1,22 @@
-import { type FormEvent, useEffect } from 'react';
+import { type FormEvent, useEffect, useState } from 'react';
 import type { BotAppearance } from '../../../engine/botLook';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { useAction } from '../../../shell/kit/useAction';
-import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { dropNewBotDraft, newBotDraft } from './newBotDraft';
 
-/** What every form for a new bot asks for, and the way from there into the bot's chat. */
-export function useNewBot(onClose: () => void) {
-  const { engine, settingsStore, workspaceStore } = useWorkspace();
-  const draft = useStore(newBotDraft, (all) => all);
-  const { name, role, description } = draft;
-  // They may come only after the form.
-  const isKnown = useStore(workspaceStore, ({ presets }) =>
-    presets.some(({ id }) => id === draft.presetId),
-  );
-  const presetId = isKnown ? draft.presetId : '';
+export interface NewBotWords {
+  name: string;
+  role: string;
+  description: string;
+  presetId: string;
+}
+
+const nothing: NewBotWords = { name: '', role: '', description: '', presetId: '' };
+
+/** What every form for a new bot asks for, and the way from there to the bot. */
+export function useNewBot(onClose: () => void, start: Partial<NewBotWords> = {}) {
+  const { settingsStore, workspaceStore } = useWorkspace();
+  const [words, setWords] = useState<NewBotWords>({ ...nothing, ...start });
+  const { name, role, description, presetId } = words;
   const { running, run, error } = useAction();
   const isBusy = running !== null;
   const isNamed = name.trim() !== '';
@@ -24,7 +25,7 @@ export function useNewBot(onClose: () => void) {
     void workspaceStore.loadPresets();
   }, [workspaceStore]);
 
-  /** `onMade` hears the id as soon as the bot is there, before its chat opens. */
+  /** `onMade` hears the id as soon as the bot is there, before the form closes. */
   function create(event: FormEvent, appearance: BotAppearance, onMade?: (id: string) => void) {
     event.preventDefault();
     if (!isNamed) return;
@@ -37,16 +38,13 @@ export function useNewBot(onClose: () => void) {
         ...(presetId && { presetId }),
       });
       if (id !== null) onMade?.(id);
-      dropNewBotDraft();
-      const bot = engine.get().bots.find((one) => one.id === id);
-      if (bot) engine.selectThread(bot.id, mainThreadOf(bot));
       onClose();
     });
   }
 
   return {
-    ...{ name, role, description, presetId },
-    change: newBotDraft.set,
+    ...words,
+    change: (changed: Partial<NewBotWords>) => setWords((now) => ({ ...now, ...changed })),
     isBusy,
     isNamed,
     error,

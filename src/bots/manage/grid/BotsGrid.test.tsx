@@ -69,14 +69,10 @@ it('tells of each bot whether the model of its main chat can answer', async () =
   expect(calls).toEqual(['settings', 'settings', 'settings', 'settings']);
 });
 
-it.each([
-  ['classic', 'Assistant shape and color'],
-  ['grok', 'Photo / Twin'],
-])('changes the face that the %s interface shows', (ui, text) => {
-  localStorage.setItem('tolva-r18-ui', ui);
+it('changes the shape and colour of a bot', () => {
   open([makeBot('a', { name: 'Ada' })]);
   fireEvent.click(screen.getByRole('button', { name: 'Change shape and color for Ada' }));
-  expect(screen.getByText(text)).toBeTruthy();
+  expect(screen.getByText('Assistant shape and color')).toBeTruthy();
 });
 
 it('offers to make the first bot', () => {

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { useR18Ui } from '../../../shell/device/useR18Ui';
 import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
 import { Panel } from '../../../shell/kit/Panel';
@@ -10,7 +9,6 @@ import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotAppearanceModal } from '../../eye/picker/BotAppearanceModal';
 import { listedEyeLook } from '../../eye/useEyeLook';
-import { BotLookEditor } from '../settingsSheet/BotLookEditor';
 import { BotCard } from './BotCard';
 import './BotsGrid.css';
 
@@ -46,7 +44,6 @@ interface BotsGridProps {
 export function BotsGrid({ onOpenChat }: BotsGridProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const isR18 = useR18Ui();
   const bots = useStore(engine, (state) => state.bots);
   const [changing, setChanging] = useState<Bot | null>(null);
   const close = () => setChanging(null);
@@ -77,16 +74,13 @@ export function BotsGrid({ onOpenChat }: BotsGridProps) {
           ))}
         </div>
       </Panel>
-      {changing &&
-        (isR18 ? (
-          <BotLookEditor bot={changing} onClose={close} onLeaveForChat={onOpenChat} />
-        ) : (
-          <BotAppearanceModal
-            bot={changing}
-            fallback={listedEyeLook(bots, changing.id)}
-            onClose={close}
-          />
-        ))}
+      {changing && (
+        <BotAppearanceModal
+          bot={changing}
+          fallback={listedEyeLook(bots, changing.id)}
+          onClose={close}
+        />
+      )}
     </div>
   );
 }

@@ -6,7 +6,6 @@ import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import type { Bot, Routine } from '../../../engine/records/types';
 import type { LibraryItem } from '../../../engine/records/workspaceTypes';
 import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
-import { loadScreen } from '../../../shell/screens/Screen';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';
 import { getMascotLook, saveMascotLook } from '../../avatar/looks/lookStore';
@@ -83,19 +82,6 @@ it('runs and switches only the routines of this bot', async () => {
   expect(runRoutine).toHaveBeenCalledWith(expect.objectContaining({ id: 'News' }));
   act(() => set({ routineBusy: 'News' }));
   expect(screen.getByRole<HTMLButtonElement>('switch').disabled).toBe(true);
-});
-
-it('changes what the bot may do where its settings say it', async () => {
-  const { state } = await open(makeBot('a', { approvalMode: 'full' }));
-  const saveApproval = vi.fn(async () => true);
-  Object.assign(state, { saveApproval });
-  await loadScreen('BotAccessLevel');
-  await press('Bot settings');
-  await press(/^Access ?Full access/);
-  expect(await screen.findByRole('radio', { name: 'Full access', checked: true })).toBeTruthy();
-  await press('Ask', 'radio');
-  expect(saveApproval).toHaveBeenCalledWith('a', 'a-main', 'bot', 'ask', true, undefined);
-  expect(await screen.findByText('Access level saved')).toBeTruthy();
 });
 
 it('makes a copy with the same face, and says when the engine made none', async () => {

@@ -4,7 +4,6 @@ import { tell } from '../../../engine/pageEvents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
-import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -20,9 +19,7 @@ export function BotProfileDrawer({ onClose }: { onClose: () => void }) {
 
 function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
-  // "All bot settings" leads here from the current look.
-  const { classicFallback } = useWorkspace().navigation.get();
-  const [isInSettings, setInSettings] = useState(classicFallback === 'botProfile');
+  const [isInSettings, setInSettings] = useState(false);
   const profile = t('Профиль бота');
   const settings = t('Настройки бота');
   const openMenu = () => {
@@ -34,20 +31,18 @@ function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
     <AppModal
       className="bot-profile-drawer-463"
       title={isInSettings ? settings : bot.name}
-      eyebrow={isInSettings ? bot.name : undefined}
+      eyebrow={isInSettings ? profile : undefined}
       onClose={onClose}
       headerAction={
         isInSettings ? (
-          <Button variant="ghost" size="sm" onClick={() => setInSettings(false)}>
-            <ArrowLeft size={16} aria-hidden="true" />
-            <span className="bot-profile-way">{profile}</span>
-          </Button>
+          <IconButton label={profile} onClick={() => setInSettings(false)}>
+            <ArrowLeft aria-hidden="true" />
+          </IconButton>
         ) : (
           <>
-            <Button variant="ghost" size="sm" onClick={() => setInSettings(true)}>
-              <Settings size={16} aria-hidden="true" />
-              <span className="bot-profile-way">{settings}</span>
-            </Button>
+            <IconButton label={settings} onClick={() => setInSettings(true)}>
+              <Settings aria-hidden="true" />
+            </IconButton>
             <IconButton label={t('Меню диалога')} onClick={openMenu}>
               <Ellipsis aria-hidden="true" />
             </IconButton>

@@ -1,16 +1,13 @@
 import { Cpu } from 'lucide-react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
-import { Row } from '../../../shell/kit/Row';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { useStore } from '../../../shell/kit/useStore';
-import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { modelName } from '../modelName';
 
-/** The bot's own model with the way to all of them, and the one of its main conversation. */
+/** The bot's own model with the way to all of them. */
 export function ModelRows({ bot }: { bot: Bot }) {
   const { t } = useI18n();
   const { engine, ways } = useWorkspace();
@@ -24,13 +21,6 @@ export function ModelRows({ bot }: { bot: Bot }) {
         value={name ?? t('Модель не выбрана')}
         onClick={ways.onConnectAI}
       />
-      <Row className="r18-row" title={t('Модель в основном чате')}>
-        <Screen
-          name="BotModelPicker"
-          as="background"
-          props={{ botId: bot.id, threadId: mainThreadOf(bot), onConnect: ways.onConnectAI }}
-        />
-      </Row>
     </SettingsGroup>
   );
 }

@@ -7,7 +7,6 @@ export {
   stepEventStatus,
   toolStepsToActivityEvents,
 } from './activityEvents';
-export { channelWord, sourceWord } from './decisionWords';
 export {
   type ActivityDayGroup,
   filterActivityEvents,

@@ -1,6 +1,6 @@
 import type { FileLink, FileLinkContext } from '../../../content';
 import { IMAGE_EXT_RE, TEXT_EXT_RE } from '../../../content/markdown/links/imageFileLinks';
-import { showPreview } from '../../../shell/stores/showPreview';
+import { sidePanel } from '../../../shell/stores/sidePanel';
 import { filePreview } from './filePreview';
 import { fetchOpenedFile } from './messageFiles';
 
@@ -16,5 +16,5 @@ export async function openChatFileLink(
     isText: TEXT_EXT_RE.test(path),
   });
   if (preview.kind === 'file') preview.download();
-  else await showPreview(preview);
+  else sidePanel.showSidePanelPreview(preview);
 }

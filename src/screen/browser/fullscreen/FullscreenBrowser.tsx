@@ -99,7 +99,7 @@ export function FullscreenBrowser({ stream, onExit }: FullscreenBrowserProps) {
             <PageRequests stream={stream} stage={stage} />
           </div>
           {isControlling ? (
-            <TypingRow stream={stream} steering={steering} onDone={onExit} />
+            <TypingRow stream={stream} steering={steering} />
           ) : (
             <Watching stream={stream} steering={steering} />
           )}

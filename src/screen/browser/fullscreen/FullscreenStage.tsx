@@ -97,21 +97,21 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
                 {sign}
               </IconButton>
             ))}
+            <Button
+              size="sm"
+              title={t('Режим касания: клик или прокрутка')}
+              aria-pressed={isScrolling}
+              onPointerDown={keepFocus}
+              onClick={() => onTouch(isScrolling ? 'tap' : 'scroll')}
+            >
+              {isScrolling ? t('🖐 Прокрутка') : t('👆 Клик')}
+            </Button>
           </div>
         )}
       </div>
-      {!isBlank && (
+      {isShown && (
         <div className="r13-tools">
-          <Button
-            size="sm"
-            title={t('Режим касания: клик или прокрутка')}
-            aria-pressed={isScrolling}
-            onPointerDown={keepFocus}
-            onClick={() => onTouch(isScrolling ? 'tap' : 'scroll')}
-          >
-            {isScrolling ? t('🖐 Прокрутка') : t('👆 Клик')}
-          </Button>
-          {isShown && <BrowserZoomToolbar testId="r13" isLive {...{ zoom, stream, steering }} />}
+          <BrowserZoomToolbar testId="r13" isLive {...{ zoom, stream, steering }} />
         </div>
       )}
     </>

@@ -17,11 +17,10 @@ const FLASH = 1400;
 interface TypingRowProps {
   stream: BrowserStream;
   steering: Steering;
-  onDone: () => void;
 }
 
 /** The keyboard for a page that is only a picture. What is written here is kept nowhere. */
-export function TypingRow({ stream, steering, onDone }: TypingRowProps) {
+export function TypingRow({ stream, steering }: TypingRowProps) {
   const { t } = useI18n();
   const { driver } = stream;
   const field = useRef<HTMLInputElement>(null);
@@ -64,10 +63,6 @@ export function TypingRow({ stream, steering, onDone }: TypingRowProps) {
     const next = nextKeyboardHint(hint);
     setHint(next);
     setFlash(nameOfHint(next));
-  }
-
-  async function giveBack(): Promise<void> {
-    if (await steering.release()) onDone();
   }
 
   function press(key: string): void {
@@ -143,7 +138,7 @@ export function TypingRow({ stream, steering, onDone }: TypingRowProps) {
         <DoneHandBackButton
           pending={steering.running === 'release'}
           disabled={steering.running !== null}
-          onClick={giveBack}
+          onClick={steering.release}
         />
       </div>
     </>

@@ -5,7 +5,7 @@ import { roomFilePath } from '../../../engine/endpoints/rooms';
 import type { RoomFile, RoomMessage } from '../../../engine/records/roomTypes';
 import { Button } from '../../../shell/kit/Button';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { showPreview } from '../../../shell/stores/showPreview';
+import { sidePanel } from '../../../shell/stores/sidePanel';
 import { useRoomAction } from '../useRoomAction';
 import './RoomFiles.css';
 
@@ -19,7 +19,9 @@ function SentFile({ path, name, isPicture }: RoomFile & { path: string }) {
       <button
         type="button"
         title={name}
-        onClick={() => showPreview({ kind: 'image', src: path, name, download: save })}
+        onClick={() =>
+          sidePanel.showSidePanelPreview({ kind: 'image', src: path, name, download: save })
+        }
       >
         <img src={path} alt={name} loading="lazy" onError={() => setIsBroken(true)} />
       </button>

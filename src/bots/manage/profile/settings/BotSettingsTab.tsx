@@ -1,4 +1,3 @@
-import { Fragment, useState } from 'react';
 import type { Bot } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
 import { Button } from '../../../../shell/kit/Button';
@@ -19,29 +18,20 @@ interface BotSettingsTabProps {
 export function BotSettingsTab({ bot, onClose }: BotSettingsTabProps) {
   const { t } = useI18n();
   const { ways } = useWorkspace();
-  const [isAccessOpen, setAccessOpen] = useState(false);
-  const groups = useSettingsRows(bot, () => setAccessOpen(!isAccessOpen), onClose);
+  const groups = useSettingsRows(bot, onClose);
   return (
     <div className="bot-settings-463">
       {groups.map(({ title, rows }) => (
         <SettingsGroup key={title} title={title}>
-          {rows.map(({ Icon, label, sub, value, press, isAccess }) => (
-            <Fragment key={label}>
-              <SettingsRow
-                className="bot-settings-row-463"
-                icon={<Icon />}
-                label={label}
-                sub={sub}
-                value={value}
-                onClick={press ?? undefined}
-                isExpanded={isAccess && isAccessOpen}
-              />
-              {isAccess && isAccessOpen && (
-                <div className="r18-inline-panel">
-                  <Screen name="BotAccessLevel" props={{ bot }} />
-                </div>
-              )}
-            </Fragment>
+          {rows.map(({ Icon, label, value, press }) => (
+            <SettingsRow
+              key={label}
+              className="bot-settings-row-463"
+              icon={<Icon />}
+              label={label}
+              value={value}
+              onClick={press}
+            />
           ))}
         </SettingsGroup>
       ))}

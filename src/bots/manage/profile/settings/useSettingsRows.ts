@@ -22,38 +22,25 @@ import { approvalModeLabel } from '../../../../shell/engineState/session/approva
 import { useStore } from '../../../../shell/kit/useStore';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { modelName } from '../../modelName';
-import { useComputerWay } from '../../useComputerWay';
 
 interface SettingsLine {
   Icon: LucideIcon;
   label: string;
-  /** What else stands there. */
-  sub?: string | false;
   value?: string;
-  /**
-   * Missing while its place does not exist; then the line is left out. Null where there is only
-   * something to read.
-   */
-  press: (() => void) | undefined | null;
-  /** Opens the choice of the access level below itself. */
-  isAccess?: boolean;
+  press: () => void;
 }
 
 /** What is set for a bot, in groups of lines that lead to where it is changed. */
-export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: () => void) {
+export function useSettingsRows(bot: Bot, onClose: () => void) {
   const { t } = useI18n();
-  const { engine, navigation, ways } = useWorkspace();
-  const { capabilities } = useDeviceProfile();
-  const isSimple = useStore(navigation, (state) => state.navigationMode === 'simple');
-  const canShowMore = isSimple && capabilities.showSimpleAdvancedSwitch;
+  const { engine, ways } = useWorkspace();
+  // Phones have one mode.
+  const hasModes = useDeviceProfile().capabilities.showSimpleAdvancedSwitch;
   const model = useStore(engine, (state) => modelName(bot, state.instances));
   const place = useStore(engine, () => placeOfBot(bot));
-  // Without the engine nobody knows what the bot may do.
-  const isAccessKnown = useStore(engine, (state) => state.authPhase !== 'offline');
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
   const { onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
   const toSettings = (tab: string) => () => onOpenSettings(tab);
-  const toComputer = useComputerWay(onClose);
   const toAdvanced = () => {
     ways.onModeChange('advanced');
     onClose();
@@ -67,8 +54,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
         {
           Icon: NotebookPen,
           label: t('Инструкции'),
-          sub: !bot.isDefault && t('Название, роль и правила'),
-          press: ways.onOpenInstructions,
+          press: ways.onOpenSkills,
         },
         {
           Icon: Cpu,
@@ -97,13 +83,13 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
           Icon: FolderOpen,
           label: t('Рабочая папка'),
           value: t('Личная'),
-          press: onOpenTools && (() => onOpenTools('files')),
+          press: () => onOpenTools('files'),
         },
         {
           Icon: Monitor,
           label: t('Где работает бот'),
           value: place,
-          press: toComputer,
+          press: toSettings('computers'),
         },
         { Icon: AppWindow, label: t('Доступные ему приложения'), press: onOpenApps },
         { Icon: KeyRound, label: t('Vault и секреты'), press: toSettings('vault') },
@@ -116,8 +102,7 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
           Icon: ShieldCheck,
           label: t('Доступ'),
           value: approvalModeLabel(effectiveApprovalMode(bot)),
-          press: isAccessKnown ? onToggleAccess : undefined,
-          isAccess: true,
+          press: toSettings('computers'),
         },
         {
           Icon: CircleCheck,
@@ -125,16 +110,17 @@ export function useSettingsRows(bot: Bot, onToggleAccess: () => void, onClose: (
           value: bot.autoApprove ? t('Выкл.') : t('Вкл.'),
           press: toSettings('computers'),
         },
-        {
-          Icon: SlidersHorizontal,
-          label: t('Больше — в режиме «Продвинутый»'),
-          press: canShowMore ? toAdvanced : undefined,
-        },
+        ...(hasModes
+          ? [
+              {
+                Icon: SlidersHorizontal,
+                label: t('Больше — в режиме «Продвинутый»'),
+                press: toAdvanced,
+              },
+            ]
+          : []),
       ],
     },
   ];
-  return groups.map(({ title, rows }) => ({
-    title,
-    rows: rows.filter(({ press }) => press !== undefined),
-  }));
+  return groups;
 }
