@@ -286,7 +286,7 @@ test('a note of the memory returns to what it was before the turn', async ({ con
   await changes.last().click();
   await page.getByRole('button', { name: 'Restore as it was' }).click();
   await page.getByRole('button', { name: 'Yes, restore' }).click();
-  await expect(page.getByText('As it was', { exact: true })).toBeVisible();
+  await expect(page.getByText('Restored', { exact: true })).toBeVisible();
   await expect(page.getByRole('deletion')).toHaveText(/^I like nothing/);
   expect(await engine.read(memory)).toMatchObject({
     text: expect.stringMatching(/^- I like tea \(\d{4}-\d\d-\d\d\)\n$/),

@@ -54,18 +54,16 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
 }) => {
   await watchMicrophone(page);
   await page.goto(engine.url);
-  // Without a service one speaks by turns, and finds the way to a service there.
+  // Without a service nothing starts but its settings.
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
-  const turns = page.locator('.r19k-turns-bar');
-  await turns.getByRole('button', { name: 'Voice settings' }).press('Enter');
   const settings = page.getByRole('dialog', { name: 'Voice and live call' });
   await settings.getByLabel('API key for calls').fill('sk-live-4711');
   await expectAccessible(page, '.voice-settings-modal');
   await settings.getByLabel('API key for calls').press('Enter');
   await expect(settings.getByText('Voice settings saved')).toBeVisible();
   await expect(settings.getByText('Voice service configured')).toBeVisible();
+  expect(await microphone(page)).toEqual([]);
   await settings.press('Escape');
-  await turns.getByRole('button', { name: 'Hang up' }).press('Enter');
 
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
   const bar = page.locator('.live-call-bar');

@@ -61,28 +61,24 @@ test('the user and the bot write at the same time, and neither text is lost', as
   await expect(editor(page)).toHaveValue(noted('I like tea', 'I live by the sea'));
 });
 
-test('the memory of a bot is one place to read, empty or not, with its notes behind it', async ({
+test('the memory of a bot is one place to read once it holds something, with its notes behind it', async ({
   page,
   engine,
 }) => {
   await page.goto(engine.url);
-  await chooseInMenu(page, 'Bot memory');
   const memory = page.getByRole('dialog', { name: 'Active memory' });
-  await expect(memory).toContainText('The bot has noted nothing yet.');
-  await memory.getByRole('button', { name: 'Ask to remember' }).click();
-  await page.keyboard.type('I like tea');
+  await page.locator('#tolva-composer').fill('Please remember: I like tea');
   await page.keyboard.press('Enter');
   await expect(page.locator('.message--assistant').last()).toContainText('I have noted that');
+  await expect(page.locator('.memory-pill-seq69')).toBeAttached();
 
-  await chooseInMenu(page, 'Bot memory');
+  await chooseInMenu(page, 'Active memory');
   await expect(memory.getByRole('listitem')).toContainText('I like tea');
   await expectAccessible(page, '.memory-panel-seq69');
   await memory.getByRole('button', { name: 'Ask to forget' }).click();
   await page.keyboard.press('Enter');
   await expect(page.locator('.message--assistant').last()).toContainText('gone from my notes');
-  await chooseInMenu(page, 'Bot memory');
-  await memory.getByRole('button', { name: 'All notes' }).click();
-  await expect(editor(page)).toHaveValue('');
+  await expect(page.locator('.memory-pill-seq69')).toHaveCount(0);
 });
 
 test('what a bot proposes for all is accepted beside the other notes', async ({ page, engine }) => {

@@ -44,7 +44,7 @@ test('figures of a conversation become data to read and to take along', async ({
     page.getByRole('paragraph').filter({ hasText: 'the table figures with 120 rows' }),
   ).toBeVisible();
 
-  await chooseInMenu(page, 'Activity');
+  await chooseInMenu(page, 'Chat activity');
   await page.getByRole('tab', { name: 'Data' }).click();
   await page.getByRole('button', { name: /^figures 120 rows/ }).click();
   await page.getByRole('button', { name: 'Next', exact: true }).click();

@@ -346,8 +346,10 @@ test.describe('on a phone', () => {
     await sheet.getByLabel('Which conversation to move').selectOption({ label: 'New chat' });
     await expect(sheet.getByRole('button', { name: 'Take out of folder' })).toBeVisible();
     await expectAccessible(page, '.mv4-sheet');
+    // It stands in its folder and among all others.
+    await expect(chat).toHaveCount(3);
     await sheet.getByRole('button', { name: /^Done with/ }).tap();
-    await expect(chat).toHaveCount(1);
+    await expect(chat).toHaveCount(2);
     await sheet.getByRole('button', { name: 'Main chat' }).tap();
     await expect(head).toContainText('Main chat');
 

@@ -65,6 +65,7 @@ test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, eng
   await watchMicrophone(page);
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Start a live voice call' }).press('Enter');
+  await page.getByRole('button', { name: 'Take-turns call without a key ($0)' }).press('Enter');
 
   const bar = page.locator('.r19k-turns-bar');
   await expect(bar).toContainText('Groq listens');

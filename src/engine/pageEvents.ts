@@ -39,8 +39,6 @@ export interface PageEvents {
   'tolva:open-live-screen': { sessionId: string } | undefined;
   'tolva:open-live-screen-full-577': undefined;
   'tolva:open-memory-590': undefined;
-  /** What the bot of the open chat remembers, to read; its notes are one press away. */
-  'tolva:show-active-memory': undefined;
   'tolva:open-mobile-drawer566': undefined;
   'tolva:open-phone-pairing': undefined;
   'tolva:open-settings': { tab: string } | undefined;

@@ -100,7 +100,11 @@ export function MessageBlock({ message, draftKey, partial, isContinued }: Messag
         <Suspense fallback={null}>{message?.replyToId && <Quote message={message} />}</Suspense>
         {facts.reasoning && (
           <Suspense fallback={<div className="message-reasoning-wait" />}>
-            <ReasoningBlock entry={facts.reasoning} />
+            <ReasoningBlock
+              entry={facts.reasoning}
+              // A bot may think on in the middle of its answer.
+              live={!message && !partial && facts.reasoning.endedAt === undefined}
+            />
           </Suspense>
         )}
         {message && isEditing ? (

@@ -6,7 +6,6 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { useGeneralPref } from '../tools/prefs/generalPrefs';
 import { paneWriting, readSplitDraft, sendSplitDraft, writeSplitDraft } from './paneWriting';
 import type { SplitTarget } from './targets';
 import '../../composer/ComposerForm.css';
@@ -20,7 +19,6 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { threadId } = target;
-  const sendsWithModifier = useGeneralPref('sendWithModEnter');
   const draft = useStore(paneWriting, () => readSplitDraft(threadId));
   const sending = useStore(paneWriting, ({ sendings }) => sendings[threadId]?.state);
   const isComposing = useRef(false);
@@ -54,7 +52,11 @@ export function PaneComposer({ target, onSend }: PaneComposerProps) {
             isComposing.current = false;
           }}
           onKeyDown={(event) => {
-            const state = { isEmpty, isComposing: isComposing.current, sendsWithModifier };
+            const state = {
+              isEmpty,
+              isComposing: isComposing.current,
+              sendsWithModifier: false,
+            };
             const action = enterAction(event, state);
             if (action === 'leave') return;
             event.preventDefault();

@@ -17,7 +17,7 @@ export function LanguageChoice({ disabled }: { disabled?: boolean }) {
     >
       {DICTATION_LANGUAGES.map(({ code, label }) => (
         <option key={code} value={code}>
-          {code === 'auto' ? t('Авто') : label}
+          {label}
         </option>
       ))}
     </select>

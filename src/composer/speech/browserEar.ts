@@ -1,7 +1,6 @@
 import { uiLocale } from '../../i18n/translate';
 import { dictationLanguage, dictationLocale } from './languages';
 import { getMicStream, stopStream } from './micCapture';
-import { LONGEST_SILENCE_MS } from './micWatch';
 
 interface Recogniser {
   lang: string;
@@ -58,7 +57,7 @@ export interface BrowserHearing {
   /** From here on nothing is missed. Told again when it begins anew, maybe in another language. */
   onOpen: (locale: string) => void;
   onWords: (text: string) => void;
-  onEnd: (end: { problem: EarProblem; isSilent: boolean }) => void;
+  onEnd: (problem: EarProblem) => void;
 }
 
 /** Lets the browser's own recogniser hear until it is stopped. Null where there is none. */
@@ -77,7 +76,6 @@ export function openBrowserEar({
   let kept = '';
   let text = '';
   let failure = '';
-  let heardAt = Date.now();
   let isOpen = false;
   let isOver = false;
 
@@ -98,7 +96,6 @@ export function openBrowserEar({
   recogniser.onaudiostart = open;
   recogniser.onresult = ({ results }) => {
     open();
-    heardAt = Date.now();
     const said = Array.from(results, (result) => result[0]?.transcript ?? '');
     text = [kept, joinHeard(said)].filter(Boolean).join(' ');
     onWords(text);
@@ -108,12 +105,11 @@ export function openBrowserEar({
   };
   // Browsers end it in a long pause, while the user only thinks.
   recogniser.onend = async () => {
-    const isSilent = Date.now() - heardAt >= LONGEST_SILENCE_MS;
     kept = text;
-    if (!isOver && !failure && !isSilent && begin()) return;
+    if (!isOver && !failure && begin()) return;
     release();
     const problem = await explain(failure);
-    if (!signal.aborted) onEnd({ problem, isSilent });
+    if (!signal.aborted) onEnd(problem);
   };
   if (!begin()) return null;
 

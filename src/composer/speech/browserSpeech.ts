@@ -32,9 +32,9 @@ export function startBrowserSpeech(
       onWords(words) {
         text = words;
       },
-      onEnd({ problem, isSilent }) {
+      onEnd(problem) {
         clearTimeout(timer);
-        if (text) return desk.insert(text, desk.finished(isSilent ? 'silence' : reason));
+        if (text) return desk.insert(text, desk.finished(reason));
         isDeaf = problem === 'deaf';
         if (!isOpen) return problem === 'refused' ? reject(new Error(problem)) : resolve(false);
         if (problem === 'refused') return desk.fail({ text: NO_MICROPHONE });

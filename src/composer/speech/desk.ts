@@ -76,7 +76,6 @@ export const NO_MICROPHONE =
 
 const endings: Record<EndReason, string> = {
   limit: DONE,
-  silence: 'Две минуты тишины, поэтому запись остановлена. Всё сказанное — в поле.',
   unplugged: 'Микрофон отключился. Всё, что сказано до этого, — в поле.',
 };
 

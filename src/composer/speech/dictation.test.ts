@@ -128,13 +128,12 @@ test('gives the message back as it was', async () => {
   ]);
 });
 
-test.each([
-  ['a lost microphone', () => sound.unplug(), 'Микрофон отключился'],
-  ['two minutes of silence', () => sound.speak(120, 0), 'Две минуты тишины'],
-])('%s ends the recording, and nothing said is lost', async (_, happen, words) => {
+test('a lost microphone ends the recording, and nothing said is lost', async () => {
   await dictateLive();
-  happen();
-  await isTold(words);
+  sound.speak(120, 0);
+  expect(dictation.state.get().phase).toBe('recording');
+  sound.unplug();
+  await isTold('Микрофон отключился');
   expect([written(), sound.isFree()]).toEqual(['Dear Ann, Hello.', true]);
 });
 

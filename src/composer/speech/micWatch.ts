@@ -1,39 +1,29 @@
-import { isLoud } from './speechClip';
-import { SAMPLE_RATE } from './wav';
-
 /** Why a recording ends although nobody has stopped it. */
-export type EndReason = 'limit' | 'silence' | 'unplugged';
+export type EndReason = 'limit' | 'unplugged';
 
 /** A recording of this length still fits into one request. */
 export const DICTATION_MAX_MS = 300_000;
-export const LONGEST_SILENCE_MS = 120_000;
 
-export interface MicWatch {
-  hear(block: Float32Array): void;
-  stop(): void;
+/** Tells when the microphone is gone. Gives the way to end the watch. */
+export function watchPlug(stream: MediaStream, onGone: () => void): () => void {
+  const tracks = stream.getTracks();
+  for (const track of tracks) track.addEventListener('ended', onGone);
+  return () => {
+    for (const track of tracks) track.removeEventListener('ended', onGone);
+  };
 }
 
-/** Tells once when a recording has to end by itself. */
-export function watchMic(stream: MediaStream, onEnd: (reason: EndReason) => void): MicWatch {
-  const tracks = stream.getTracks();
-  let quietSamples = 0;
+/** Tells once when a recording has to end by itself. Gives the way to end the watch. */
+export function watchMic(stream: MediaStream, onEnd: (reason: EndReason) => void): () => void {
   const end = (reason: EndReason) => {
     stop();
     onEnd(reason);
   };
-  const unplug = () => end('unplugged');
   const timer = setTimeout(() => end('limit'), DICTATION_MAX_MS);
-  for (const track of tracks) track.addEventListener('ended', unplug);
+  const unwatch = watchPlug(stream, () => end('unplugged'));
   function stop() {
     clearTimeout(timer);
-    for (const track of tracks) track.removeEventListener('ended', unplug);
-    quietSamples = Number.NEGATIVE_INFINITY;
+    unwatch();
   }
-  return {
-    hear(block) {
-      quietSamples = isLoud(block) ? 0 : quietSamples + block.length;
-      if (quietSamples >= (LONGEST_SILENCE_MS / 1000) * SAMPLE_RATE) end('silence');
-    },
-    stop,
-  };
+  return stop;
 }

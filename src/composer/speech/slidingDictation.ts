@@ -34,10 +34,7 @@ export class SlidingDictation {
   private isFollowingCutChunk = false;
   private final: AbortController | null = null;
 
-  constructor(
-    private readonly onDraft: (draft: string) => void,
-    private readonly readLanguage = () => 'auto',
-  ) {}
+  constructor(private readonly onDraft: (draft: string) => void) {}
 
   get draft(): string {
     return appendDictation(this.committed, this.windowText);
@@ -64,7 +61,6 @@ export class SlidingDictation {
     const result = await transcribeChunk(wav, {
       seq: this.seq,
       committed: this.committed,
-      language: this.readLanguage(),
       signal: chunk.signal,
     });
     if (this.chunk === chunk) this.chunk = null;
@@ -97,7 +93,6 @@ export class SlidingDictation {
     const result = await transcribeAudio(this.wav(), {
       signal: this.final.signal,
       timeoutMs,
-      language: this.readLanguage(),
     });
     const { draft } = this;
     if (result.kind === 'ok') return result;

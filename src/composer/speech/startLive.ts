@@ -1,7 +1,7 @@
 import { type Desk, DONE, NOTHING_HEARD, type Run } from './desk';
 import { explainFailure } from './explainFailure';
 import { captureMic16k, getMicStream, stopStream } from './micCapture';
-import { type EndReason, type MicWatch, watchMic } from './micWatch';
+import { type EndReason, watchMic } from './micWatch';
 import { appendDictation, FINAL_TIMEOUT_MS, SlidingDictation } from './slidingDictation';
 import { transcribeAudio } from './sttClient';
 import type { Listener } from './sttStatus';
@@ -18,16 +18,9 @@ export async function startLive(
   listener: Listener,
 ): Promise<void> {
   const { message } = desk;
-  const dictation = new SlidingDictation(
-    (draft) => write(appendDictation(base, draft)),
-    () => desk.language,
-  );
-  let watch: MicWatch | null = null;
+  const dictation = new SlidingDictation((draft) => write(appendDictation(base, draft)));
   const capture = await captureMic16k(
-    (block) => {
-      dictation.push(block);
-      watch?.hear(block);
-    },
+    (block) => dictation.push(block),
     async () => {
       const { stream } = await getMicStream();
       if (attempt.aborted) stopStream(stream);
@@ -42,7 +35,7 @@ export async function startLive(
     written = text;
     message.write(text);
   }
-  watch = watchMic(capture.stream, finish);
+  const unwatch = watchMic(capture.stream, finish);
   const timer = setInterval(() => void dictation.tick(), TICK_MS);
   const lastSent = message.lastSent();
   const unfollow = message.subscribe(() => {
@@ -61,7 +54,7 @@ export async function startLive(
 
   function release() {
     clearInterval(timer);
-    watch?.stop();
+    unwatch();
     capture.stop();
   }
   function close() {
@@ -101,8 +94,7 @@ export async function startLive(
     isLive: true,
     async run(again: AbortSignal) {
       desk.work(REFINING);
-      const { language } = desk;
-      const options = { signal: again, timeoutMs: FINAL_TIMEOUT_MS, language };
+      const options = { signal: again, timeoutMs: FINAL_TIMEOUT_MS };
       const result = await transcribeAudio(dictation.wav(), options);
       if (again.aborted) return;
       if (result.kind !== 'ok') return desk.fail({ text: NOT_REFINED }, { retry });

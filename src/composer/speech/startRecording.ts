@@ -1,5 +1,5 @@
 import type { Desk } from './desk';
-import { askForStream, captureMic16k, chosenMic, type MicCapture, stopStream } from './micCapture';
+import { askForStream, chosenMic, stopStream } from './micCapture';
 import { type EndReason, watchMic } from './micWatch';
 import type { Listener } from './sttStatus';
 import { transcribeRecording } from './transcribeRecording';
@@ -62,21 +62,9 @@ function record(desk: Desk, attempt: AbortSignal, stream: MediaStream, listener:
   };
   recorder.start(SLICE_MS);
 
-  const watch = watchMic(stream, finish);
-  // Its own copy of the sound only tells whether anybody speaks.
-  let ear: MicCapture | undefined;
-  if (typeof AudioContext !== 'undefined') {
-    captureMic16k(watch.hear, async () => stream.clone()).then(
-      (capture) => {
-        ear = capture;
-        if (recorder.state === 'inactive') capture.stop();
-      },
-      () => {},
-    );
-  }
+  const unwatch = watchMic(stream, finish);
   function release() {
-    watch.stop();
-    ear?.stop();
+    unwatch();
     stopStream(stream);
   }
   function finish(why?: EndReason) {

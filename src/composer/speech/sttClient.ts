@@ -159,19 +159,18 @@ interface ChunkOptions {
   seq: number;
   /** The text before this piece. */
   committed: string;
-  language?: string;
   signal: AbortSignal;
 }
 
 /** The text of a piece of a recording that still goes on. Whoever asks also ends the call. */
 export async function transcribeChunk(
   wav: ArrayBuffer,
-  { seq, committed, language = 'auto', signal }: ChunkOptions,
+  { seq, committed, signal }: ChunkOptions,
 ): Promise<SttChunkResult> {
   const body = {
     audioBase64: toBase64(new Uint8Array(wav)),
     mimeType: 'audio/wav',
-    language,
+    language: 'auto',
     prompt: committed.slice(-PROMPT_LENGTH),
     seq,
   };

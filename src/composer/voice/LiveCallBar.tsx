@@ -46,42 +46,13 @@ export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
           {t('Включить звук')}
         </Button>
       )}
-      <div className="live-call-bar__controls">
-        <IconButton label={t('Настройки голоса')} onClick={onSettings}>
-          <Settings2 aria-hidden="true" />
-        </IconButton>
-        {!isElsewhere && (
-          <Button
-            size="sm"
-            aria-label={isMuted ? t('Включить микрофон') : t('Выключить микрофон')}
-            aria-pressed={isMuted}
-            onClick={calls.toggleMute}
-          >
-            {isMuted ? <MicOff aria-hidden="true" /> : <Mic aria-hidden="true" />}
-            {isMuted ? t('Включить') : t('Мьют')}
-          </Button>
-        )}
-        <HangUpButton disabled={isBusy} onClick={calls.hangUp}>
-          {t('Завершить звонок')}
-        </HangUpButton>
-      </div>
       {transcript.caption && (
         // The voice itself says it to those who hear.
         <p className="r19j-live-caption" data-r19j-live-caption="" aria-live="off">
           {transcript.caption}
         </p>
       )}
-      {isElsewhere && !error && (
-        <p className="live-call-bar__note">
-          {t('Звук этого звонка — в другом окне или на другом устройстве.')}
-        </p>
-      )}
-      {error && (
-        <p className="live-call-bar__note" role="alert">
-          {error}
-        </p>
-      )}
-      {hasSound && selection && (
+      {selection && (
         <LiveCallStatusLine
           target={{
             botId: call.botId ?? selection.botId,
@@ -91,6 +62,33 @@ export function LiveCallBar({ calls, call, onSettings }: LiveCallBarProps) {
           heard={transcript.heard}
           phrase={transcript.phrase || transcript.lastPhrase}
         />
+      )}
+      <div className="live-call-bar__controls">
+        <IconButton label={t('Настройки голоса')} onClick={onSettings}>
+          <Settings2 aria-hidden="true" />
+        </IconButton>
+        <Button
+          size="sm"
+          aria-label={isMuted ? t('Включить микрофон') : t('Выключить микрофон')}
+          aria-pressed={isMuted}
+          onClick={calls.toggleMute}
+        >
+          {isMuted ? <MicOff aria-hidden="true" /> : <Mic aria-hidden="true" />}
+          {isMuted ? t('Включить') : t('Мьют')}
+        </Button>
+        <HangUpButton disabled={isBusy} onClick={calls.hangUp}>
+          {t('Завершить звонок')}
+        </HangUpButton>
+      </div>
+      {isElsewhere && !error && (
+        <p className="live-call-bar__note">
+          {t('Звук этого звонка — в другом окне или на другом устройстве.')}
+        </p>
+      )}
+      {error && (
+        <p className="live-call-bar__note" role="alert">
+          {error}
+        </p>
       )}
     </div>
   );

@@ -1,11 +1,15 @@
-import { act, render } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { hear } from '../../engine/pageEvents';
 import { normalizeConfig } from '../../engine/records/config';
+import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { createSettingsStore } from '../../shell/stores/settingsStore';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
 import { callsOf } from './callState';
 import { LiveCallControl } from './LiveCallControl';
+
+afterEach(cleanup);
 
 it('a voice that is connected in the settings speaks in calls at once', async () => {
   const { api, method } = fakeClient();
@@ -18,4 +22,38 @@ it('a voice that is connected in the settings speaks in calls at once', async ()
   method('getConfig').mockResolvedValue(normalizeConfig({ tts: { provider: 'fish' } }));
   await act(() => settingsStore.loadConfig());
   expect(callsOf(engine).get().config?.tts.provider).toBe('fish');
+});
+
+it('starts nothing without a service, and leads to where one is set up', async () => {
+  const { api, method } = fakeClient();
+  method('getConfig').mockResolvedValue(normalizeConfig({}));
+  method('getLiveCall').mockResolvedValue(null);
+  const start = method('startLiveSession');
+  const bot = makeBot('ada');
+  const selection = { botId: 'ada', threadId: bot.threadId };
+  const { state } = fakeEngine({
+    authPhase: 'connected',
+    bots: [bot],
+    selectedBot: bot,
+    selection,
+  });
+  const engine = { ...state, api } as never;
+  const settingsStore = createSettingsStore(engine, api);
+  render(inWorkspace(<LiveCallControl />, { engine, settingsStore }));
+  const openSettings = async () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Start a live voice call' }));
+    return screen.findByLabelText<HTMLInputElement>('API key for calls', { exact: false });
+  };
+  const opened = vi.fn();
+  const stop = hear('tolva:open-settings', opened);
+  fireEvent.change(await openSettings(), { target: { value: 'sk-typed' } });
+  fireEvent.click(screen.getByText('Close'));
+  // Not saved yet, and not lost either.
+  expect((await openSettings()).value).toBe('sk-typed');
+  fireEvent.click(await screen.findByText('Set up voice'));
+  expect(opened.mock.calls[0]?.[0]).toEqual({ tab: 'voice' });
+  expect(screen.queryByText('Set up voice')).toBeNull();
+  expect((await openSettings()).value).toBe('');
+  expect(start).not.toHaveBeenCalled();
+  stop();
 });

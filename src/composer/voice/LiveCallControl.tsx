@@ -39,6 +39,8 @@ export function LiveCallControl() {
   const [settings, setSettings] = useState<'fresh' | 'asLeft' | null>(null);
   const control = useCallFocus(isBusy);
   const audio = useRef<HTMLAudioElement>(null);
+  /** Outlives the window of the settings, but no page. */
+  const typedKey = useRef('');
 
   useEffect(() => (audio.current ? calls.attach(audio.current) : undefined), [calls]);
   useEffect(() => {
@@ -56,6 +58,10 @@ export function LiveCallControl() {
     calls.clearError();
     setTurnsIn(engine.get().selection);
   };
+  const openSettings = () => {
+    calls.clearError();
+    setSettings('fresh');
+  };
   const start = async () => {
     openWritable(engine);
     if (callMode.get() === 'turns') {
@@ -63,13 +69,8 @@ export function LiveCallControl() {
       return;
     }
     const outcome = await calls.start();
-    // Without a voice service one still talks with the bot, and finds the way to a service there.
-    if (outcome === 'unready') takeTurns();
+    if (outcome === 'unready') openSettings();
     if (outcome === 'failed') setSettings('asLeft');
-  };
-  const openSettings = () => {
-    calls.clearError();
-    setSettings('fresh');
   };
 
   return (
@@ -107,7 +108,8 @@ export function LiveCallControl() {
           <LiveVoiceSettings
             calls={calls}
             isFresh={settings === 'fresh'}
-            onTakeTurns={turnsIn ? undefined : takeTurns}
+            typedKey={typedKey}
+            onTakeTurns={() => !turnsIn && takeTurns()}
             onClose={() => setSettings(null)}
           />
         </Suspense>

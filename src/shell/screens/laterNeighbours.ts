@@ -18,5 +18,5 @@ export const findBest = async (botId: string) =>
 export const mirrorSurfaceToBinding = async (surface: string, botId: string) =>
   (await import('../../computers/core/places')).mirrorSurfaceToBinding(surface, botId);
 
-export const openBookmark = async (engine: EngineState, place: MessagePlace) =>
-  (await import('../../chat/tools/bookmarks/openBookmark')).openBookmark(engine, place);
+export const showMessage = async (engine: EngineState, place: MessagePlace) =>
+  (await import('../../chat/tools/bookmarks/openBookmark')).showMessage(engine, place);

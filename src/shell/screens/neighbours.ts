@@ -87,7 +87,7 @@ export const neighbours: Neighbours = {
     findBest: async (_, botId) => (await later()).findBest(botId),
     mirrorSurfaceToBinding: async (...choice) => (await later()).mirrorSurfaceToBinding(...choice),
   },
-  showMessage: async (...place) => (await later()).openBookmark(...place),
+  showMessage: async (...place) => (await later()).showMessage(...place),
   // Both only look whether there is something: what reads it loads for the few who need it.
   detectTmaLaunch: (page) => {
     const { href } = page.location;

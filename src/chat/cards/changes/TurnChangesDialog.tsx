@@ -52,12 +52,10 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
                 {notes.map(({ path, kind }) => {
                   const { own, isTakenBack } = rollback.changesOf(path);
                   return (
-                    <ChangeRow
-                      key={path}
-                      path={path}
-                      label={isTakenBack ? 'Как было' : noteLabels[kind]}
-                    >
-                      {!isTakenBack && (
+                    <ChangeRow key={path} path={path} label={noteLabels[kind]}>
+                      {isTakenBack ? (
+                        <Pill tone="success">{t('Возвращено')}</Pill>
+                      ) : (
                         <NoteRestore
                           entry={own.find(({ id }) => !rollback.restored.includes(id))}
                           isBlocked={pending !== null}

@@ -76,7 +76,7 @@ describe('the changes of a turn', () => {
     open();
     expect((await screen.findByText('Likes tea.')).tagName).toBe('INS');
     expect(screen.getByText('Likes cocoa.').tagName).toBe('DEL');
-    expect(screen.getByText('As it was')).toBeTruthy();
+    expect(screen.getByText('Restored')).toBeTruthy();
   });
 
   it('are taken back after a question, unless the note has moved on', async () => {
@@ -94,8 +94,8 @@ describe('the changes of a turn', () => {
     await screen.findByText(/^The note changed after this turn/);
     await vi.waitFor(() => expect(screen.queryByText('Yes, restore')).toBeNull());
     await restore();
-    await screen.findByText('As it was');
-    expect(engine.setNotice).toHaveBeenCalledWith('MEMORY.md is as it was before this turn');
+    await screen.findByText('Restored');
+    expect(engine.setNotice).toHaveBeenCalledWith('Note restored: MEMORY.md');
     expect(screen.getByText('Likes tea.').tagName).toBe('DEL');
     const journal = '/api/bots/b/memory/journal';
     const reverted = sent.slice(2).map(({ path }) => path);

@@ -61,7 +61,7 @@ export function useTurnRollback({ engine, message, botId, threadId }: TurnPlace)
       setRestored((ids) => [...ids, id]);
     }
     setIsReverting(false);
-    engine.setNotice(translate('{value0} снова как до этого хода', { value0: path }));
+    engine.setNotice(translate('Заметка возвращена: {value0}', { value0: path }));
   };
 
   /** What the turn has done to a note, and whether the note is again as it was before. */

@@ -2,7 +2,6 @@ import {
   Activity,
   AppWindow,
   Archive,
-  Brain,
   CalendarClock,
   ChartNoAxesColumn,
   ChevronRight,
@@ -31,7 +30,6 @@ import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { sidePanel } from '../../../shell/stores/sidePanel';
 import type { FoldedTool } from '../../screen/foldedTools';
 import type { MenuView } from '../ConversationMenu';
 import { archiveThread } from './archiveThread';
@@ -133,8 +131,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
           : undefined,
       )}
       {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
-      {entry(Activity, t('Активность'), sidePanel.openSidePanelActivity, arrow)}
-      {entry(Brain, t('mv4.memory'), () => tell('tolva:show-active-memory'), arrow)}
+      {entry(Activity, t('Активность'), ways.onOpenBot, arrow)}
       {entry(CalendarClock, t('Автоматизации'), ways.onOpenAutomations, arrow)}
       {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
       <MenuLine />

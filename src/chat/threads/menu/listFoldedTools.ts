@@ -1,9 +1,9 @@
 import { type FoldedTool, foldedTools } from '../../screen/foldedTools';
 
 /** Tools of the header that the conversation menu, or the phone's own menu, offers itself. */
-const alwaysOffered =
-  '.inbox-r17e, [data-chat-find590-open], [data-chat-activity579], [data-memory-pill-seq69]';
-const offeredOnPhones = '.w3b-chip-seq69, [data-r19g-header-share], .compact-model-icon-463';
+const alwaysOffered = '.inbox-r17e, [data-chat-find590-open]';
+const offeredOnPhones =
+  '.w3b-chip-seq69, [data-chat-activity579], [data-r19g-header-share], .compact-model-icon-463';
 
 /** The header's tools that have no room now and are found nowhere else, each once. */
 export function listFoldedTools(ownLabels: string[]): FoldedTool[] {

@@ -25,7 +25,8 @@ it('finds the chats that came over from another assistant, and opens them from t
   const engine = { ...state, api, openSearchResult } as unknown as EngineState;
   render(inWorkspace(<ThreadNavigator />, { engine }));
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'lisbon' } });
-  fireEvent.click(await screen.findByRole('button', { name: /^Lisbon/ }));
+  fireEvent.click(await screen.findByRole('button', { name: /^Quiet · over 24h ?1/ }));
+  fireEvent.click(screen.getByRole('button', { name: /^Lisbon/ }));
   const chat = { type: 'thread', botId: 'ada', threadId: 'Lisbon' };
   expect(openSearchResult).toHaveBeenCalledExactlyOnceWith(chat);
 });

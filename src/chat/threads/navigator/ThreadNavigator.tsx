@@ -56,8 +56,6 @@ function BotThreads({ bot }: { bot: Bot }) {
     />
   );
   const group = { renderThread };
-  // What was found must be seen.
-  const folded = { ...group, isOpenAtFirst: isSearching };
   return (
     <aside
       className="advanced-threads"
@@ -110,15 +108,9 @@ function BotThreads({ bot }: { bot: Bot }) {
           />
         )}
         <ThreadGroup {...group} title={t('Диалоги')} threads={sections.recent} />
+        <FoldingGroup {...group} title={t('Автоматизации')} threads={sections.automations} />
         <FoldingGroup
-          {...folded}
-          key={`automations ${isSearching}`}
-          title={t('Автоматизации')}
-          threads={sections.automations}
-        />
-        <FoldingGroup
-          {...folded}
-          key={`quiet ${isSearching}`}
+          {...group}
           icon={<Moon size={14} aria-hidden="true" />}
           title={t('Тихие · больше 24 ч')}
           threads={sections.quiet}

@@ -27,8 +27,6 @@ export function ThreadRow({ task, selected, onSelect }: ThreadRowProps) {
   const noteId = useId();
   const { busy, waiting, pinned } = task;
   const title = displayThreadTitle(task.title) || t('Диалог');
-  // The heading above says already what kind of thread a resting one is.
-  const isNews = busy || waiting;
   return (
     <Row
       className={waiting ? 'advanced-thread advanced-thread--waiting' : 'advanced-thread'}
@@ -37,11 +35,7 @@ export function ThreadRow({ task, selected, onSelect }: ThreadRowProps) {
       press={{ 'aria-label': title, 'aria-describedby': noteId, title, onClick: onSelect }}
       mark={<span className={`advanced-thread__marker${busy ? ' is-working' : ''}`} />}
       title={title}
-      facts={
-        <span id={noteId} className={isNews ? undefined : 'visually-hidden'}>
-          {describe(task)}
-        </span>
-      }
+      facts={<span id={noteId}>{describe(task)}</span>}
       end={
         <>
           {pinned && <Pin size={14} role="img" aria-label={t('Закреплено')} />}

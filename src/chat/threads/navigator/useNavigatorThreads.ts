@@ -8,32 +8,20 @@ import { useStore } from '../../../shell/kit/useStore';
 import { createThreadPages } from './createThreadPages';
 import { mergeThreads, sortThreads } from './threadSections';
 
-interface Search {
-  text: string;
-  isLoading: boolean;
-}
-
 /** The bot's threads beside its main one, as the search leaves them. */
-function chooseThreads(
-  bot: Bot,
-  loaded: Thread[],
-  { text, isLoading }: Search,
-  isMainBot: boolean,
-) {
+function chooseThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {
   const mainId = mainThreadOf(bot);
   const found = new Set(loaded.map(({ threadId }) => threadId));
-  // Until the engine has looked through all threads, those that are here answer.
-  const isFound = ({ threadId, title }: Thread) =>
-    found.has(threadId) || (isLoading && title.toLowerCase().includes(text));
   const hasOwnRow = (thread: Thread) => isMainBot && isIncidentThread(thread);
   // A chat from another assistant lies in the archive to be looked up.
-  const isPutAway = ({ archivedAt, importedFrom }: Thread) => archivedAt && !(text && importedFrom);
+  const isPutAway = ({ archivedAt, importedFrom }: Thread) =>
+    archivedAt && !(isSearching && importedFrom);
   return mergeThreads(bot.tasks, loaded).filter(
     (thread) =>
       !isPutAway(thread) &&
       thread.threadId !== mainId &&
       !hasOwnRow(thread) &&
-      (text === '' || isFound(thread)),
+      (!isSearching || found.has(thread.threadId)),
   );
 }
 
@@ -44,11 +32,10 @@ export function useNavigatorThreads(engine: EngineState, bot: Bot, query: string
   useEffect(() => pages.show(bot.id, query), [pages, bot.id, query]);
   useEffect(() => pages.update(bot.tasks), [pages, bot.tasks]);
 
-  const text = query.trim().toLowerCase();
-  const isSearching = text !== '';
+  const isSearching = query.trim() !== '';
   const threads = useMemo(
-    () => chooseThreads(bot, loaded, { text, isLoading }, isMainBot),
-    [bot, loaded, text, isLoading, isMainBot],
+    () => chooseThreads(bot, loaded, isSearching, isMainBot),
+    [bot, loaded, isSearching, isMainBot],
   );
   const sections = useMemo(
     () => sortThreads(threads, new Set(botFolders(bot).map(({ id }) => id)), Date.now()),

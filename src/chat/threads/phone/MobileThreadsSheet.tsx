@@ -1,8 +1,7 @@
 import { ChevronRight, Plus } from 'lucide-react';
 import { displayThreadTitle } from '../../../bots/mainBot';
-import { botFolders } from '../../../engine/endpoints/folders';
 import type { Bot } from '../../../engine/records/types';
-import { shortTimeLabel } from '../../../i18n/formatTime';
+import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../../shell/engineState/threads/bots';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
@@ -11,12 +10,11 @@ import { Row, RowTime } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { openThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { placeInFolders } from '../folders/placeInFolders';
 import { ThreadFolders } from '../folders/ThreadFolders';
 import { MoreThreads } from '../navigator/MoreThreads';
 import { mergeThreads } from '../navigator/threadSections';
 import { useOlderThreads } from '../navigator/useOlderThreads';
-import { listMovableThreads, listPhoneThreads, type PhoneThread } from './listPhoneThreads';
+import { listMovableThreads, listPhoneThreads } from './listPhoneThreads';
 import { PhoneSheet } from './PhoneSheet';
 import './MobileThreadsSheet.css';
 
@@ -45,33 +43,28 @@ function ThreadsOfBot({ record, onClose }: MobileThreadsSheetProps & { record: B
     onClose();
   };
   const movable = listMovableThreads(bot);
-  const { loose } = placeInFolders(movable, botFolders(bot));
-  const isPutAway = ({ threadId }: PhoneThread) =>
-    movable.some((thread) => thread.threadId === threadId && !loose.includes(thread));
   return (
     <PhoneSheet title={t('mv4.tasks')} mark="data-mv4-tasks-sheet" onClose={onClose}>
       <div className="mv4-tasks">
-        {listPhoneThreads(bot)
-          .filter((thread) => !isPutAway(thread))
-          .map(({ threadId, title, at, isBusy }) => (
-            <Row
-              key={threadId}
-              className="mv4-tasks__row"
-              data-mv4-task={threadId}
-              isSelected={threadId === selectedId}
-              press={{ onClick: () => open(threadId) }}
-              title={title}
-              aside={
-                <>
-                  {isBusy && (
-                    <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />
-                  )}
-                  <RowTime at={at} format={shortTimeLabel} />
-                </>
-              }
-              end={<ChevronRight size={16} />}
-            />
-          ))}
+        {listPhoneThreads(bot).map(({ threadId, title, at, isBusy }) => (
+          <Row
+            key={threadId}
+            className="mv4-tasks__row"
+            data-mv4-task={threadId}
+            isSelected={threadId === selectedId}
+            press={{ onClick: () => open(threadId) }}
+            title={title}
+            aside={
+              <>
+                {isBusy && (
+                  <span className="mv4-tasks__live" role="img" aria-label={t('Думает…')} />
+                )}
+                <RowTime at={at} format={formatClock} />
+              </>
+            }
+            end={<ChevronRight size={16} />}
+          />
+        ))}
         <MoreThreads older={older} />
         {movable.length > 0 && (
           <ThreadFolders

@@ -54,7 +54,7 @@ export function listHeadEntries(ways: HeadWays): [HeadEntry[], HeadEntry[]] {
       ...entry('share', 'mv4.share', Share, press('[data-r19g-header-share]')),
       ...entry('files', 'mv4.files', Folder, ways.onOpenFiles),
       ...entry('toc', 'mv4.toc', ListChecks, press(contents)),
-      ...entry('memory', 'mv4.memory', Brain, () => tell('tolva:show-active-memory')),
+      ...entry('memory', 'mv4.memory', Brain, press('[data-memory-pill-seq69]')),
     ],
     [
       ...entry('profile', 'mv4.profile_models', UserRound, ways.onOpenProfile),

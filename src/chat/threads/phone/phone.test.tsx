@@ -1,6 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { hear } from '../../../engine/pageEvents';
 import { connectedEngine, makeBot, makeThread } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { pending } from '../../../shell/stores/testing/fakes';
@@ -27,15 +26,27 @@ it('lists the main chat once, and no archived thread', () => {
   ]);
 });
 
-it('leads to the memory of the bot, also while nobody knows whether it holds anything', async () => {
+it('leads to the memory of the bot where the header shows that it holds something', async () => {
   const { engine } = await connectedEngine();
-  const shown = vi.fn();
-  const stop = hear('tolva:show-active-memory', shown);
-  render(inWorkspace(<MobileChatHead />, { engine }));
-  fireEvent.click(screen.getByRole('button', { name: 'Conversation menu' }));
+  const onPress = vi.fn();
+  const { rerender } = render(inWorkspace(<MobileChatHead />, { engine }));
+  const toggle = () => fireEvent.click(screen.getByRole('button', { name: 'Conversation menu' }));
+  toggle();
+  expect(screen.queryByRole('menuitem', { name: 'Bot memory' })).toBeNull();
+  toggle();
+  const pill = <button type="button" data-memory-pill-seq69={1} onClick={onPress} />;
+  rerender(
+    inWorkspace(
+      <>
+        {pill}
+        <MobileChatHead />
+      </>,
+      { engine },
+    ),
+  );
+  toggle();
   fireEvent.click(screen.getByRole('menuitem', { name: 'Bot memory' }));
-  await vi.waitFor(() => expect(shown).toHaveBeenCalledOnce());
-  stop();
+  await vi.waitFor(() => expect(onPress).toHaveBeenCalledOnce());
 });
 
 it('creates one thread for two presses, and stays open without an answer that names it', async () => {

@@ -15,19 +15,23 @@ const isShown = (threadId: string) => {
   return !feed || feed.getAttribute('data-thread574') === threadId;
 };
 
+const LOOKS = 23;
+const LOOK_MS = 150;
+
 /** Gives the thread the time it needs to come onto the screen. */
 async function waitForThread(engine: EngineState, threadId: string): Promise<void> {
   await wait(200);
-  for (let looks = 0; looks < 23; looks += 1) {
+  for (let looks = 0; looks < LOOKS; looks += 1) {
     if (!isOpen(engine, threadId) || !engine.get().selectedLoading) return;
-    await wait(150);
+    await wait(LOOK_MS);
   }
 }
 
-/** Goes to a saved answer, in whatever thread it was given. */
-export async function openBookmark(
+/** Goes to a message, in whatever thread it stands. */
+export async function showMessage(
   engine: EngineState,
   { botId, threadId, id, words, roomId }: MessagePlace,
+  opened = waitForThread,
 ): Promise<void> {
   if (roomId) {
     tell('tolva:r20a', { view: 'open', roomId, messageId: id });
@@ -39,9 +43,13 @@ export async function openBookmark(
       return;
     }
     if (!isOpen(engine, threadId)) engine.selectThread(botId, threadId);
-    await waitForThread(engine, threadId);
+    await opened(engine, threadId);
     // The user has gone on to something else.
     if (!isOpen(engine, threadId)) return;
   }
   await jumpToMessage(id, words);
 }
+
+/** Goes to a saved answer. One in another thread is shown after the longest time that a thread needs. */
+export const openBookmark = (engine: EngineState, bookmark: MessagePlace): Promise<void> =>
+  showMessage(engine, bookmark, () => wait(200 + LOOKS * LOOK_MS).then(() => {}));

@@ -1,6 +1,5 @@
 import { Brain } from 'lucide-react';
-import { Suspense, useEffect, useRef, useState } from 'react';
-import { hear } from '../../../engine/pageEvents';
+import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
@@ -32,31 +31,28 @@ export function ActiveMemoryPill({ botId, isReadOnly }: ActiveMemoryPillProps) {
   const wrapper = useRef<HTMLDivElement>(null);
   const close = () => setIsOpen(false);
   useOutsideClick(isOpen, wrapper, close);
-  useEffect(() => hear('tolva:show-active-memory', () => setIsOpen(true)), []);
-  const count = items?.length ?? 0;
-  if (count === 0 && !isOpen && !hasToast) return null;
+  const count = items.length;
+  if (count === 0) return null;
 
   const name = t('Активная память');
   const label = t('🧠 Память ({value0})', { value0: count }).replace(/^🧠\s*/u, '');
   return (
     <div className="w3b-pop-seq69" ref={wrapper}>
-      {count > 0 && (
-        <button
-          type="button"
-          className={`w3b-chip-seq69 memory-pill-seq69${isOpen ? ' is-open' : ''}`}
-          data-memory-pill-seq69={count}
-          aria-label={name}
-          aria-expanded={isOpen}
-          title={name}
-          onClick={() => setIsOpen(!isOpen)}
-        >
-          <Brain aria-hidden="true" />
-          <span className="memory-pill-seq69__long">{label}</span>
-          <span className="memory-pill-seq69__short" aria-hidden="true">
-            {count}
-          </span>
-        </button>
-      )}
+      <button
+        type="button"
+        className={`w3b-chip-seq69 memory-pill-seq69${isOpen ? ' is-open' : ''}`}
+        data-memory-pill-seq69={count}
+        aria-label={name}
+        aria-expanded={isOpen}
+        title={name}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <Brain aria-hidden="true" />
+        <span className="memory-pill-seq69__long">{label}</span>
+        <span className="memory-pill-seq69__short" aria-hidden="true">
+          {count}
+        </span>
+      </button>
       {isOpen && (
         <Suspense fallback={null}>
           <MemoryPanel

@@ -5,12 +5,12 @@ import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { useLayer } from '../../../shell/kit/useLayer';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
+import type { MemoryItem } from './memoryItems';
 import { memoryEditPrompt, memoryForgetPrompt, memoryRememberPrompt } from './memoryPrompts';
-import type { KnownItems } from './useMemoryItems';
 import './MemoryPanel.css';
 
 interface MemoryPanelProps {
-  items: KnownItems;
+  items: MemoryItem[];
   onClose: () => void;
   /** A request to the bot stands in the text field now. Missing where nothing can be said to it. */
   onDraft?: () => void;
@@ -46,7 +46,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
         {t('Что бот помнит и учитывает в ответах. Правки идут через чат — файлы не удаляются.')}
       </p>
       <ul className="memory-list-seq69">
-        {items?.map(({ id, text, source }) => (
+        {items.map(({ id, text, source }) => (
           <li key={id} data-memory-fact-seq69={id}>
             <p>
               {source === 'topic' && (
@@ -82,10 +82,6 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
           </li>
         ))}
       </ul>
-      {items?.length === 0 && <p className="w3b-empty-seq69">{t('Бот пока ничего не записал.')}</p>}
-      {items === null && (
-        <p className="w3b-empty-seq69">{t('Память сейчас не прочитать. Попробуйте позже.')}</p>
-      )}
       {onDraft && (
         <p className="w3b-note-seq69 memory-panel__how">
           {t(

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
 import { answerCalls } from '../../../engine/client/testing/answerCalls';
 import type { BotMemory } from '../../../engine/endpoints/memory';
-import { hear, tell } from '../../../engine/pageEvents';
+import { hear } from '../../../engine/pageEvents';
 import { makeMessage } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
@@ -90,26 +90,35 @@ it('counts what the bot has just noted', async () => {
 });
 
 it.each([
-  ['nothing', async () => memory(''), 'The bot has noted nothing yet.'],
-  ['what nobody can read now', () => Promise.reject(new Error('cut')), /cannot be read right now/],
-])('shows the memory that holds %s, with the ways to fill and to open it', async (_, ask, said) => {
+  ['nothing', async () => memory('Plain words')],
+  ['what nobody can read now', () => Promise.reject(new Error('cut'))],
+])('shows no pill for a memory that holds %s', async (_, ask) => {
+  const getMemory = vi.fn(ask);
   const engine = {
     ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
-    api: answerCalls(new EngineClient(), { getMemory: vi.fn(ask) }),
+    api: answerCalls(new EngineClient(), { getMemory }),
+  } as unknown as EngineState;
+  const { container } = render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine }));
+  await act(async () => void (await getMemory.mock.results[0]?.value.catch(() => {})));
+  expect(getMemory).toHaveBeenCalledOnce();
+  expect(container.textContent).toBe('');
+});
+
+it('leads from the facts to a wish of the user and to all notes', async () => {
+  const engine = {
+    ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
+    api: answerCalls(new EngineClient(), { getMemory: vi.fn(async () => memory('- Likes tea')) }),
   } as unknown as EngineState;
   const onOpenMemory = vi.fn();
   render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine, ways: { onOpenMemory } }));
-  const show = () => act(async () => tell('tolva:show-active-memory'));
-  await show();
-  expect(await screen.findByText(said)).toBeTruthy();
-
+  const show = async () =>
+    fireEvent.click(await screen.findByRole('button', { name: 'Active memory' }));
   const written = vi.fn();
   const stop = hear('tolva:composer-insert-seq70', written);
-  fireEvent.click(screen.getByRole('button', { name: 'Ask to remember' }));
+  await show();
+  fireEvent.click(await screen.findByRole('button', { name: 'Ask to remember' }));
   expect(written.mock.calls[0]?.[0]).toEqual({ text: 'Please remember: ' });
   stop();
-  expect(screen.queryByRole('dialog')).toBeNull();
-
   await show();
   fireEvent.click(await screen.findByRole('button', { name: 'All notes' }));
   expect(onOpenMemory).toHaveBeenCalledOnce();

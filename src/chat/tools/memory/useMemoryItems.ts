@@ -4,12 +4,11 @@ import type { EngineState, EngineValues } from '../../../shell/engineState/types
 import { useStore } from '../../../shell/kit/useStore';
 import { type MemoryItem, memoryItemsFromNote } from './memoryItems';
 
-/** Null when it cannot be read, undefined until then. */
-export type KnownItems = MemoryItem[] | null | undefined;
+const none: MemoryItem[] = [];
 
 interface Known {
   botId: string;
-  items: KnownItems;
+  items: MemoryItem[];
 }
 
 /** The last turn of the open thread in which the bot has changed its memory. */
@@ -21,7 +20,7 @@ const lastNoted = ({ selectedMessages }: EngineValues) =>
  * opens or closes. Until the answer comes, the earlier one of the same bot stays: the list must not
  * vanish under the hand that opened it.
  */
-export function useMemoryItems(engine: EngineState, botId: string, isOpen: boolean): KnownItems {
+export function useMemoryItems(engine: EngineState, botId: string, isOpen: boolean): MemoryItem[] {
   const isConnected = useStore(engine, (state) => state.authPhase === 'connected');
   const noted = useStore(engine, lastNoted);
   const [known, setKnown] = useState<Known | null>(null);
@@ -30,16 +29,15 @@ export function useMemoryItems(engine: EngineState, botId: string, isOpen: boole
   useEffect(() => {
     if (!isConnected) return;
     let isCurrent = true;
-    const take = (items: KnownItems) => isCurrent && setKnown({ botId, items });
+    const take = (items: MemoryItem[]) => isCurrent && setKnown({ botId, items });
     getMemory(engine.api, botId).then(
       (memory) => take(memoryItemsFromNote(memory)),
-      () => take(null),
+      () => take(none),
     );
     return () => {
       isCurrent = false;
     };
   }, [engine, botId, isConnected, isOpen, noted]);
 
-  if (!isConnected) return null;
-  return known?.botId === botId ? known.items : undefined;
+  return isConnected && known?.botId === botId ? known.items : none;
 }

@@ -13,16 +13,10 @@ export interface TocRailProps {
   feedRef: RefObject<HTMLElement | null>;
 }
 
-/** More than this many ticks run into each other. */
-const mostTicks = 60;
-
 function Ticks({ items, activeId }: { items: OutlineItem[]; activeId: string | null }) {
-  const every = Math.ceil(items.length / mostTicks);
   return items.map(({ id }, position) => {
-    const isActive = id === activeId;
-    if (position % every !== 0 && !isActive) return null;
     const top = `${(outlineProgress(position, items.length) * 100).toFixed(2)}%`;
-    return <span key={id} className={isActive ? 'is-active' : undefined} style={{ top }} />;
+    return <span key={id} className={id === activeId ? 'is-active' : undefined} style={{ top }} />;
   });
 }
 

@@ -1,9 +1,10 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { createPortal, flushSync } from 'react-dom';
+import { type FormEvent, useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { getConfig } from '../../../engine/endpoints/config';
 import { normalizeConfig } from '../../../engine/records/config';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { isLiveVoiceReady } from '../../../models/voice/liveVoice';
+import { openVoiceSettings } from '../../../models/voice/openVoiceSettings';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
@@ -22,8 +23,9 @@ interface LiveVoiceSettingsProps {
   calls: Calls;
   /** After a failed call the form stays as it is known, with the reason below it. */
   isFresh: boolean;
-  /** Absent while such a call runs. */
-  onTakeTurns: (() => void) | undefined;
+  /** A key that was typed and not saved yet. */
+  typedKey: { current: string };
+  onTakeTurns: () => void;
   onClose: () => void;
 }
 
@@ -31,6 +33,7 @@ interface LiveVoiceSettingsProps {
 export function LiveVoiceSettings({
   calls,
   isFresh,
+  typedKey,
   onTakeTurns,
   onClose,
 }: LiveVoiceSettingsProps) {
@@ -39,9 +42,11 @@ export function LiveVoiceSettings({
   const bot = useStore(engine, (state) => state.selectedBot);
   const config = useStore(calls, (state) => state.config);
   const callError = useStore(calls, (state) => state.error);
-  const [form, setForm] = useState(() => fillLiveVoiceForm(config ?? normalizeConfig({}), bot));
+  const [form, setForm] = useState(() => ({
+    ...fillLiveVoiceForm(config ?? normalizeConfig({}), bot),
+    key: typedKey.current,
+  }));
   const [isSaved, setSaved] = useState(false);
-  const element = useRef<HTMLFormElement>(null);
   const { running, run, error } = useAction(explainSaving);
   const isReady = isLiveVoiceReady(config);
   const botName = bot?.name ?? 'Tolva';
@@ -53,13 +58,17 @@ export function LiveVoiceSettings({
     void run('load', async () => {
       const fresh = await getConfig(engine.api);
       calls.setConfig(fresh);
-      setForm(fillLiveVoiceForm(fresh, bot));
+      setForm(({ key }) => ({ ...fillLiveVoiceForm(fresh, bot), key }));
     });
   }, []);
 
+  const leave = (key: string) => {
+    typedKey.current = key;
+    onClose();
+  };
   const close = () => {
     calls.clearError();
-    onClose();
+    leave('');
   };
   const change = (fields: Partial<LiveVoiceForm>) => {
     setForm((known) => ({ ...known, ...fields }));
@@ -81,11 +90,14 @@ export function LiveVoiceSettings({
     });
     setSaved(isDone);
   };
-  const askForKey = () => {
-    flushSync(() => change({ provider: 'openai' }));
-    const field = element.current?.querySelector<HTMLElement>('.voice-key-field');
-    field?.focus({ preventScroll: true });
-    field?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  const setUpVoice = () => {
+    close();
+    openVoiceSettings('openai');
+  };
+  const takeTurns = () => {
+    callMode.set('turns');
+    close();
+    onTakeTurns();
   };
 
   return createPortal(
@@ -95,7 +107,7 @@ export function LiveVoiceSettings({
       className="decision460-modal voice-settings-modal"
       onClose={close}
     >
-      <form ref={element} noValidate onSubmit={save}>
+      <form noValidate onSubmit={save}>
         <div className="voice-settings-hero">
           <strong>
             {isReady ? t('Голосовой сервис настроен') : t('Подключите голосовой сервис')}
@@ -112,22 +124,16 @@ export function LiveVoiceSettings({
             <p>
               {t('Добавьте API-ключ OpenAI — диктовка, озвучка ответов и звонки заработают сразу.')}
             </p>
-            <Button className="r13-voice-setup" data-r13-voice-setup="" onClick={askForKey}>
+            <Button className="r13-voice-setup" data-r13-voice-setup="" onClick={setUpVoice}>
               {t('Настроить голос')}
             </Button>
-            {onTakeTurns && (
-              <Button
-                className="r13-voice-setup r19k-turns-free"
-                data-r19k-turns-free=""
-                onClick={() => {
-                  callMode.set('turns');
-                  close();
-                  onTakeTurns();
-                }}
-              >
-                {t('Звонок «По очереди» без ключа ($0)')}
-              </Button>
-            )}
+            <Button
+              className="r13-voice-setup r19k-turns-free"
+              data-r19k-turns-free=""
+              onClick={takeTurns}
+            >
+              {t('Звонок «По очереди» без ключа ($0)')}
+            </Button>
           </div>
         )}
         <fieldset disabled={running !== null}>
@@ -140,13 +146,11 @@ export function LiveVoiceSettings({
             </p>
           )}
           {!message && isSaved && (
-            <p className={isReady ? 'save-success' : 'field-hint'} role="status">
-              {isReady
-                ? t('Настройки голоса сохранены')
-                : t('Сохранено. Живым звонкам ещё нужен ключ.')}
+            <p className="save-success" role="status">
+              {t('Настройки голоса сохранены')}
             </p>
           )}
-          <Button variant="ghost" onClick={onClose}>
+          <Button variant="ghost" onClick={() => leave(form.key)}>
             {t('Закрыть')}
           </Button>
           <Button variant="primary" type="submit" disabled={running !== null || !bot}>

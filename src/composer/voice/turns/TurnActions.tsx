@@ -13,7 +13,7 @@ const actions = {
 
 const hasAction = (phase: TurnsPhase): phase is keyof typeof actions => phase in actions;
 
-/** What can be done in each phase, always with the same button: it keeps its place and the focus. */
+/** What can be done in a phase, always with the same button, which keeps the focus. */
 export function TurnActions({ call, phase }: { call: TurnsCall; phase: TurnsPhase }) {
   const { t } = useI18n();
   const isIdle = !hasAction(phase);
@@ -29,8 +29,10 @@ export function TurnActions({ call, phase }: { call: TurnsCall; phase: TurnsPhas
         size="sm"
         className="r19k-send-chat"
         disabled={isIdle}
+        // It stays in the page, so that the focus finds back to it.
+        style={isIdle ? { display: 'none' } : undefined}
         onClick={call[act]}
-        {...{ [mark]: '' }}
+        {...(!isIdle && { [mark]: '' })}
       >
         {t(label)}
       </Button>

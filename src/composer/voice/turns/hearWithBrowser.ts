@@ -2,7 +2,7 @@ import { translate } from '../../../i18n/translate';
 import { type EarProblem, openBrowserEar } from '../../speech/browserEar';
 import { PHRASE_END_SILENCE_MS } from '../../speech/speechClip';
 import { CallProblem, nobodyListens } from './CallProblem';
-import { type Hearing, nothingSaid } from './hearing';
+import type { Hearing } from './hearing';
 
 const problemOf = (problem: EarProblem): Error =>
   problem === 'refused'
@@ -28,12 +28,11 @@ export function hearWithBrowser({
         clearTimeout(pause);
         pause = setTimeout(() => ear?.stop(), PHRASE_END_SILENCE_MS);
       },
-      onEnd({ problem, isSilent }) {
+      onEnd(problem) {
         clearTimeout(pause);
         signal.removeEventListener('abort', cancel);
         if (text) resolve(text);
         else if (problem) reject(problemOf(problem));
-        else if (isSilent) reject(nothingSaid('silence'));
         else resolve(null);
       },
     });

@@ -1,4 +1,3 @@
-import type { EndReason } from '../../speech/micWatch';
 import { CallProblem } from './CallProblem';
 
 /** What a way to hear one phrase works with. */
@@ -16,10 +15,5 @@ export interface Hearing {
 /** Finds the words of what was heard. After a failure it can be asked again. */
 export type Phrase = (signal: AbortSignal) => Promise<string>;
 
-/** Nobody has spoken until the microphone fell silent. */
-export const nothingSaid = (reason: EndReason): CallProblem =>
-  new CallProblem(
-    reason === 'unplugged'
-      ? 'Микрофон отключился. Подключите его и повторите.'
-      : 'Две минуты тишины, поэтому микрофон выключен.',
-  );
+export const unplugged = (): CallProblem =>
+  new CallProblem('Микрофон отключился. Подключите его и повторите.');

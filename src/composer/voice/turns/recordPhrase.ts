@@ -1,7 +1,7 @@
 import { captureMic16k } from '../../speech/micCapture';
-import { type EndReason, type MicWatch, watchMic } from '../../speech/micWatch';
+import { watchPlug } from '../../speech/micWatch';
 import { createTurnRecorder } from '../../speech/speechClip';
-import { type Hearing, nothingSaid } from './hearing';
+import { type Hearing, unplugged } from './hearing';
 
 /** Records up to the pause after a phrase; null when the user ends it without a word. */
 export async function recordPhrase(
@@ -9,14 +9,13 @@ export async function recordPhrase(
   listener?: string,
 ): Promise<Blob | null> {
   const recorder = createTurnRecorder();
-  let watch: MicWatch | undefined;
-  let end = (_reason?: EndReason) => {};
-  const ended = new Promise<EndReason | undefined>((resolve) => {
-    end = resolve;
+  let unwatch = () => {};
+  let end = (_isUnplugged = false) => {};
+  const ended = new Promise<boolean>((resolve) => {
+    end = (isUnplugged = false) => resolve(isUnplugged);
   });
   const capture = await captureMic16k((block) => {
     if (recorder.push(block) === 'end') end();
-    watch?.hear(block);
   });
   const stop = () => {
     capture.stop();
@@ -27,15 +26,15 @@ export async function recordPhrase(
     signal.throwIfAborted();
     signal.addEventListener('abort', stop);
     enough.addEventListener('abort', stop);
-    watch = watchMic(capture.stream, end);
+    unwatch = watchPlug(capture.stream, () => end(true));
     onOpen(listener);
-    const reason = await ended;
+    const isUnplugged = await ended;
     signal.throwIfAborted();
     if (recorder.clip.started) return recorder.wav();
-    if (reason) throw nothingSaid(reason);
+    if (isUnplugged) throw unplugged();
     return null;
   } finally {
-    watch?.stop();
+    unwatch();
     capture.stop();
     signal.removeEventListener('abort', stop);
   }

@@ -147,15 +147,14 @@ it.each([
   expect([heard.length, sent().length, sound.streams.length]).toEqual([1, 1, 1]);
 });
 
-it.each([
-  { end: () => sound.speak(121, 0), text: 'Two minutes of silence' },
-  { end: () => sound.unplug(), text: 'The microphone was disconnected.' },
-])('frees the microphone and says why: $text', async ({ end, text }) => {
+it('listens through any silence, and says when the microphone has gone', async () => {
   call.start();
   await isIn('listening');
-  end();
+  sound.speak(600, 0);
+  expect([call.get().phase, sound.isFree()]).toEqual(['listening', false]);
+  sound.unplug();
   await isIn('error');
-  expect(call.get().problem?.text).toContain(text);
+  expect(call.get().problem?.text).toContain('The microphone was disconnected.');
   expect(sound.isFree()).toBe(true);
   call.retry();
   await isIn('listening');
