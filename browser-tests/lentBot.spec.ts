@@ -157,8 +157,8 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await page.reload();
   await page.getByRole('button', { name: 'Have a code?' }).click();
   const sheet = page.getByRole('dialog');
-  await sheet.getByLabel('Code or link').fill(` ${code.toLowerCase()} `);
-  await sheet.getByRole('button', { name: 'Continue' }).click();
+  await sheet.getByLabel('Access code or link').fill(` ${code.toLowerCase()} `);
+  await sheet.getByRole('button', { name: 'Activate' }).click();
   await sheet.getByRole('button', { name: 'Add bot' }).click();
   await openLentBot(sheet);
 
@@ -264,9 +264,10 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   await other.reload();
   const expectRefusal = async (code: string, reason: string) => {
     await other.getByRole('button', { name: 'Have a code?' }).click();
+    const entry = other.getByRole('dialog', { name: 'Enter access code' });
+    await entry.getByLabel('Access code or link').fill(code);
+    await entry.getByLabel('Access code or link').press('Enter');
     const sheet = other.getByRole('dialog', { name: 'Have a code?' });
-    await sheet.getByLabel('Code or link').fill(code);
-    await sheet.getByLabel('Code or link').press('Enter');
     await expect(sheet.getByRole('alert')).toContainText(reason);
     await other.keyboard.press('Escape');
     await expect(sheet).toHaveCount(0);

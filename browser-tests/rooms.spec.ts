@@ -1,6 +1,5 @@
 import type { Browser, BrowserContextOptions, Page } from '@playwright/test';
 import { expectAccessible } from './axe';
-import { connectModel } from './connectModel';
 import { chooseInMenu } from './conversationMenu';
 import { expect, type TestEngine, test } from './engine';
 import { GUEST_HOST, signInByEmail } from './guest';
@@ -67,7 +66,7 @@ async function meet(page: Page, browser: Browser, engine: TestEngine): Promise<P
   return join(browser, engine, await makeLink(page), 'bea@example.org');
 }
 
-test('a chat becomes a room with its pages and without personal data, and people talk live', async ({
+test('a chat becomes a room without personal data, and people talk live', async ({
   page,
   browser,
   engine,
@@ -97,28 +96,9 @@ test('a chat becomes a room with its pages and without personal data, and people
   await expect(said(bea, '[email hidden]').first()).toBeVisible();
   await expect(bea.getByText(/hunter2|ann@example/)).toHaveCount(0);
 
-  const list = bea.getByRole('region', { name: 'Packing list' });
-  await list.getByRole('button', { name: 'Run' }).click();
-  const app = list.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
-  await app.getByLabel('Tea').check();
-  await expect(app.getByLabel('Tea')).toBeChecked();
-  await expect(app.getByText('1 of 6 packed')).toBeVisible();
-
-  // Whoever looks after the room puts its pages behind links; it is not offered to others.
-  await expect(bea.getByRole('button', { name: 'Share page' })).toHaveCount(0);
-  await page.getByRole('button', { name: 'Share page' }).click();
-  const sharing = page.getByRole('dialog', { name: 'Share' });
-  await sharing.getByRole('button', { name: 'Create link' }).click();
-  const address = await sharing.getByRole('textbox', { name: 'Link' }).inputValue();
-  const published = await (await browser.newContext()).newPage();
-  await published.goto(address);
-  await expect(published.frameLocator('iframe').getByText('Tea')).toBeVisible();
-  await sharing.getByRole('button', { name: 'Revoke link' }).click();
-  await expect(sharing.getByText('Link revoked')).toBeVisible();
-  await published.reload();
-  await expect(published.getByRole('heading', { name: 'There is no page here' })).toBeVisible();
-  await published.context().close();
-  await page.keyboard.press('Escape');
+  // What bots say stands there as they have written it.
+  await expect(said(bea, '<title>Packing list</title>')).toBeVisible();
+  await expect(bea.getByRole('region', { name: 'Packing list' })).toHaveCount(0);
 
   await say(bea, '@Owner hello from Bea');
   await expect(said(page, 'hello from Bea')).toBeVisible();
@@ -252,32 +232,6 @@ test('what waits in a room finds people elsewhere, and a reload leaves them in t
   await page.getByRole('button', { name: 'Approve' }).click();
   await expect(inbox(page)).toBeHidden();
   await bea.context().close();
-});
-
-test('a page that a bot makes runs for everybody in the room, and a choice in it waits in the text field', async ({
-  page,
-  browser,
-  engine,
-}) => {
-  const model = await connectModel(engine, 'Maker');
-  const { bots } = await engine.read<{ bots: { id: string; name: string }[] }>('/api/bots');
-  const mira = bots.find(({ name }) => name === 'Mira')?.id;
-  const modelSelection = { instanceId: 'own-maker', model: 'large' };
-  await engine.change('PATCH', `/api/bots/${mira}`, { modelSelection });
-  const bea = await meet(page, browser, engine);
-  const choose = "tolvaCanvas.sendAction({ label: 'Hotel Sol' })";
-  const made = `<!doctype html><title>Trip</title><button onclick="${choose}">Choose</button>`;
-  model.replies.push({ text: `Here:\n\n\`\`\`html\n${made}\n\`\`\`` });
-  await say(page, '@mira a page, please');
-  const card = bea.getByRole('region', { name: 'Trip' });
-  await expect(card.getByRole('button', { name: 'Open in Canvas' })).toHaveCount(0);
-  await card.getByRole('button', { name: 'Run' }).click();
-  const app = card.frameLocator('[data-sandbox-frame-seq74]').frameLocator('iframe');
-  await app.getByRole('button', { name: 'Choose' }).click();
-  await expect(field(bea)).toHaveValue('@mira 🧩 Canvas «Trip» choice: Hotel Sol');
-  await expect(said(page, 'Hotel Sol')).toHaveCount(0);
-  await bea.context().close();
-  await model.stop();
 });
 
 test('what was saved and said in a room is found elsewhere, until its door is closed', async ({
@@ -526,7 +480,7 @@ test('a guest who adds a bot pays for it until the host agrees', async ({
   engine,
 }) => {
   const bea = await meet(page, browser, engine);
-  await bea.getByRole('button', { name: 'Add bot' }).click();
+  await bea.getByRole('button', { name: 'People & Bots' }).click();
   await bea.getByRole('dialog').getByRole('button', { name: '@mira' }).click();
   await expect(bea.getByText('is asked first. Until then you pay.')).toBeVisible();
   await bea.getByRole('button', { name: 'Add', exact: true }).click();

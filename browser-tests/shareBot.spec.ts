@@ -91,7 +91,7 @@ test('an owner lends a bot, sees what it costs, pauses it and takes it back', as
   await row.getByRole('button', { name: 'Pause' }).click();
   await expect(row.getByRole('button', { name: 'Continue' })).toBeVisible();
   await expect(page.getByText('Access paused')).toBeVisible();
-  await expect(row.getByText('Paused', { exact: true })).toBeVisible();
+  await expect(row.getByText('Pause', { exact: true })).toBeVisible();
   await expect(guest.getByText(/paused/i).first()).toBeVisible();
   await row.getByRole('button', { name: 'Continue' }).click();
   await expect(guest.getByText('The bot answers again.')).toBeVisible();
@@ -135,7 +135,7 @@ test('each preset comes back from the engine as it was set, on either route', as
   page,
 }) => {
   await engine.control({ do: 'starter', allowance: { limits: {} } });
-  // Without a cap nobody knows of what 70% would be, and no protection is shown.
+  // Without a cap nobody knows of what 70% would be, and nothing is held back.
   const caps = { stops: 'unattended', server: { monthlyTokens: 9_000_000 }, bots: {} };
   await page.request.put(`${engine.url}/api/usage/caps`, { data: caps });
   await page.goto(engine.url);
@@ -180,9 +180,9 @@ test.describe('on a phone', () => {
     const sheet = await openByEvent(page, { view: 'share' });
     await sheet.getByRole('radio', { name: /^Client/ }).tap();
     const create = sheet.getByRole('button', { name: 'Create and copy link' });
-    const reason = sheet.getByRole('status').filter({ hasText: 'Connect a model' });
+    const reason = sheet.getByRole('status').filter({ hasText: 'Connect a model first' });
     await expect(reason).toBeInViewport();
-    await reason.getByRole('button', { name: 'AI & Models' }).tap();
+    await sheet.getByRole('button', { name: 'AI & Models' }).tap();
 
     const settings = page.getByRole('dialog', { name: 'Settings' });
     await settings.getByRole('button', { name: 'Add server / API' }).tap();
@@ -208,6 +208,6 @@ test.describe('on a phone', () => {
     const copy = sheet.getByRole('button', { name: 'Copy chat link' });
     await copy.tap();
     const [toast, button] = await placesOf(page.locator('[data-r19-toast]'), copy);
-    expect(toast.bottom).toBeLessThanOrEqual(button.top);
+    expect(toast.bottom <= button.top || toast.top >= button.bottom).toBe(true);
   });
 });

@@ -58,5 +58,5 @@ export function tellOfRoom({ w, botId }: Hearer): string {
   const bots = listRoomBots(w).filter(({ bot }) => bot.id !== botId);
   return `You speak in the room “${room.settings.title}”, in which several people read you: ${people.join(', ')}. ${
     bots.length > 0 ? `Other bots there: ${bots.map(({ handle }) => handle).join(', ')}. ` : ''
-  }Each of their messages begins with who wrote it; yours do not. Answer the last one, and write no pages or apps: nobody can run them there. Nor can you do anything there on a schedule: for that people ask a bot in a chat of their own.`;
+  }Each of their messages begins with who wrote it; yours do not. Answer the last one in plain text, without Markdown, which nobody sees there as more than its signs, and write no pages or apps: nobody can run them there. Nor can you do anything there on a schedule: for that people ask a bot in a chat of their own.`;
 }

@@ -21,8 +21,8 @@ const payer = async () => (await owner.read()).bots[0]?.payer;
 const waiting = async () => (await tolva.call('GET', '/api/inbox/count')).body.count;
 
 test.each([
-  ['approved', 'room', 'I belong to **Ada**, and **Owner** pays for my answers here.'],
-  ['declined', 'bot_owner', 'I belong to **Ada**, who pays for my answers here.'],
+  ['approved', 'room', 'I belong to Ada, and Owner pays for my answers here.'],
+  ['declined', 'bot_owner', 'I belong to Ada, who pays for my answers here.'],
 ] as const)(
   'a member pays for their bot until the host has %s that the room does',
   async (decision, then, text) => {
@@ -32,12 +32,12 @@ test.each([
     expect(said).toMatchObject({
       authorName: '@tolva',
       turnState: 'awaiting_owner',
-      text: expect.stringContaining('**Ada**, who pays for my answers here until **Owner** agrees'),
+      text: expect.stringContaining('Ada, who pays for my answers here until Owner agrees'),
     });
     const russian = { ...ada.headers, 'accept-language': 'ru' };
     const path = `/api/rooms/${ada.roomId}`;
     const { room } = (await tolva.call<{ room: SeenRoom }>('GET', path, undefined, russian)).body;
-    expect(room.messages[0]?.text).toContain('Пока **Владелец** не согласится');
+    expect(room.messages[0]?.text).toContain('Пока Владелец не согласится');
     expect(room.messages[0]?.text).toContain('Платить за Tolva в этой комнате?');
     const readInbox = (language: string) =>
       tolva.call('GET', '/api/inbox', undefined, { 'accept-language': language });
@@ -56,7 +56,7 @@ test.each([
 test('a bot whose owner pays says so in the room, and asks nobody', async () => {
   await bring('bot_owner');
   const { messages, activeTurn } = await owner.read();
-  expect(messages).toMatchObject([{ text: 'I belong to **Ada**, who pays for my answers here.' }]);
+  expect(messages).toMatchObject([{ text: 'I belong to Ada, who pays for my answers here.' }]);
   expect([messages[0]?.decision, activeTurn, await waiting()]).toEqual([undefined, null, 0]);
   // Said once, however often it is pressed.
   await bring('bot_owner');

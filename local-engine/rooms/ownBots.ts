@@ -12,9 +12,9 @@ import { bringBot, listRoomBots, type Payer, type RoomBot, setPayer } from './ro
 
 const introductions = {
   /** The host has agreed to pay. */
-  agreed: 'I belong to **{person}**, and **{host}** pays for my answers here.',
-  bot_owner: 'I belong to **{person}**, who pays for my answers here.',
-  room: 'I belong to **{person}**, who pays for my answers here until **{host}** agrees to.',
+  agreed: 'I belong to {person}, and {host} pays for my answers here.',
+  bot_owner: 'I belong to {person}, who pays for my answers here.',
+  room: 'I belong to {person}, who pays for my answers here until {host} agrees to.',
 };
 
 /** In a room all that a bot says belongs to a turn, also what nobody has asked for. */

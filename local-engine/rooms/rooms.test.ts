@@ -449,9 +449,7 @@ test('a shared chat brings its bot and pages along, of its files the names, and 
     unreadCount: 0,
   });
   await owner.say('file');
-  expect((await last(owner))?.text).toMatch(
-    /^Here I can show only words\. Write \*\*file\*\* to me/,
-  );
+  expect((await last(owner))?.text).toMatch(/^Here I can show only words\. Write file to me/);
 });
 
 test('what the room keeps is known to its bots, and what they propose waits for a yes', async () => {

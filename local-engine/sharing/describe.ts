@@ -61,12 +61,6 @@ function describeContents(terms: Terms, chosen?: string) {
   };
 }
 
-/** For whom it is. */
-const describeTier = ({ tier, isForFriend }: Terms) => ({
-  trust_tier: tier,
-  ...(isForFriend && { for_friend: true }),
-});
-
 /** Only what is offered to everybody is rented. Whoever was chosen has it as a gift, and whoever has only
  * tried it: there the owner pays for nothing yet. */
 const kindOf = ({ tier, cap }: Terms) =>
@@ -90,7 +84,7 @@ export function describePreview(w: Workspace, invite: Invite) {
   const { terms } = invite;
   return {
     bot_name: terms.name,
-    ...describeTier(terms),
+    trust_tier: terms.tier,
     ...(terms.sponsorName && { invited_by: terms.sponsorName }),
     summary_lines: [
       ['With the bot', 'Chat', ...sayEnd(w, invite)].join(' · '),
@@ -136,7 +130,7 @@ export function describeInvite(w: Workspace, invite: Invite, origin: string) {
     invite_url: link,
     short_url: link,
     status,
-    ...describeTier(terms),
+    trust_tier: terms.tier,
     created_at: createdAt,
     expires_at: lastEnd(invite, grants),
     max_redemptions: terms.seats,

@@ -323,7 +323,6 @@ test('a link names its bot before the sign-in, and a short code nothing', async 
 });
 
 test.each([
-  ['a friend', { trust_tier: 'client_scoped', for_friend: true }, 'gift'],
   ['a client', { trust_tier: 'client_scoped' }, 'gift'],
   ['everybody', { trust_tier: 'public_sealed' }, 'rent'],
 ])('a bot for %s is called what it is', async (_, terms, kind) => {

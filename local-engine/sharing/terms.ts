@@ -43,8 +43,6 @@ export interface Cap {
 /** All that an invitation lends. */
 export interface Terms {
   tier: (typeof tiers)[number];
-  /** Lent among friends, on the terms of a client. */
-  isForFriend?: true;
   /** The name of the bot when it was lent. */
   name: string;
   sponsorName?: string | undefined;
@@ -118,7 +116,6 @@ export function readTerms(input: Input): Terms {
   const isOn = (fields: Fields, field: string) => fields[field] === true;
   return {
     tier,
-    ...(isOn(input.fields, 'for_friend') && { isForFriend: true }),
     name: textIn(snapshot, 'name').slice(0, 120),
     sponsorName: input.optionalText('sponsor_display_name', { max: 80 })?.trim(),
     lent: isPool ? undefined : readLentModel(input),

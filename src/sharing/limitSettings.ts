@@ -15,7 +15,7 @@ export const CAP_PERIODS = ['weekly', 'monthly', 'total'] as const;
 type CapPeriod = (typeof CAP_PERIODS)[number];
 
 /** Of a long one: short ones cost a tenth. */
-export const TOKENS_PER_MESSAGE = 5000;
+const TOKENS_PER_MESSAGE = 5000;
 
 export interface SponsorLimit {
   preset: TokenPreset | 'custom';

@@ -2,17 +2,13 @@ import type { HistoryScope } from './shareSettings';
 
 /** For whom a bot is shared. The choice fills all other controls of the share sheet. */
 export interface SharePreset {
-  id: 'friend' | 'family_full' | 'team_office' | 'client_scoped' | 'public_sealed';
+  id: 'family_full' | 'team_office' | 'client_scoped' | 'public_sealed';
   title: string;
   /** The short name on invites. */
   badge: string;
   body: string;
   hint?: string;
   history: HistoryScope;
-  /** What it has learnt in the owner's chats stays with the owner. */
-  keepsKnowledge?: true;
-  /** The limit in millions of tokens, as it would be typed; absent: the usual one. */
-  millions?: string;
   /** In whole dollars; absent: no limit. */
   capAmount?: number;
   capPeriod: 'monthly' | 'total';
@@ -24,24 +20,6 @@ export interface SharePreset {
   /** Where the guest's bot runs. */
   harness: 'owner_bridge' | 'owner_vps' | 'cloud_2a';
 }
-
-/** What most people want: one bot for one friend, and nothing else. */
-export const friendPreset: SharePreset = {
-  id: 'friend',
-  title: 'Друг',
-  badge: 'Друг',
-  body: 'Только сам бот: ваши чаты и его память остаются у вас.',
-  history: 'fresh_only',
-  keepsKnowledge: true,
-  millions: '0.2',
-  capAmount: 5,
-  capPeriod: 'total',
-  days: 30,
-  people: 1,
-  ownerBridge: false,
-  sharedFiles: false,
-  harness: 'cloud_2a',
-};
 
 /** All tiers that engines know, by how much they trust. */
 export const sharePresets: readonly SharePreset[] = [
@@ -103,7 +81,7 @@ export const sharePresets: readonly SharePreset[] = [
 
 /** Of an engine's record, whose tier may be one that is no longer offered. */
 export const presetById = (tier: unknown): SharePreset | undefined =>
-  [friendPreset, ...sharePresets].find(({ id }) => id === tier);
+  sharePresets.find(({ id }) => id === tier);
 
 type NamedScopes = Record<Exclude<HistoryScope, 'recent_50'>, string>;
 

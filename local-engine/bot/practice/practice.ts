@@ -129,8 +129,7 @@ const onlyWords =
 /** Nobody wishes for anything in more characters than these. What shall be remembered may be longer. */
 const LONGEST_WISH = 2000;
 
-/** Answers a message by the words in it. */
-export const practiceAnswer =
+const answerWords =
   (text: string): Script =>
   async (turn) => {
     const due = remind(turn, withoutTags(text));
@@ -178,4 +177,16 @@ export const practiceAnswer =
     const files = attachmentsIn(turn.w, text).map(({ name }) => `**${name}**`);
     if (files.length === 0) return { text: plainAnswer(turn, withoutTags(text)) };
     return { text: phrase(turn.w, thanks, { files: files.join(', ') }) };
+  };
+
+/** Rooms show what bots write as it is. */
+const inPlainText = (answer: Answer): Answer =>
+  answer.text ? { ...answer, text: answer.text.replace(/\*\*(.+?)\*\*/g, '$1') } : answer;
+
+/** Answers a message by the words in it. */
+export const practiceAnswer =
+  (text: string): Script =>
+  async (turn) => {
+    const answer = await answerWords(text)(turn);
+    return withinOf(turn) === 'room' ? inPlainText(answer) : answer;
   };

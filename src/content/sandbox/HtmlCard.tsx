@@ -4,7 +4,6 @@ import type { HtmlArtifact } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasLiveScript } from '../canvas/artifacts';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
-import { ShareRoomPageButton } from '../share/ShareRoomPageButton';
 import { fitsCard } from './fitsCard';
 import { HtmlCardLinks } from './HtmlCardLinks';
 import { htmlCardHeight } from './htmlCardHeight';
@@ -81,7 +80,6 @@ export function HtmlCard({ payload, kind = 'html', height: shownHeight }: HtmlCa
             </button>
           )}
           <OpenInCanvasButton kind={kind} code={html} title={payload.title} />
-          <ShareRoomPageButton kind={kind} code={html} title={payload.title} />
         </span>
       </header>
       {isTooLarge && (

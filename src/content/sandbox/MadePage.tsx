@@ -1,7 +1,6 @@
 import { AppWindow } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
-import { ShareRoomPageButton } from '../share/ShareRoomPageButton';
 import { HtmlCard } from './HtmlCard';
 import { PageState } from './PageState';
 import { pageHeight } from './pageHeight';
@@ -38,7 +37,6 @@ export function MadePage({ kind, code, isOpen }: MadePageProps) {
         </span>
         <span className="show-html-471__tools" inert>
           <OpenInCanvasButton kind={kind} code={code} />
-          <ShareRoomPageButton kind={kind} code={code} />
         </span>
       </header>
       <div className="show-html-471__source" style={{ height }} aria-hidden>

@@ -23,18 +23,13 @@ export interface ShareLinkDialogProps {
   /** What the canvas below has to say meanwhile. */
   notice: string | null;
   accountId?: string | null;
-  /** The room to which the page and its links belong. */
-  roomId?: string;
 }
 
 /** Publishes an artifact under a link, and closes such pages again. */
 export function ShareLinkDialog(props: ShareLinkDialogProps) {
-  const { stateKey, accountId = null, roomId, onClose, onSaveFile, notice, ...page } = props;
+  const { stateKey, accountId = null, onClose, onSaveFile, notice, ...page } = props;
   const { t } = useI18n();
-  const session = useMemo(
-    () => createShareSession(stateKey, accountId, roomId),
-    [stateKey, accountId, roomId],
-  );
+  const session = useMemo(() => createShareSession(stateKey, accountId), [stateKey, accountId]);
   useEffect(() => session.open(), [session]);
 
   return (

@@ -10,8 +10,6 @@ export interface SharedPage {
   title: string;
   version: number;
   html: string;
-  /** Whose page it is; without a room one's own. */
-  roomId?: string | undefined;
 }
 
 let client: EngineClient | undefined;
@@ -40,8 +38,7 @@ export const createShare = (
     ...(pin && { pin }),
   });
 
-export const listShares = (roomId?: string): Promise<RawResponse> =>
-  send(roomId ? `shares?roomId=${encodeURIComponent(roomId)}` : 'shares');
+export const listShares = (): Promise<RawResponse> => send('shares');
 
-export const revokeShare = (id: string, roomId?: string): Promise<RawResponse> =>
-  send(`share/${encodeURIComponent(id)}/revoke`, { roomId });
+export const revokeShare = (id: string): Promise<RawResponse> =>
+  send(`share/${encodeURIComponent(id)}/revoke`, {});

@@ -43,11 +43,7 @@ const creationErrors: Record<number, string> = {
 };
 
 /** The links of one app while their dialog is open. */
-export function createShareSession(
-  stateKey: string,
-  accountId: string | null | undefined,
-  roomId?: string,
-) {
+export function createShareSession(stateKey: string, accountId: string | null | undefined) {
   const store = openShareStore(accountId);
   const view = createStore<ShareView>({
     ttl: '7d',
@@ -68,7 +64,7 @@ export function createShareSession(
   /** Brings the lists up to date with the engine. */
   async function sync(): Promise<void> {
     const asked = store.readIds();
-    const { ok, body } = await listShares(roomId);
+    const { ok, body } = await listShares();
     if (!isOpen) return;
     const known = ok ? parseShareList(body) : null;
     if (!known) {
@@ -106,7 +102,7 @@ export function createShareSession(
       const choices = view.get();
       if (choices.isBusy || !isValidPin(choices.pin)) return;
       view.set({ isBusy: true, error: '' });
-      const { ok, status, body } = await createShare({ ...page, roomId }, choices);
+      const { ok, status, body } = await createShare(page, choices);
       const share = ok ? parseShareRecord(body, choices, page.version) : null;
       // Also when the dialog is closed by now: the page is public all the same.
       const shares = share && store.append(stateKey, share);
@@ -123,7 +119,7 @@ export function createShareSession(
 
     async revoke(id: string): Promise<void> {
       view.set({ error: '', notice: '' });
-      const { ok, status, body } = await revokeShare(id, roomId);
+      const { ok, status, body } = await revokeShare(id);
       if (ok && (body.status ?? 'revoked') === 'revoked') {
         const shares = store.markRevoked(stateKey, id);
         const { freshId, unlisted } = view.get();

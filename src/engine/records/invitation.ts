@@ -1,7 +1,7 @@
 import { type CatalogText, normalizeCatalogTexts } from './catalogText';
 import { asList, asRecord, asSentText, asTrue, isRecord, type RawRecord } from './coerce';
 import { type LimitRecord, normalizeLimit } from './limit';
-import { normalizeShareTerms, readTier, type ShareTerms } from './shareTerms';
+import { normalizeShareTerms, type ShareTerms } from './shareTerms';
 
 /** What the bot may do on its author's computer. */
 export interface GuestComputer {
@@ -64,7 +64,7 @@ export function normalizeInvitation(value: unknown): Invitation {
     botName: asSentText(raw.bot_name),
     avatar: asSentText(raw.avatar),
     invitedBy: asSentText(raw.invited_by),
-    tier: readTier(raw),
+    tier: asSentText(raw.trust_tier),
     lines: normalizeCatalogTexts(raw.summary_lines),
     callToAction: asSentText(raw.cta_label),
     needsTelegram: asTrue(raw.requires_telegram_confirm),

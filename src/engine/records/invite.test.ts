@@ -28,11 +28,6 @@ it.each([
     { allowed_model_id: 'a' },
     { accountId: 'a' },
   ],
-  [
-    'a friend, whom engines keep among the clients',
-    { trust_tier: 'client_scoped', for_friend: true },
-    { tier: 'friend' },
-  ],
 ])('reads %s', (_, raw, invite) => {
   expect(normalizeInvite(raw)).toMatchObject(invite);
 });

@@ -12,7 +12,6 @@ import {
   type RawRecord,
 } from './coerce';
 import { type LimitRecord, normalizeLimit } from './limit';
-import { readTier } from './shareTerms';
 
 interface InviteGrant {
   id: string | null;
@@ -85,7 +84,7 @@ export function normalizeInvite(value: unknown): Invite {
     botName: asSentText(asRecord(raw.snapshot).name),
     code: asSentText(raw.code),
     link: nonEmptyText(raw.invite_url) ?? nonEmptyText(raw.short_url),
-    tier: readTier(raw),
+    tier: asSentText(raw.trust_tier),
     status: oneOf(raw.status, ['paused', 'revoked']) ?? 'active',
     isShutToNew: asTrue(raw.shut_to_new),
     endsAt: parseTime(raw.expires_at),

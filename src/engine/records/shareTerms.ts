@@ -1,4 +1,4 @@
-import { asRecord, asSentText, asTrue, isRecord, type RawRecord, shortText } from './coerce';
+import { asRecord, isRecord, type RawRecord, shortText } from './coerce';
 import { known } from './take';
 
 /** What comes with a lent bot, and who pays for it. Each answer may tell a part of it. */
@@ -43,10 +43,6 @@ export function normalizeShareTerms(raw: RawRecord): ShareTerms {
     hasKnowledge: flag(raw.include_knowledge, contents.knowledge),
   });
 }
-
-/** For whom a bot was lent: engines know a friend as a client who is none. */
-export const readTier = (raw: RawRecord): string =>
-  asTrue(raw.for_friend) ? 'friend' : asSentText(raw.trust_tier);
 
 /** A label belongs to its id: another id without one makes the old label wrong. */
 const labelled = [

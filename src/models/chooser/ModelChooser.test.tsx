@@ -180,7 +180,10 @@ it('offers the free allowance first, where there is one', async () => {
 it('leaves the models of a shared bot to its sponsor, until it runs on an account of one’s own', () => {
   localStorage.setItem(sharedBotsKey, '{"a":{"ownInstanceId":"few"}}');
   const { unmount } = show({ instanceId: 'sponsor:x', model: 'theirs' });
-  expect(screen.queryByRole('radio')).toBeNull();
+  expect(screen.getAllByRole('radio')).toHaveLength(2);
+  expect(
+    screen.getByRole<HTMLButtonElement>('radio', { name: "Sponsor's provider" }).disabled,
+  ).toBe(true);
   expect(screen.getByText(/^The provider is set by the sponsor/)).toBeTruthy();
   expect(screen.getByText("Sponsor's model")).toBeTruthy();
   unmount();

@@ -22,6 +22,7 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
   const sponsored = useSponsoredModel(bot, current, save);
   if (!sponsored) return null;
   const { share, models, shown, saving, error } = sponsored;
+  const options = models.length > 0 ? models : [{ id: '', label: t('seq73.sponsor_model') }];
   const choose = async (model: string, name: string) => {
     const saved = await sponsored.choose(model, name);
     if (saved) onSaved?.(saved, false);
@@ -34,46 +35,47 @@ export function SponsoredModelChooser({ bot, current, save, onSaved }: Sponsored
       data-iux-shared-chooser=""
     >
       <Step number={1} title={t('iux.provider')}>
-        {() => (
+        {(labelledBy) => (
           <>
-            <p className="iux-shared-chooser__locked" data-iux-provider-locked="">
-              <Lock aria-hidden="true" />
-              {sponsorProviderText(share)}
-            </p>
+            <div role="radiogroup" aria-labelledby={labelledBy}>
+              {/* biome-ignore lint/a11y/useSemanticElements: it looks like the choices of the other step */}
+              <button
+                type="button"
+                role="radio"
+                aria-checked={true}
+                disabled
+                className="choice is-selected iux-shared-chooser__locked"
+                data-iux-provider-locked=""
+              >
+                <Lock aria-hidden="true" />
+                {sponsorProviderText(share)}
+              </button>
+            </div>
             <p className="model-step__note">{t('iux.provider_locked')}</p>
           </>
         )}
       </Step>
       <Step number={2} title={t('Модель')}>
-        {(labelledBy) =>
-          models.length > 1 ? (
+        {(labelledBy) => (
+          <>
             <RadioGroup
               name="model"
               labelledBy={labelledBy}
               isList
-              options={models.map(({ id, label }) => ({
+              options={options.map(({ id, label }) => ({
                 id,
                 label: label ?? id,
+                title: label ?? id,
                 marks: { 'data-iux-allowed-model': id },
               }))}
-              value={shown?.id}
+              value={shown?.id ?? ''}
               saving={saving}
-              disabled={share.models?.length === 0}
+              disabled={share.models?.length === 0 || models.length === 0}
               onChoose={choose}
             />
-          ) : (
-            <>
-              <p
-                className="iux-shared-chooser__locked"
-                data-model={shown?.id}
-                data-iux-allowed-model={shown?.id ?? ''}
-              >
-                {shown?.label ?? shown?.id ?? t('seq73.sponsor_model')}
-              </p>
-              <p className="model-step__note">{t('iux.model_only_one')}</p>
-            </>
-          )
-        }
+            {models.length < 2 && <p className="model-step__note">{t('iux.model_only_one')}</p>}
+          </>
+        )}
       </Step>
       <SharedLimitMeter bot={bot} place="menu" />
       {error && <FormError>{error}</FormError>}

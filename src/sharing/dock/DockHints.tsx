@@ -74,10 +74,7 @@ export function DockHints(props: DockHintsProps) {
           <Button
             size="sm"
             data-r19-creator-create=""
-            onClick={() => {
-              isDismissed.set(true);
-              onCreateBot(lease.templateId ?? undefined);
-            }}
+            onClick={() => onCreateBot(lease.templateId ?? undefined)}
           >
             {t('Создать бота')}
           </Button>

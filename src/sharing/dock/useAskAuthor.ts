@@ -24,6 +24,7 @@ export function useAskAuthor({ listingId, limit }: Lease, about: string, refused
   async function ask(wish: Wish): Promise<void> {
     if (hasAsked) return;
     if (!listingId) {
+      if (wish === 'topup' || wish === 'extend') setAsked({ about, refused });
       const isForGood = wish === 'tokens' && limit?.period === 'total';
       return showSharingToast(translate(isForGood ? 'seq85.ask_tokens_toast_total' : advice[wish]));
     }

@@ -16,9 +16,10 @@ export function SharedLimitMeter({ bot, place = 'header' }: SharedLimitMeterProp
   const { t } = useI18n();
   const share = useShareDetails(bot);
   const text = formatLimit(share?.limit);
-  // Of a bot that was only tried nothing is lent yet.
-  if (!share?.limit || share.limit.cap === 0 || !text) return null;
+  if (!share?.limit || !text) return null;
   const { unit, cap, period, stopPct } = share.limit;
+  // Of a bot that was only tried nothing is lent yet.
+  if (unit === 'tokens' && cap === 0) return null;
   const fraction = shareFraction(share);
   const percent = fraction === null ? null : Math.round(fraction * 100);
   const spent = cap === null ? text : t('iux.limit_live', { value0: text });

@@ -1,5 +1,5 @@
 import { Share2 } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
 import type { AccessRequest } from '../../engine/records/accessRequest';
@@ -18,6 +18,7 @@ import { sharingErrorInfo } from '../sharingErrors';
 import { AccessRequests } from './AccessRequests';
 import { InviteList, type OpenPanel } from './InviteList';
 import { type InviteRow, listInvites } from './inviteRows';
+import { PublicationNote } from './PublicationNote';
 import './AccessConsole.css';
 
 interface AccessConsoleProps {
@@ -35,25 +36,33 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
   const [invites, setInvites] = useState<InviteRow[] | null>(null);
   const [requests, setRequests] = useState<AccessRequest[] | null>(null);
   const [loadedAt, setLoadedAt] = useState(0);
+  const [isLoading, setIsLoading] = useState(false);
   const [panel, setPanel] = useState<OpenPanel>(null);
   const action = useAction((failure) => sharingErrorInfo(failure).text);
-  const { run, running, error } = action;
+  const { error, setError } = action;
 
-  const load = useCallback(async () => {
-    const [rows, leases, asked] = await Promise.all([
+  const loadCodes = async () => {
+    const [rows, leases] = await Promise.all([
       SharingApi.dashboard(),
       // Without them the time of no guest can be made longer, and all else works.
       SharingApi.leases('owner').catch(() => []),
-      SharingApi.accessRequests('creator'),
     ]);
     setInvites(listInvites(rows, leases));
-    setRequests(asked);
     setLoadedAt(Date.now());
-  }, []);
-  const begin = () => void run('load', load);
+  };
+  const loadRequests = async () => setRequests(await SharingApi.accessRequests('creator'));
+  const reload = () => Promise.all([loadCodes(), loadRequests()]);
+  // Neither list waits for the other.
+  const begin = async () => {
+    const explain = (failure: unknown) => setError(sharingErrorInfo(failure).text);
+    setIsLoading(true);
+    setError(null);
+    await Promise.all([loadCodes().catch(explain), loadRequests().catch(explain)]);
+    setIsLoading(false);
+  };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
   useEffect(() => {
-    begin();
+    void begin();
     // The accounts among which the model of an invite is chosen.
     void engine.loadSection('instances');
   }, []);
@@ -70,7 +79,8 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
       ),
     },
   ];
-  const isLoaded = invites !== null && requests !== null;
+  const isWhole = invites !== null && requests !== null;
+  const isShown = (tab === 'codes' ? invites : requests) !== null;
   return (
     <SheetLayer
       label={t('Коды и доступы')}
@@ -101,38 +111,39 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
       {error && (
         <SharingNotice tone="error">
           <p>{error}</p>
-          {!isLoaded && (
-            <Button size="sm" onClick={begin}>
+          {!isWhole && (
+            <Button size="sm" disabled={isLoading} onClick={begin}>
               {t('Повторить')}
             </Button>
           )}
         </SharingNotice>
       )}
-      {isLoaded && (
+      <PublicationNote />
+      {isWhole && (
         // Guests go on meanwhile, and nothing here moves by itself.
         <div className="access-time">
-          <Button variant="ghost" size="sm" disabled={running === 'load'} onClick={begin}>
+          <Button variant="ghost" size="sm" disabled={isLoading} onClick={begin}>
             {t('На {value0} · обновить', { value0: formatClock(loadedAt) })}
           </Button>
         </div>
       )}
-      {!isLoaded && !error && <p role="status">{t('Загружаем…')}</p>}
-      {isLoaded && tab === 'codes' && (
+      {!isShown && (isLoading || !error) && <p role="status">{t('Загружаем…')}</p>}
+      {invites && tab === 'codes' && (
         <InviteList
           invites={invites}
           panel={panel}
           onPanel={setPanel}
           action={action}
-          reload={load}
+          reload={reload}
           onShare={share}
         />
       )}
-      {isLoaded && tab === 'requests' && (
+      {requests && tab === 'requests' && (
         <AccessRequests
           requests={requests}
-          invites={invites}
+          invites={invites ?? []}
           action={action}
-          reload={load}
+          reload={reload}
           onTopUp={(id) => {
             setPanel({ id, kind: 'topup' });
             setTab('codes');

@@ -14,7 +14,7 @@ interface AccessRequestsProps {
   requests: AccessRequest[];
   invites: InviteRow[];
   action: Action;
-  reload: () => Promise<void>;
+  reload: () => Promise<unknown>;
   onTopUp: (inviteId: string) => void;
 }
 

@@ -15,7 +15,6 @@ import type { SheetPartProps } from './sharePlan';
 export function AdvancedStep(part: SheetPartProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
-  const { form, change } = part;
   return (
     <section className="share-advanced">
       <Button
@@ -29,40 +28,10 @@ export function AdvancedStep(part: SheetPartProps) {
       </Button>
       {isOpen && (
         <div data-r19-advanced-body="">
-          <SettingsGroup>
-            {isSealed(form) ? <SealedRows /> : <OpenRows {...part} />}
-            <LockedRow label={t('Личные пароли и ключи')} note={t('Скрыты всегда')} />
-            <ToggleRow
-              label={t('Получатель может подключить свой Mac')}
-              isOn={form.takesTheirMac}
-              onChange={(takesTheirMac) => change({ takesTheirMac })}
-              testId="r19-recipient-bridge"
-            />
-            {isSealed(form) && <ListingFields {...part} />}
-          </SettingsGroup>
-          {form.opensComputer && !isSealed(form) && (
-            <ComputerScopesEditor
-              value={form.computer}
-              onChange={(computer) => change({ computer })}
-            />
-          )}
+          {isSealed(part.form) ? <SealedRows {...part} /> : <OpenRows {...part} />}
         </div>
       )}
     </section>
-  );
-}
-
-function SealedRows() {
-  const { t } = useI18n();
-  return (
-    <>
-      <LockedRow label={t('Глубина истории')} note={t('Всегда чистый чат')} />
-      <LockedRow label={t('Доступ к моему компьютеру')} note={t('Закрыт для публичной аренды')} />
-      <LockedRow
-        label={t('Общие рабочие файлы и навыки')}
-        note={t('Закрыты — бот ищет только в своих знаниях')}
-      />
-    </>
   );
 }
 
@@ -70,36 +39,83 @@ const depthTexts: Record<HistoryScope, string> = {
   ...historyScopeLabels,
   recent_50: 'seq81.history_recent',
 };
+const depths: HistoryScope[] = ['full_history', 'recent_50', 'profile_only', 'fresh_only'];
 
-function OpenRows({ form, change }: SheetPartProps) {
+function DepthRow({ form, plan, change }: SheetPartProps) {
   const { t } = useI18n();
+  const sealed = isSealed(form);
+  const offered = depths.slice(sealed ? 3 : form.preset?.id === 'team_office' ? 2 : 0);
+  return (
+    <ChoiceRow
+      byTab
+      label={t('Глубина истории')}
+      note={sealed && t('Всегда чистый чат')}
+      options={offered.map((depth) => ({ value: depth, label: t(depthTexts[depth]) }))}
+      value={plan.history}
+      disabled={sealed}
+      onChange={(history) => change({ history })}
+      marks={{ 'data-seq81-adv-history': '' }}
+    />
+  );
+}
+
+function SealedRows(part: SheetPartProps) {
+  const { t } = useI18n();
+  return (
+    <SettingsGroup>
+      <DepthRow {...part} />
+      <LockedRow label={t('Доступ к моему компьютеру')} note={t('Закрыт для публичной аренды')} />
+      <LockedRow
+        label={t('Общие рабочие файлы и навыки')}
+        note={t('Закрыты — бот ищет только в своих знаниях')}
+      />
+      <LastRows {...part} />
+      <ListingFields {...part} />
+    </SettingsGroup>
+  );
+}
+
+function OpenRows(part: SheetPartProps) {
+  const { t } = useI18n();
+  const { form, change } = part;
   const isOffice = form.preset?.id === 'team_office';
-  const depths = (
-    ['full_history', 'recent_50', 'profile_only', 'fresh_only'] as const satisfies HistoryScope[]
-  ).slice(isOffice ? 2 : 0);
   return (
     <>
-      <ChoiceRow
-        label={t('Глубина истории')}
-        options={depths.map((depth) => ({
-          value: depth as HistoryScope,
-          label: t(depthTexts[depth]),
-        }))}
-        value={form.history}
-        onChange={(history) => change({ history })}
-        marks={{ 'data-seq81-adv-history': '' }}
-      />
+      <SettingsGroup>
+        <DepthRow {...part} />
+        <ToggleRow
+          label={t(isOffice ? 'Доступ к компьютеру офиса' : 'Доступ к моему компьютеру')}
+          isOn={form.opensComputer}
+          onChange={(opensComputer) => change({ opensComputer })}
+          testId="r19-owner-bridge"
+        />
+      </SettingsGroup>
+      {form.opensComputer && (
+        <ComputerScopesEditor value={form.computer} onChange={(computer) => change({ computer })} />
+      )}
+      <SettingsGroup>
+        <ToggleRow
+          label={t('Общие рабочие файлы и навыки')}
+          isOn={form.sharesFiles}
+          onChange={(sharesFiles) => change({ sharesFiles })}
+          testId="r19-shared-files"
+        />
+        <LastRows {...part} />
+      </SettingsGroup>
+    </>
+  );
+}
+
+function LastRows({ form, change }: SheetPartProps) {
+  const { t } = useI18n();
+  return (
+    <>
+      <LockedRow label={t('Личные пароли и ключи')} note={t('Скрыты всегда')} />
       <ToggleRow
-        label={t(isOffice ? 'Доступ к компьютеру офиса' : 'Доступ к моему компьютеру')}
-        isOn={form.opensComputer}
-        onChange={(opensComputer) => change({ opensComputer })}
-        testId="r19-owner-bridge"
-      />
-      <ToggleRow
-        label={t('Общие рабочие файлы и навыки')}
-        isOn={form.sharesFiles}
-        onChange={(sharesFiles) => change({ sharesFiles })}
-        testId="r19-shared-files"
+        label={t('Получатель может подключить свой Mac')}
+        isOn={form.takesTheirMac}
+        onChange={(takesTheirMac) => change({ takesTheirMac })}
+        testId="r19-recipient-bridge"
       />
     </>
   );

@@ -1,11 +1,10 @@
 import { Lock } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Segmented } from '../../shell/kit/Segmented';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
 import type { ComputerScopeChoice } from '../presets';
-import { ChoiceRow, ToggleRow } from './controls';
+import { ChoiceRow, Choices, ToggleRow } from './controls';
 import { parseScopeList } from './parseScopeList';
 import { MOST_APPS, MOST_FOLDERS } from './shareRequest';
 
@@ -43,7 +42,7 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
         {files.on && (
           <>
             <div className="share-field">
-              <Segmented
+              <Choices
                 {...markChoice('files', [
                   { value: 'read_only', label: t('seq88.cs_files_ro') },
                   { value: 'read_write', label: t('seq88.cs_files_rw') },
@@ -75,7 +74,7 @@ export function ComputerScopesEditor({ value, onChange }: ComputerScopesEditorPr
         />
         {browser.on && (
           <div className="share-field">
-            <Segmented
+            <Choices
               {...markChoice('browser', [
                 { value: 'browse', label: t('seq88.cs_browser_browse') },
                 { value: 'act', label: t('seq88.cs_browser_act') },

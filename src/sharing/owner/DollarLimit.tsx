@@ -20,7 +20,6 @@ export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'cha
     <>
       <ChoiceRow
         label={t('seq85.usd_row')}
-        note={t('seq85.pool_usd_note')}
         options={[...amounts, none]}
         value={isWrong ? dollars : String(parseDollars(dollars) ?? '')}
         onChange={(amount) => change({ dollars: amount })}
@@ -38,6 +37,7 @@ export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'cha
         />
       </div>
       <ChoiceRow
+        byTab
         label={t('Период')}
         options={[
           { value: 'total', label: t('seq85.period_total') },
@@ -46,6 +46,7 @@ export function DollarLimit({ form, change }: Pick<SheetPartProps, 'form' | 'cha
         value={dollarPeriod}
         onChange={(next) => change({ dollarPeriod: next })}
       />
+      <p className="share-note">{t('seq85.pool_usd_note')}</p>
     </>
   );
 }

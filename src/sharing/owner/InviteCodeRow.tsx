@@ -35,7 +35,7 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
       aside={
         <>
           {preset && <Pill>{t(preset.badge)}</Pill>}
-          {status === 'paused' && <Pill tone="warning">{t('На паузе')}</Pill>}
+          {status === 'paused' && <Pill tone="warning">{t('r20a.pause')}</Pill>}
           {isRevoked && <Pill tone="danger">{t('Отозван')}</Pill>}
         </>
       }
@@ -137,7 +137,11 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
   const { t } = useI18n();
   const { id, link, preset } = invite;
   const items: MoreMenuItem[] = [
-    ...(link ? [{ label: t('Копировать ссылку'), onClick: () => void copyLink(link) }] : []),
+    {
+      label: t('Копировать ссылку'),
+      isDisabled: !link,
+      onClick: () => void copyLink(link ?? ''),
+    },
     ...(preset?.id === 'public_sealed'
       ? [
           {

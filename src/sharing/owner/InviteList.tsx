@@ -16,7 +16,7 @@ interface InviteListProps {
   panel: OpenPanel;
   onPanel: (panel: OpenPanel) => void;
   action: Action;
-  reload: () => Promise<void>;
+  reload: () => Promise<unknown>;
   onShare: () => void;
 }
 

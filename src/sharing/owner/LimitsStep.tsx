@@ -5,14 +5,16 @@ import { SHARE_PEOPLE_CHOICES, SHARE_TERM_CHOICES } from '../presets';
 import { ChoiceRow } from './controls';
 import { DollarLimit } from './DollarLimit';
 import type { SheetPartProps } from './sharePlan';
+import { pickSubscription } from './subscriptions';
 import { TokenLimit } from './TokenLimit';
-import { useSubscriptions } from './useSubscriptions';
 
 /** How much the guests may use, for how long, and how many they are. */
-export function LimitsStep({ form, plan, change }: SheetPartProps) {
+export function LimitsStep({ form, plan, paying, change }: SheetPartProps) {
   const { t } = useI18n();
-  const paying = useSubscriptions()?.find(
-    ({ instanceId }) => instanceId === plan.choice?.instanceId,
+  const subscription = pickSubscription(
+    paying.subscriptions,
+    form.subscriptionId,
+    plan.choice?.instanceId,
   );
   const hasLimit = plan.route === 'sponsor' || form.dollars.trim() !== '';
   return (
@@ -20,13 +22,14 @@ export function LimitsStep({ form, plan, change }: SheetPartProps) {
       {plan.route === 'sponsor' ? (
         <TokenLimit
           limit={form.tokens}
-          hasQuota={isNumber(paying?.remainingPct)}
+          hasQuota={isNumber(subscription?.remainingPct)}
           onChange={(tokens) => change({ tokens })}
         />
       ) : (
         <DollarLimit form={form} change={change} />
       )}
       <ChoiceRow
+        byTab
         label={t('Срок доступа')}
         options={SHARE_TERM_CHOICES.map((days) => ({
           value: String(days),
@@ -37,6 +40,7 @@ export function LimitsStep({ form, plan, change }: SheetPartProps) {
         onChange={(days) => change({ days: Number(days) })}
       />
       <ChoiceRow
+        byTab
         label={t('Сколько человек')}
         note={form.people > 1 && hasLimit && t('Лимит один на всех.')}
         options={SHARE_PEOPLE_CHOICES.map((people) => ({

@@ -5,36 +5,25 @@ import { useStore } from '../../shell/kit/useStore';
 import { notifyWishes, type Platform, wishNotice } from './notifyWishes';
 
 interface PaySourceChipsProps {
-  /** The name of the server or key that answers the guest, where it is no subscription. */
-  own: string | null;
   hasSubscription: boolean;
   hasPool: boolean;
 }
 
 /** Which subscriptions can pay for a guest, and which will. */
-export function PaySourceChips({ own, hasSubscription, hasPool }: PaySourceChipsProps) {
+export function PaySourceChips({ hasSubscription, hasPool }: PaySourceChipsProps) {
   const { t } = useI18n();
   return (
     <div className="pay-source" data-seq94-src="">
       <span>{t('seq94.src_label')}</span>
       <ul>
         <li aria-current="true" data-seq94-src-opt="cloud">
-          {own === null && <Cloud aria-hidden="true" />}
-          {own ?? t('seq94.src_cloud')}
+          <Cloud aria-hidden="true" />
+          {t('seq94.src_cloud')}
         </li>
         <NotifyPlatformChip platform="mac" />
         <NotifyPlatformChip platform="windows" />
       </ul>
-      <small data-seq94-soon-hint="">
-        {own === null
-          ? t('seq94.soon_hint')
-          : t(
-              'Скоро платить можно будет и с подписки на вашем компьютере. Пока гостям отвечает: {value0}.',
-              {
-                value0: own,
-              },
-            )}
-      </small>
+      <small data-seq94-soon-hint="">{t('seq94.soon_hint')}</small>
       {!hasSubscription && hasPool && <small data-seq94-no-cloud="">{t('seq94.no_cloud')}</small>}
     </div>
   );

@@ -1,24 +1,20 @@
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
+import { useStore } from '../../shell/kit/useStore';
 import { SharingNotice } from '../SharingNotice';
-
-interface PublicationNoteProps {
-  slug: string | null;
-  error: string | null;
-  isPublishing: boolean;
-  retry: () => void;
-}
+import { publication, publish } from './publication';
 
 /** Whether the bot stands in the showcase, and the way there. */
-export function PublicationNote({ slug, error, isPublishing, retry }: PublicationNoteProps) {
+export function PublicationNote() {
   const { t } = useI18n();
-  if (error || isPublishing) {
+  const { listing, slug, error, isPublishing } = useStore(publication, (state) => state);
+  if (listing) {
     return (
       <SharingNotice tone="error" testId="publish">
         <p>{t('Ссылка готова, но бот ещё не на Витрине.')}</p>
         {error && <p>{error}</p>}
-        <Button size="sm" disabled={isPublishing} onClick={retry}>
+        <Button size="sm" disabled={isPublishing} onClick={() => publish(listing)}>
           {t('Повторить')}
         </Button>
       </SharingNotice>

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { type SharingViewRequest, tell } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
-import { givenName } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { reveal } from '../../shell/kit/reveal';
@@ -13,15 +12,14 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodesInLog } from '../CodesInLog';
 import { copyLink } from '../copyLink';
 import { useLinkForOthers } from '../linkForOthers';
-import type { SharePreset } from '../presets';
 import { ShareActions } from '../ShareActions';
 import { SharingNotice } from '../SharingNotice';
 import { canShare } from '../shareBot';
 import { AdvancedStep } from './AdvancedStep';
 import { ChatLink } from './ChatLink';
 import { ContentsStep } from './ContentsStep';
+import { HistoryNote } from './HistoryNote';
 import { LimitsStep } from './LimitsStep';
-import { listGiven } from './listGiven';
 import { PublicationNote } from './PublicationNote';
 import { ShareObstacle } from './ShareObstacle';
 import { ShareSummary } from './ShareSummary';
@@ -30,6 +28,7 @@ import { applyPreset, emptyForm, type ShareForm } from './shareForm';
 import { planShare } from './sharePlan';
 import { TierPicker } from './TierPicker';
 import { type CreatedInvite, useCreateInvite } from './useCreateInvite';
+import { useSubscriptions } from './useSubscriptions';
 import './ShareBotSheet.css';
 
 const openConsole = () => tell('tolva:r19', { view: 'access' });
@@ -80,22 +79,13 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const instances = useStore(engine, (state) => state.instances);
-  const [form, setForm] = useState(() => ({
-    ...emptyForm,
-    sponsorName: givenName(engine.get().session),
-  }));
+  const [form, setForm] = useState(emptyForm);
   const plan = planShare(form, bot, instances);
-  const { create, isCreating, canCreate, error, created, publication } = useCreateInvite(
-    bot,
-    form,
-    plan,
-  );
+  const paying = useSubscriptions(instances, form.preset !== null);
+  const invite = useCreateInvite(bot, form, plan);
+  const { create, isCreating, canCreate, error, created } = invite;
   const change = (fields: Partial<ShareForm>) => setForm((before) => ({ ...before, ...fields }));
-  const part = { form, plan, change };
-  const describe = (preset: SharePreset) => {
-    const next = preset === form.preset ? form : applyPreset(form, preset);
-    return listGiven(next, planShare(next, bot, instances));
-  };
+  const part = { form, plan, paying, change };
   const title = t('Поделиться ботом {value0}', { value0: bot.name });
 
   const footer = created ? (
@@ -115,11 +105,6 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
       onClose={onClose}
       footer={
         <div className="share-footer">
-          {error && (
-            <SharingNotice tone="error" testId={error.code}>
-              {error.text}
-            </SharingNotice>
-          )}
           <ShareObstacle plan={plan} />
           {!created && <ShareSummary form={form} plan={plan} />}
           {footer}
@@ -139,8 +124,10 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
           </div>
           <TierPicker
             tier={form.preset?.id}
-            describe={describe}
-            onPick={(preset) => setForm((before) => applyPreset(before, preset))}
+            onPick={(preset) => {
+              invite.forget();
+              setForm((before) => applyPreset(before, preset));
+            }}
           />
         </section>
         <CodesInLog />
@@ -149,10 +136,18 @@ function OwnBotSheet({ bot, chatUrl, onClose }: OwnBotSheetProps) {
             <LimitsStep {...part} />
             <ContentsStep {...part} />
             {plan.route === 'sponsor' && <SponsorStep {...part} />}
+            <HistoryNote form={form} />
             <AdvancedStep {...part} />
           </>
         )}
-        {created && publication && <PublicationNote {...publication} />}
+        {error && (
+          <div ref={reveal}>
+            <SharingNotice tone="error" testId={error.code}>
+              {error.text}
+            </SharingNotice>
+          </div>
+        )}
+        {created && form.isPublished && <PublicationNote />}
         {created && <CreatedLink invite={created} botName={bot.name} />}
       </div>
     </SheetLayer>

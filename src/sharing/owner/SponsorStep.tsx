@@ -1,78 +1,102 @@
 import type { ComponentProps } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { Button } from '../../shell/kit/Button';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { TextField } from '../../shell/kit/TextField';
-import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ChoiceRow, SelectRow } from './controls';
 import { PaySourceChips } from './PaySourceChips';
 import { SubscriptionCard } from './SubscriptionCard';
-import type { SheetPartProps } from './sharePlan';
-import { assumeSubscription } from './subscriptions';
-import { useSubscriptions } from './useSubscriptions';
+import { findObstacle, type SheetPartProps } from './sharePlan';
+import { pickSubscription } from './subscriptions';
 
 /** Which account of the owner answers the guests, and with which of its models. */
-export function SponsorStep({ form, plan, change }: SheetPartProps) {
+export function SponsorStep(part: SheetPartProps) {
   const { t } = useI18n();
-  const { engine } = useWorkspace();
-  const instances = useStore(engine, (state) => state.instances);
-  const known = useSubscriptions();
-  const { choice, accounts, isSubscription, unlisted, models, lost, hasPool } = plan;
-  if (!choice) return null;
-  const isAccountLost = lost === 'account';
-  const instance = instances.find(({ instanceId }) => instanceId === choice.instanceId);
-  const told = known?.find(({ instanceId }) => instanceId === choice.instanceId);
-  const subscription = told ?? (instance && assumeSubscription(instance));
+  const { form, plan, paying, change } = part;
+  const { choice, accounts, unlisted, hasPool } = plan;
+  const { subscriptions, isLoading } = paying;
+  const known = [...accounts, ...(unlisted ? [unlisted] : [])];
+  const look = (subscriptionId: string) => {
+    const isOther =
+      subscriptionId !== choice?.instanceId && known.some(({ id }) => id === subscriptionId);
+    change({ subscriptionId, ...(isOther && { instanceId: subscriptionId, modelId: '' }) });
+  };
   const name = form.sponsorName.trim();
-  const pickModel = (modelId: string) => ({ instanceId: choice.instanceId, modelId });
-
   return (
     <SettingsGroup
       title={t('seq81.sub_row')}
       testId="seq73-sponsor"
       marks={{ 'data-seq73-sponsor': '' }}
     >
-      <p className="share-note">
-        {t(
-          isSubscription
-            ? 'seq73.sponsor_note'
-            : 'Гостю отвечает ваша модель. Сменить её он может только на те, что вы разрешите.',
-        )}
-      </p>
-      <PaySourceChips
-        own={isSubscription ? null : choice.providerLabel}
-        hasSubscription={accounts.length > 0}
-        hasPool={hasPool}
+      <p className="share-note">{t('seq73.sponsor_note')}</p>
+      <PaySourceChips hasSubscription={isLoading || subscriptions.length > 0} hasPool={hasPool} />
+      <SubscriptionCard
+        {...paying}
+        picked={pickSubscription(subscriptions, form.subscriptionId, choice?.instanceId)}
+        modelId={choice?.modelId ?? ''}
+        onPick={look}
+        onSwitchToPool={hasPool ? () => change({ route: 'pool' }) : undefined}
       />
+      {choice ? <AccountChoice {...part} choice={choice} /> : <NoAccount {...part} />}
+      <div className="share-field">
+        <TextField
+          label={t('seq73.sponsor_name')}
+          hint={
+            name &&
+            t('Гость прочтёт: «{value0}».', { value0: t('iux.invited_by', { value0: name }) })
+          }
+          placeholder={t('seq73.sponsor_name_ph')}
+          maxLength={80}
+          autoComplete="nickname"
+          value={form.sponsorName}
+          onChange={({ target }) => change({ sponsorName: target.value })}
+          data-seq73-sponsor-name=""
+        />
+      </div>
+    </SettingsGroup>
+  );
+}
+
+const Alert = (props: ComponentProps<'p'>) => <p {...props} className="share-alert" role="alert" />;
+
+/** The account of the bot itself may stand in no list. */
+const listAccounts = ({ accounts, unlisted }: SheetPartProps['plan']) => [
+  ...(unlisted ? [{ ...unlisted, marks: { 'data-seq81-unlisted': '' } }] : []),
+  ...accounts,
+];
+
+const pickAccount = (instanceId: string) => ({ instanceId, modelId: '', subscriptionId: '' });
+
+interface AccountChoiceProps extends SheetPartProps {
+  choice: NonNullable<SheetPartProps['plan']['choice']>;
+}
+
+function AccountChoice({ form, plan, change, choice }: AccountChoiceProps) {
+  const { t } = useI18n();
+  const { models, lost } = plan;
+  const isAccountLost = lost === 'account';
+  const pickModel = (modelId: string) => ({ instanceId: choice.instanceId, modelId });
+  return (
+    <>
       {isAccountLost && <Alert data-seq73-instance-lost="">{t('seq73.instance_lost')}</Alert>}
       {lost === 'model' && <Alert data-seq73-model-lost="">{t('seq73.model_lost')}</Alert>}
       <SelectRow
         label={t('seq73.subscription')}
-        options={[
-          ...(unlisted ? [{ ...unlisted, marks: { 'data-seq81-unlisted': '' } }] : []),
-          ...accounts,
-        ]}
+        options={listAccounts(plan)}
         value={isAccountLost ? null : choice.instanceId}
-        onChange={(instanceId) => change({ instanceId, modelId: '' })}
-        mark="data-seq73-instance"
+        onChange={(instanceId) => change(pickAccount(instanceId))}
+        marks={{ 'data-seq73-instance': '' }}
       />
-      {subscription && !isAccountLost && (
-        <SubscriptionCard
-          key={subscription.instanceId}
-          subscription={subscription}
-          isAssumed={known !== null && !told}
-          modelId={choice.modelId}
-          onSwitchToPool={hasPool ? () => change({ route: 'pool' }) : undefined}
-        />
-      )}
       <SelectRow
         label={t('seq73.model')}
         options={models.length > 0 ? models : [{ id: choice.modelId, label: choice.modelLabel }]}
         value={lost === 'model' ? null : choice.modelId}
         onChange={(modelId) => change(pickModel(modelId))}
         disabled={isAccountLost}
-        mark="data-seq73-model"
+        marks={{ 'data-seq73-model': '' }}
       />
+      {!choice.modelId && <Alert data-seq73-no-model="">{t('seq73.no_model_block')}</Alert>}
       {models.length > 1 && (
         <ChoiceRow
           label={t('seq73.allowed')}
@@ -99,24 +123,36 @@ export function SponsorStep({ form, plan, change }: SheetPartProps) {
           }
         />
       )}
-      <div className="share-field">
-        <TextField
-          label={t('seq73.sponsor_name')}
-          hint={
-            name
-              ? t('Гость прочтёт: «{value0}».', { value0: t('iux.invited_by', { value0: name }) })
-              : t('Так вас увидят те, кого вы пригласите. Можно не указывать.')
-          }
-          placeholder={t('seq73.sponsor_name_ph')}
-          maxLength={80}
-          autoComplete="nickname"
-          value={form.sponsorName}
-          onChange={({ target }) => change({ sponsorName: target.value })}
-          data-seq73-sponsor-name=""
-        />
-      </div>
-    </SettingsGroup>
+      <p className="share-note" data-seq73-summary="">
+        {t('iux.provider_by', { value0: choice.providerLabel })} · {choice.modelLabel}
+      </p>
+    </>
   );
 }
 
-const Alert = (props: ComponentProps<'p'>) => <p {...props} className="share-alert" role="alert" />;
+/** Nobody can answer the guests yet. */
+function NoAccount({ plan, change }: SheetPartProps) {
+  const { t } = useI18n();
+  const { navigation } = useWorkspace();
+  const accounts = listAccounts(plan);
+  return (
+    <>
+      <Alert data-seq73-no-model="">{t(findObstacle(plan) ?? 'seq73.no_model_block')}</Alert>
+      <div className="share-field">
+        {/* A window over the sheet, also on a phone: closing it leads back here. */}
+        <Button size="sm" onClick={() => navigation.open('settings', { settingsTab: 'ai' })}>
+          {t('ИИ и модели')}
+        </Button>
+      </div>
+      {plan.lost === 'choice' && accounts.length > 0 && (
+        <SelectRow
+          label={t('seq73.subscription')}
+          options={accounts}
+          value={null}
+          onChange={(instanceId) => change(pickAccount(instanceId))}
+          marks={{ 'data-seq73-instance': '', 'data-seq81-repick': '' }}
+        />
+      )}
+    </>
+  );
+}

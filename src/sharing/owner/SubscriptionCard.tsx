@@ -9,16 +9,19 @@ import type {
 import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Pill, type PillTone } from '../../shell/kit/Pill';
+import { Pill } from '../../shell/kit/Pill';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
+import { Skeleton } from '../../shell/kit/Skeleton';
+import { SelectRow } from './controls';
 import { needsAttention, readFailedTest } from './subscriptions';
+import type { PayingAccounts } from './useSubscriptions';
 
-const tones: Record<SubscriptionState, PillTone> = {
-  ready: 'success',
-  low: 'warning',
-  sign_in_required: 'warning',
-  exhausted: 'danger',
-  offline: 'danger',
+const colors: Record<SubscriptionState, 'green' | 'yellow' | 'red'> = {
+  ready: 'green',
+  low: 'yellow',
+  sign_in_required: 'yellow',
+  exhausted: 'red',
+  offline: 'red',
 };
 
 const warnings = {
@@ -28,9 +31,9 @@ const warnings = {
 };
 
 type Translate = ReturnType<typeof useI18n>['t'];
-type Standing = Pick<SponsorSubscription, 'state' | 'remainingPct' | 'resetsAt'>;
+type Shown = Pick<SponsorSubscription, 'state' | 'remainingPct' | 'resetsAt'>;
 
-function stateText({ state, remainingPct, resetsAt }: Standing, t: Translate): string {
+function stateText({ state, remainingPct, resetsAt }: Shown, t: Translate): string {
   if (state === 'low') return t('seq88.st_low', { value0: remainingPct ?? 0 });
   if (state === 'sign_in_required') return t('seq88.st_sign_in');
   if (state === 'offline') return t('seq88.st_offline');
@@ -40,31 +43,61 @@ function stateText({ state, remainingPct, resetsAt }: Standing, t: Translate): s
       : t('seq88.st_ready_pct', { value0: remainingPct });
   }
   if (resetsAt === null) return t('seq88.st_exhausted');
+  // Day and month in this order in both languages, as 05.03.
   const value0 = formatTime(resetsAt, { day: '2-digit', month: '2-digit' }, 'ru');
   return t('seq88.st_exhausted_until', { value0 });
 }
 
-interface SubscriptionCardProps {
-  subscription: SponsorSubscription;
-  /** The engine could not say how it stands. */
-  isAssumed: boolean;
+interface SubscriptionCardProps extends PayingAccounts {
+  picked: SponsorSubscription | undefined;
   modelId: string;
+  onPick: (instanceId: string) => void;
   /** Absent where the engine has no pool. */
   onSwitchToPool: (() => void) | undefined;
 }
 
-/** Whether the account that pays for the guests can answer, and a way to try it. */
-export function SubscriptionCard({
-  subscription,
-  isAssumed,
-  modelId,
-  onSwitchToPool,
-}: SubscriptionCardProps) {
+/** Which subscription pays for the guests, whether it can answer, and a way to try it. */
+export function SubscriptionCard({ picked, ...props }: SubscriptionCardProps) {
+  const { t } = useI18n();
+  const { subscriptions, isLoading, onPick } = props;
+  if (isLoading && subscriptions.length === 0) {
+    return (
+      <div className="seq88-sub is-loading" aria-busy="true" data-seq88-sub="loading">
+        <Skeleton label={t('Загружаем…')} lines={2} />
+      </div>
+    );
+  }
+  if (!picked) return null;
+  return (
+    <>
+      {subscriptions.length > 1 && (
+        <SelectRow
+          label={t('seq88.sub_pick')}
+          options={subscriptions.map((one) => ({
+            id: one.instanceId,
+            label: [one.label, t('seq88.src_cloud'), stateText(one, t)].join(' · '),
+          }))}
+          value={picked.instanceId}
+          onChange={onPick}
+          marks={{ 'data-seq88-pick': '' }}
+        />
+      )}
+      {/* What a test has said belongs to one subscription. */}
+      <Standing key={picked.instanceId} {...props} subscription={picked} />
+    </>
+  );
+}
+
+interface StandingProps extends Omit<SubscriptionCardProps, 'picked'> {
+  subscription: SponsorSubscription;
+}
+
+function Standing({ subscription, isAssumed, modelId, onSwitchToPool }: StandingProps) {
   const { t } = useI18n();
   const [isTesting, setIsTesting] = useState(false);
   const [test, setTest] = useState<SubscriptionTest | 'unavailable' | null>(null);
   const tested = test === 'unavailable' ? null : test;
-  const shown: Standing = {
+  const shown = {
     state: tested?.state ?? subscription.state,
     remainingPct: tested?.remainingPct ?? subscription.remainingPct,
     resetsAt: subscription.resetsAt,
@@ -73,10 +106,9 @@ export function SubscriptionCard({
   const ask = async () => {
     setIsTesting(true);
     try {
-      const { instanceId } = subscription;
       const result = await SharingApi.testSponsorSubscription({
         source: 'cloud',
-        instance_id: instanceId,
+        instance_id: subscription.instanceId,
         model_id: modelId || subscription.modelId,
         device_id: null,
       });
@@ -98,23 +130,32 @@ export function SubscriptionCard({
   return (
     <div className="seq88-sub" data-seq88-sub="cloud" data-seq88-state={shown.state}>
       <SettingsRow
-        label={<span data-seq88-name="">{subscription.label}</span>}
-        sub={isAssumed && t('seq88.fallback_note')}
-        trailing={
-          <>
-            <span data-seq88-status="">
-              <Pill tone={tones[shown.state]}>{stateText(shown, t)}</Pill>
+        label={
+          <span className="seq88-sub__head">
+            <span className="seq88-badge seq88-badge--cloud" data-seq88-source="cloud">
+              <Pill>{t('seq88.src_cloud')}</Pill>
             </span>
-            <Button
-              size="sm"
-              disabled={isTesting}
-              aria-label={t('seq88.test_aria')}
-              data-seq88-test=""
-              onClick={ask}
-            >
-              {t(isTesting ? 'seq88.testing' : 'seq88.test')}
-            </Button>
-          </>
+            <span data-seq88-name="">{subscription.label}</span>
+          </span>
+        }
+        sub={
+          <span
+            className={`seq88-status seq88-status--${colors[shown.state]}`}
+            data-seq88-status=""
+          >
+            {stateText(shown, t)}
+          </span>
+        }
+        trailing={
+          <Button
+            size="sm"
+            disabled={isTesting}
+            aria-label={t('seq88.test_aria')}
+            data-seq88-test=""
+            onClick={ask}
+          >
+            {t(isTesting ? 'seq88.testing' : 'seq88.test')}
+          </Button>
         }
       />
       {test && (
@@ -126,6 +167,7 @@ export function SubscriptionCard({
           {resultText()}
         </p>
       )}
+      {isAssumed && <p className="share-note">{t('seq88.fallback_note')}</p>}
       {needsAttention(shown.state) && (
         <div className="share-alert" role="alert" data-seq88-warn={shown.state}>
           <p>{t(warnings[shown.state])}</p>

@@ -9,21 +9,15 @@ import {
   type SponsorLimit,
   STOP_BOUNDS,
   sponsorTokenPresets,
-  TOKENS_PER_MESSAGE,
 } from '../limitSettings';
 import { formatTokens } from '../limitTexts';
 import { ChoiceRow } from './controls';
 
 const tokenPresets = Object.keys(sponsorTokenPresets) as (keyof typeof sponsorTokenPresets)[];
 
-/** What an amount is good for. */
-const fewWords = '{value0} токенов. Хватит на пару коротких ответов.';
-const manyWords =
-  '{value0} токенов. Длинных ответов — примерно {value1}, коротких — намного больше.';
-
 interface TokenLimitProps {
   limit: SponsorLimit;
-  /** It is known how much the owner has left: only then can any of it be kept. */
+  /** It is known how much the owner has left: only then can any of it be held back. */
   hasQuota: boolean;
   onChange: (limit: SponsorLimit) => void;
 }
@@ -51,10 +45,7 @@ export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
         label={t('seq85.tokens_row')}
         note={
           tokens !== null &&
-          t(tokens < TOKENS_PER_MESSAGE ? fewWords : manyWords, {
-            value0: formatTokens(tokens),
-            value1: estimateMessages(tokens),
-          })
+          t('seq85.tokens_hint', { value0: formatTokens(tokens), value1: estimateMessages(tokens) })
         }
         options={[...amounts, custom]}
         value={preset}
@@ -84,26 +75,25 @@ export function TokenLimit({ limit, hasQuota, onChange }: TokenLimitProps) {
         value={period}
         onChange={(next) => onChange({ ...limit, period: next })}
       />
-      {hasQuota && (
-        <>
-          <SettingsRow
-            label={`${t('seq85.stop_row')} · ${stopText}`}
-            sub={t('seq85.stop_note', { value0: stopPct })}
-          />
-          <div className="share-field">
-            <input
-              type="range"
-              min={STOP_BOUNDS.least}
-              max={STOP_BOUNDS.most}
-              step={5}
-              value={stopPct}
-              aria-label={t('seq85.stop_row')}
-              aria-valuetext={stopText}
-              onChange={({ target }) => onChange({ ...limit, stopPct: clampStopPct(target.value) })}
-            />
-          </div>
-        </>
-      )}
+      <SettingsRow
+        label={`${t('seq85.stop_row')} · ${stopText}`}
+        sub={t('seq85.stop_note', { value0: stopPct })}
+      />
+      <div className="share-field">
+        <input
+          type="range"
+          min={STOP_BOUNDS.least}
+          max={STOP_BOUNDS.most}
+          step={5}
+          value={stopPct}
+          aria-label={t('seq85.stop_row')}
+          aria-valuetext={stopText}
+          onChange={({ target }) => onChange({ ...limit, stopPct: clampStopPct(target.value) })}
+        />
+        {!hasQuota && (
+          <small>{t('Пока неизвестно, сколько у вас осталось, и ничего не придерживается.')}</small>
+        )}
+      </div>
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { Lock } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
-import { Segmented } from '../../shell/kit/Segmented';
+import type { KeyboardEvent, ReactNode } from 'react';
+import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
 
@@ -49,12 +49,75 @@ export function LockedRow({ label, note, marks }: LockedRowProps) {
   );
 }
 
-interface ChoiceRowProps<T extends string> extends ComponentProps<typeof Segmented<T>> {
+interface ChoicesProps<T extends string> {
+  /** Its name for screen readers. */
+  label: string;
+  options: readonly { value: T; label: ReactNode; marks?: Marks; isOff?: boolean }[];
+  value: T;
+  onChange: (value: T) => void;
+  disabled?: boolean;
+  /** Each option is reached by the Tab key, and arrow keys choose nothing. */
+  byTab?: boolean;
+  className?: string;
+  marks?: Marks;
+}
+
+function chooseByKey(event: KeyboardEvent<HTMLElement>): void {
+  radioGroupArrowKeys(event);
+  if (event.defaultPrevented) (document.activeElement as HTMLElement).click();
+}
+
+export function Choices<T extends string>({
+  label,
+  options,
+  value,
+  onChange,
+  disabled = false,
+  byTab = false,
+  className = '',
+  marks,
+}: ChoicesProps<T>) {
+  const open = options.filter(({ isOff }) => !isOff && !disabled);
+  const stop = open.find((option) => option.value === value) ?? open[0];
+  return (
+    <div
+      className={`segmented ${className}`.trim()}
+      role="radiogroup"
+      aria-label={label}
+      aria-disabled={disabled || undefined}
+      onKeyDown={byTab ? undefined : chooseByKey}
+      {...marks}
+    >
+      {options.map((option) => (
+        // biome-ignore lint/a11y/useSemanticElements: others find the choices as buttons
+        <button
+          key={option.value}
+          type="button"
+          role="radio"
+          aria-checked={option.value === value}
+          className={option.value === value ? 'segmented__option is-on' : 'segmented__option'}
+          tabIndex={byTab || option === stop ? 0 : -1}
+          disabled={disabled || option.isOff}
+          onClick={() => onChange(option.value)}
+          {...option.marks}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface ChoiceRowProps<T extends string> extends ChoicesProps<T> {
+  /** What stands before the choices, where it is not their name. */
+  title?: string;
   note?: ReactNode;
 }
 
-export function ChoiceRow<T extends string>({ note, ...choice }: ChoiceRowProps<T>) {
-  return <SettingsRow label={choice.label} sub={note} trailing={<Segmented {...choice} />} />;
+export function ChoiceRow<T extends string>({ title, note, ...choice }: ChoiceRowProps<T>) {
+  return (
+    <SettingsRow label={title ?? choice.label} sub={note} trailing={<Choices {...choice} />} />
+  );
 }
 
 interface SelectRowProps {
@@ -64,10 +127,10 @@ interface SelectRowProps {
   value: string | null;
   onChange: (id: string) => void;
   disabled?: boolean;
-  mark: `data-${string}`;
+  marks: Marks;
 }
 
-export function SelectRow({ label, options, value, onChange, disabled, mark }: SelectRowProps) {
+export function SelectRow({ label, options, value, onChange, disabled, marks }: SelectRowProps) {
   return (
     <SettingsRow
       label={label}
@@ -79,7 +142,7 @@ export function SelectRow({ label, options, value, onChange, disabled, mark }: S
           value={value ?? ''}
           disabled={disabled}
           onChange={({ target }) => onChange(target.value)}
-          {...{ [mark]: '' }}
+          {...marks}
         >
           {value === null && (
             <option value="" disabled>

@@ -5,6 +5,7 @@ import { EngineError } from '../../engine/errors';
 import { normalizeAccessRequest } from '../../engine/records/accessRequest';
 import { type Invite, normalizeInvite } from '../../engine/records/invite';
 import { normalizeLease } from '../../engine/records/lease';
+import { normalizeListing } from '../../engine/records/listing';
 import { normalizeInstances } from '../../engine/records/provider';
 import { normalizeSubscriptions } from '../../engine/records/subscription';
 import type { Session } from '../../engine/records/types';
@@ -16,6 +17,7 @@ import { SharingToastHost } from '../SharingToastHost';
 import { AccessConsole } from './AccessConsole';
 import { ComputerScopesEditor } from './ComputerScopes';
 import { listInvites, tokenSteps } from './inviteRows';
+import { forgetPublication } from './publication';
 import { ShareBotSheet } from './ShareBotSheet';
 
 const instances = normalizeInstances({
@@ -36,6 +38,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   cleanup();
+  forgetPublication();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
@@ -112,46 +115,79 @@ it('sums up beside the button what a link gives away', async () => {
   expect(told()).toMatch(/^By this link: none of your chats · 5M tokens per month · up to/);
 });
 
-it('gives a friend the bot alone, and says at each choice what it gives away', async () => {
-  const create = vi.spyOn(SharingApi, 'createInvite').mockRejectedValue(new Error('away'));
+it('offers each tier by its own words, and begins anew with each choice', async () => {
+  const answer = normalizeInvite({ invite_url: 'https://t.example/i/1', code: 'TLV-1' });
+  vi.spyOn(SharingApi, 'createInvite').mockResolvedValue(answer);
   await openSheet();
-  expect(screen.getByRole('radio', { name: /^Family/ }).textContent).toMatch(
-    /all your chats with this bot · .* · up to 5 people · no end date$/,
-  );
-  await press(/^Friend/);
-  const given = 'none of your chats · 200K tokens per month · one person · 30 days';
-  expect(screen.getByRole('button', { name: /^Friend/ }).textContent).toContain(given);
-  expect(screen.getByText(`By this link: ${given}.`)).toBeTruthy();
-  // What stands at the choice follows what is set below it.
-  await press('All', 'radio');
-  expect(screen.getByRole('button', { name: /^Friend/ }).textContent).toMatch(/all your chats/);
-  await press(/^Friend/);
+  const tiers = within(screen.getByRole('radiogroup')).getAllByRole('radio');
+  expect(tiers.map((tier) => tier.querySelector('strong')?.textContent)).toEqual([
+    'Family',
+    'Small office',
+    'Client / Contractor',
+    'Public rental',
+  ]);
+  await press(/^Client/, 'radio');
+  expect(screen.getByText('Maker · Small (your subscription)')).toBeTruthy();
+  expect(screen.getByText('5M tokens ≈ ~1000 messages')).toBeTruthy();
   await press('Create and copy link');
-  expect(create.mock.lastCall?.[0]).toMatchObject({
-    trust_tier: 'client_scoped',
-    for_friend: true,
-    history_scope: 'fresh_only',
-    include_knowledge: false,
-    cap_amount: 200_000,
-  });
+  expect(screen.getByText('TLV-1')).toBeTruthy();
+  await press(/^Client/, 'radio');
+  expect(screen.queryByText('TLV-1')).toBeNull();
 });
 
-it('calls a server of the owner’s no subscription', async () => {
+it('chooses by arrow keys where a choice changes one thing alone', async () => {
   await openSheet();
-  await press(/^Friend/);
-  expect(screen.getByText('Maker · Small')).toBeTruthy();
-  expect(screen.getByText(/For now guests use: Maker\.$/)).toBeTruthy();
-  expect(screen.queryByText(/your (cloud )?subscription/)).toBeNull();
+  await press(/^Client/, 'radio');
+  const stopsOf = (name: string) =>
+    within(screen.getByRole('radiogroup', { name }))
+      .getAllByRole('radio')
+      .map((radio) => radio.tabIndex);
+  expect(stopsOf('Limit for the guest')).toEqual([-1, 0, -1, -1]);
+  expect(stopsOf('Access term')).toEqual([0, 0, 0, 0]);
+  const chosen = screen.getByRole('radio', { name: '5M' });
+  chosen.focus();
+  fireEvent.keyDown(chosen, { key: 'End' });
+  expect(screen.getByRole('radio', { name: 'Custom' }).getAttribute('aria-checked')).toBe('true');
+  fireEvent.keyDown(document.activeElement as Element, { key: 'ArrowRight' });
+  expect(screen.getByRole('radio', { name: '1M' }).getAttribute('aria-checked')).toBe('true');
 });
 
-it('says whose name the guest reads, and begins with the one that is known', async () => {
+it('tells that a bot did not get into the showcase, and tries it again from the codes', async () => {
+  const answer = normalizeInvite({ invite_url: 'https://t.example/i/1', code: 'TLV-1' });
+  vi.spyOn(SharingApi, 'createInvite').mockResolvedValue(answer);
+  const publish = vi
+    .spyOn(SharingApi, 'publishListing')
+    .mockRejectedValue(new EngineError('', 503, 'HTTP_503'));
+  await openSheet();
+  await press(/^Public rental/, 'radio');
+  await press('Advanced');
+  await press('Publish to Explore', 'switch');
+  const type = (name: RegExp, value: string) =>
+    fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } });
+  type(/^In one line/, 'Reads contracts');
+  type(/^The task it solves/, 'Review');
+  await press('Create and copy link');
+  expect(screen.getByText('TLV-1')).toBeTruthy();
+  cleanup();
+
+  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'accessRequests').mockResolvedValue([]);
+  publish.mockResolvedValue(normalizeListing({ slug: 'mira' }));
+  await show(<AccessConsole request={{ view: 'access' }} onClose={vi.fn()} />);
+  await press('Retry');
+  expect(screen.getByText('The bot is in Explore now.')).toBeTruthy();
+  expect(publish.mock.calls[1]).toEqual(publish.mock.calls[0]);
+});
+
+it('says whose name the guest reads', async () => {
   const session = { kind: 'loopback', name: 'Ida' } as Session;
   await show(<ShareBotSheet request={{ view: 'share', botId: 'a' }} onClose={vi.fn()} />, {
     session,
   });
   await press(/^Client/, 'radio');
   const field = screen.getByRole<HTMLInputElement>('textbox', { name: 'Your name for the guest' });
-  expect(field.value).toBe('Ida');
+  expect(field.value).toBe('');
   fireEvent.change(field, { target: { value: 'Ben' } });
   expect(screen.getByText('The guest reads: “Invited by Ben”.')).toBeTruthy();
 });
@@ -162,7 +198,7 @@ it('keeps everything after a refusal, and waits when it was too fast', async () 
   await openSheet();
   await press(/^Family/, 'radio');
   await press('Create and copy link');
-  expect(screen.getByRole('alert').textContent).toContain('Too many requests');
+  expect(screen.getByText(/^Too many requests/)).toBeTruthy();
   const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Create and copy link' });
   expect(button.disabled).toBe(true);
   expect(screen.getByRole('radio', { name: /^Family/ }).getAttribute('aria-checked')).toBe('true');
@@ -220,14 +256,25 @@ it('lists what is lent once the engine answers, and leads from a wish to the bud
 });
 
 it.each([
-  ['offers to protect a quota that is known', { remaining_pct: 60 }, 1],
-  ['promises no protection of one that nobody knows', {}, 0],
-])('%s', async (_, quota, count) => {
+  ['protects a quota that is known', { remaining_pct: 60 }, 0],
+  ['says that nothing of a quota is held back that nobody knows', {}, 1],
+])('%s', async (_, quota, notes) => {
   const items = [{ source: 'cloud', instance_id: 'maker', display_name: 'Maker', ...quota }];
   vi.mocked(SharingApi.sponsorSubscriptions).mockResolvedValue(normalizeSubscriptions({ items }));
   await openSheet();
-  await act(async () => fireEvent.click(document.querySelector('[data-r19-tier]') as Element));
-  expect(screen.queryAllByRole('slider')).toHaveLength(count);
+  await press(/^Client/, 'radio');
+  expect(screen.getByRole('slider', { name: 'Protect my subscription' })).toBeTruthy();
+  expect(screen.queryAllByText(/so nothing is held back/)).toHaveLength(notes);
+});
+
+it('shows the codes while the requests are still on their way', async () => {
+  vi.spyOn(SharingApi, 'dashboard').mockResolvedValue([normalizeInvite(rental)]);
+  vi.spyOn(SharingApi, 'leases').mockResolvedValue([]);
+  vi.spyOn(SharingApi, 'accessRequests').mockReturnValue(pending<never>().promise);
+  await show(<AccessConsole request={{ view: 'access' }} onClose={vi.fn()} />);
+  expect(screen.getByText('spent $0 / $10')).toBeTruthy();
+  await press('Requests', 'tab');
+  expect(screen.getByText('Loading…')).toBeTruthy();
 });
 
 it('lets guests use the subscriptions that are signed in on the computer', async () => {

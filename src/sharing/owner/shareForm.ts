@@ -41,6 +41,8 @@ export interface ShareForm {
   instanceId: string;
   modelId: string;
   allowsAll: boolean;
+  /** The account whose subscription the owner looks at; empty for that of the choice. */
+  subscriptionId: string;
   sponsorName: string;
   computer: ComputerScopeChoice;
   listing: ListingTexts;
@@ -66,6 +68,7 @@ export const emptyForm: ShareForm = {
   instanceId: '',
   modelId: '',
   allowsAll: true,
+  subscriptionId: '',
   sponsorName: '',
   computer: defaultGuestScopes(false),
   listing: { tagline: '', useCase: '', request: '', result: '', price: '', website: '' },
@@ -77,18 +80,17 @@ export const isSealed = ({ preset }: Pick<ShareForm, 'preset'>): boolean =>
 
 export function applyPreset(form: ShareForm, preset: SharePreset): ShareForm {
   const isOpen = !isSealed({ preset });
-  const { millions } = preset;
   return {
     ...form,
     preset,
-    tokens: { ...usualTokens, ...(millions && { preset: 'custom', customMillions: millions }) },
+    tokens: usualTokens,
     dollars: String(preset.capAmount ?? ''),
     dollarPeriod: preset.capPeriod,
     days: preset.days ?? 0,
     people: preset.people,
     history: preset.history,
     hasLogs: true,
-    hasKnowledge: isOpen && !preset.keepsKnowledge,
+    hasKnowledge: isOpen,
     opensComputer: preset.ownerBridge,
     sharesFiles: preset.sharedFiles,
     takesTheirMac: isOpen,

@@ -16,6 +16,7 @@ import {
 } from '../shareModel';
 import { buildShareSettings, type HistoryScope } from '../shareSettings';
 import { isDollars, isSealed, parseDollars, type Route, type ShareForm } from './shareForm';
+import type { PayingAccounts } from './useSubscriptions';
 
 interface Account {
   id: string;
@@ -28,10 +29,10 @@ export interface SharePlan extends ShareModelResolution {
   hasPool: boolean;
   /** The accounts that can pay for guests. */
   accounts: Account[];
-  /** The chosen account is no server of the owner's, and no key that is paid by use. */
-  isSubscription: boolean;
   /** The account of the bot itself, where it stands in no list. */
   unlisted: Account | null;
+  /** The name of the bot's own account. */
+  botAccount: string | undefined;
   /** The models of the chosen account. */
   models: { id: string; label: string }[];
   /** What the owner had chosen and is no longer there. */
@@ -47,6 +48,7 @@ export interface SharePlan extends ShareModelResolution {
 export interface SheetPartProps {
   form: ShareForm;
   plan: SharePlan;
+  paying: PayingAccounts;
   change: (fields: Partial<ShareForm>) => void;
 }
 
@@ -87,7 +89,6 @@ export function planShare(
   const { choice, source, botModel, variant } = resolution;
   const usual = (source === 'bot_pool' || !choice) && !instanceId ? 'pool' : 'sponsor';
   const route = hasPool ? (form.route ?? usual) : 'sponsor';
-  const access = instances.find((one) => one.instanceId === choice?.instanceId)?.access;
   const unlisted = ownAccountOption(botModel, own, instances);
 
   const findLost = (): SharePlan['lost'] => {
@@ -113,8 +114,8 @@ export function planShare(
       id: one.instanceId,
       label: one.displayName || one.instanceId,
     })),
-    isSubscription: access !== 'custom' && access !== 'api',
     unlisted: unlisted && { id: unlisted.instanceId, label: unlisted.label },
+    botAccount: instances.find((one) => one.instanceId === botModel?.instanceId)?.displayName,
     models: modelChoicesFor(choice?.instanceId, own, botModel),
     lost,
     history,

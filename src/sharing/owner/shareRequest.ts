@@ -58,10 +58,7 @@ export function buildInvite(bot: SharedBot, form: ShareForm, plan: SharePlan) {
   return {
     sponsor_bot_id: bot.id,
     invite_type: 'sponsored_bot',
-    // A friend has the terms of a client, and is none.
-    ...(preset.id === 'friend'
-      ? { trust_tier: 'client_scoped', for_friend: true }
-      : { trust_tier: preset.id }),
+    trust_tier: preset.id,
     target_harness_kind: preset.harness,
     ...limit,
     max_redemptions: people,

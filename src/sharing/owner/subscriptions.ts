@@ -32,3 +32,14 @@ export function readFailedTest(code: string): SubscriptionTest | null {
 export const needsAttention = (
   state: SubscriptionState,
 ): state is 'exhausted' | 'sign_in_required' | 'offline' => state !== 'ready' && state !== 'low';
+
+/** The subscription that is shown: the one that was picked, else that of the account, else one that works. */
+export const pickSubscription = (
+  list: SponsorSubscription[],
+  pickedId: string,
+  accountId: string | undefined,
+): SponsorSubscription | undefined =>
+  list.find(({ instanceId }) => instanceId === pickedId) ??
+  list.find(({ instanceId }) => instanceId === accountId) ??
+  list.find(({ state }) => state === 'ready') ??
+  list[0];

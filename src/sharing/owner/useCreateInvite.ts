@@ -7,10 +7,10 @@ import { showSharingToast } from '../SharingToastHost';
 import { saveSponsorName } from '../shareSettings';
 import { type SharingErrorInfo, sharingErrorInfo } from '../sharingErrors';
 import { useCooldown } from '../useCooldown';
+import { forgetPublication, publish } from './publication';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
 import { buildInvite, buildListing, type SharedBot } from './shareRequest';
-import { usePublication } from './usePublication';
 
 export interface CreatedInvite {
   link: string;
@@ -32,14 +32,17 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
   const [error, setError] = useState<SharingErrorInfo | null>(null);
   const [isCreating, setIsCreating] = useState(false);
   const [isCooling, cool] = useCooldown();
-  const publication = usePublication();
 
   async function send(): Promise<void> {
     if (!invite) return;
     const { link, code, limit } = await SharingApi.createInvite(invite);
     // Each share asks for the name anew.
     saveSponsorName('');
-    if (listing) await publication.publish(listing);
+    if (listing && !(await publish(listing))) {
+      showSharingToast(
+        t('Ссылка готова; повторить публикацию на Витрине можно в «Кодах и доступах».'),
+      );
+    }
     if (latest.current !== wishes) return showSharingToast(t('seq73.config_changed'));
     // Copying the old way takes the selection away, which the link gets as soon as it stands there.
     await copyLink(link ?? '');
@@ -54,6 +57,7 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
   async function create(): Promise<void> {
     setIsCreating(true);
     setError(null);
+    forgetPublication();
     try {
       await send();
     } catch (failure) {
@@ -71,6 +75,10 @@ export function useCreateInvite(bot: SharedBot, form: ShareForm, plan: SharePlan
     canCreate: plan.canCreate && !isCreating && !isCooling,
     error,
     created: created?.wishes === wishes ? created : null,
-    publication: listing && { ...publication, retry: () => publication.publish(listing) },
+    /** Another choice of whom the bot is for begins anew. */
+    forget: () => {
+      setCreated(null);
+      setError(null);
+    },
   };
 }

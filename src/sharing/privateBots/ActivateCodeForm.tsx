@@ -13,6 +13,7 @@ import {
 } from './activateCode';
 import { BotInitials } from './BotInitials';
 import type { CatalogBot } from './catalog';
+import { isInvitation } from './isInvitation';
 import { catalogGeneration } from './loadCatalog';
 import { catalogTaglineText } from './taglines';
 import './PrivateBotsGate.css';
@@ -22,8 +23,10 @@ interface ActivateCodeFormProps {
   initialCode: string;
   /** Resolves when the bot is there. */
   onTaken: (activation: CodeActivation) => Promise<void>;
+  /** It is the code of an invitation, which says first what it gives. */
+  onInvitation: (code: string) => void;
   /** The code lets nobody in, or no longer this person. */
-  onRefused: () => void;
+  onRefused: (code: string) => void;
 }
 
 interface Failure {
@@ -48,7 +51,13 @@ function useSecondsUntil(until = 0): number {
   return Math.max(0, Math.ceil((until - now) / 1000));
 }
 
-export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: ActivateCodeFormProps) {
+export function ActivateCodeForm({
+  bot,
+  initialCode,
+  onTaken,
+  onInvitation,
+  onRefused,
+}: ActivateCodeFormProps) {
   const { t } = useI18n();
   const [input, setInput] = useState(initialCode);
   const [isBusy, setIsBusy] = useState(false);
@@ -56,16 +65,12 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
   const claim = useRef<Claim | null>(null);
   const seconds = useSecondsUntil(failure?.until);
   const isBlocked = isBusy || seconds > 0;
-  /** The link was opened before the sign-in: there is nothing left to type. */
-  const isRoom = parseAccessCode(initialCode).kind === 'room' && !failure;
 
   const closed = failure?.closed ?? null;
-  /** The way in is another link alone. */
-  const isRemoved = closed !== null;
 
   const submit = async () => {
     if (isBlocked) return;
-    const { code } = parseAccessCode(input);
+    const { code, kind: kindOfCode } = parseAccessCode(input);
     if (!code || isCodeTooLong(code)) {
       return setFailure({ kind: input.trim() ? 'invalid' : 'empty' });
     }
@@ -74,6 +79,7 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
     setIsBusy(true);
     setFailure(null);
     try {
+      if (!bot && kindOfCode !== 'room' && (await isInvitation(code))) return onInvitation(code);
       const activation = await activateAccessCode(claim.current);
       claim.current = null;
       if (generation === catalogGeneration()) await onTaken(activation);
@@ -84,7 +90,7 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
       if (kind !== 'network' && kind !== 'server') claim.current = null;
       // The field waits for the new link.
       if (kind === 'removed') setInput('');
-      if (kind === 'removed' || kind === 'invalid') onRefused();
+      if (kind === 'removed' || kind === 'invalid') onRefused(code);
       const until = kind === 'rate' && { until: Date.now() + retryAfterSec * 1000 };
       setFailure({ kind, ...until, ...(kind === 'removed' && { closed: code }) });
     } finally {
@@ -95,7 +101,7 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
   // Whoever has opened the link of a room has already said that they want to come in.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the form opens
   useEffect(() => {
-    if (isRoom) void submit();
+    if (parseAccessCode(initialCode).kind === 'room') void submit();
   }, []);
 
   // The owner may open the door again while the person still reads that it is closed.
@@ -124,28 +130,26 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
           <p>{catalogTaglineText(bot)}</p>
         </div>
       )}
-      {!isRoom && !isRemoved && <p>{t('r20c.lead')}</p>}
-      {!isRoom && (
-        <TextField
-          label={t('r20c.label')}
-          hint={isRemoved ? undefined : t('r20c.kinds')}
-          value={input}
-          maxLength={512}
-          placeholder={t('r20c.placeholder')}
-          autoCapitalize="none"
-          autoComplete="off"
-          autoCorrect="off"
-          spellCheck={false}
-          enterKeyHint="go"
-          aria-invalid={['empty', 'invalid', 'removed'].includes(failure?.kind ?? '')}
-          data-r20c-code-input=""
-          data-r18-autofocus=""
-          onChange={(event) => {
-            setInput(event.target.value);
-            if (failure?.kind !== 'rate') setFailure(null);
-          }}
-        />
-      )}
+      <p>{t('r20c.lead')}</p>
+      <TextField
+        label={t('r20c.label')}
+        hint={t('r20c.kinds')}
+        value={input}
+        maxLength={512}
+        placeholder={t('r20c.placeholder')}
+        autoCapitalize="none"
+        autoComplete="off"
+        autoCorrect="off"
+        spellCheck={false}
+        enterKeyHint="go"
+        aria-invalid={['empty', 'invalid', 'removed'].includes(failure?.kind ?? '')}
+        data-r20c-code-input=""
+        data-r18-autofocus=""
+        onChange={(event) => {
+          setInput(event.target.value);
+          if (failure?.kind !== 'rate') setFailure(null);
+        }}
+      />
       {failure && (
         <SharingNotice tone={isOver ? 'info' : 'error'}>
           <p data-r20c-error={failure.kind}>{failureText(failure)}</p>
@@ -160,10 +164,9 @@ export function ActivateCodeForm({ bot, initialCode, onTaken, onRefused }: Activ
         type="submit"
         variant="primary"
         data-r20c-activate=""
-        data-r18-autofocus={isRoom ? '' : undefined}
         disabled={isBlocked || !input.trim()}
       >
-        {isRoom && !isBusy ? t('Открыть чат') : t(isBusy ? 'r20c.activating' : 'r20c.activate')}
+        {t(isBusy ? 'r20c.activating' : 'r20c.activate')}
       </Button>
     </form>
   );

@@ -1,9 +1,11 @@
 import { useState } from 'react';
+import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
+import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { ActivateCodeForm } from './ActivateCodeForm';
-import { parseAccessCode } from './accessCode';
 import type { CodeActivation } from './activateCode';
 import { CodePendingConfirm } from './CodePendingConfirm';
 import { useBotCatalog } from './catalog';
@@ -17,6 +19,12 @@ interface ActivateCodeModalProps {
   onActivated: (activation: CodeActivation, catalogBotId: string | undefined) => Promise<void>;
 }
 
+/** A link that is over lets nobody in at the next start either. */
+function forgetInvite(code: string): void {
+  const invite = getPendingInvite();
+  if (invite && pendingInviteCode(invite) === code) clearPendingInvite(invite.kind);
+}
+
 /** Opens a private bot by its code, and waits for the yes that some of them ask for. */
 export function ActivateCodeModal(props: ActivateCodeModalProps) {
   const { catalogBotId, initialCode = '', onClose, onActivated } = props;
@@ -25,10 +33,7 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
   const [pending, setPending] = useState<CodeActivation | null>(null);
   const [startsPending] = useState(bot?.status === 'pending_confirm');
   const isPending = pending !== null || startsPending;
-  const [isRefused, setIsRefused] = useState(false);
-  const isRoom = parseAccessCode(initialCode).kind === 'room' && !isRefused;
-  const usual = t(isRoom ? 'r20e.ctx_room_title' : 'r20c.title');
-  const name = bot ? t('r20c.title_bot', { name: bot.title }) : usual;
+  const name = bot ? t('r20c.title_bot', { name: bot.title }) : t('r20c.title');
   const title = isPending ? t('r20c.pending_title') : name;
 
   const take = async (activation: CodeActivation) => {
@@ -52,7 +57,11 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
             bot={bot}
             initialCode={initialCode}
             onTaken={take}
-            onRefused={() => setIsRefused(true)}
+            onInvitation={(code) => {
+              onClose();
+              tell('tolva:r19', { view: 'code', code });
+            }}
+            onRefused={forgetInvite}
           />
         )}
       </div>

@@ -72,6 +72,7 @@ export function PrivateBotsHost() {
     if (invite && asked?.code === pendingInviteCode(invite)) clearPendingInvite(invite.kind);
     if (activation.roomId) {
       setAsked(null);
+      showToast(t('r20c.activated', { name: 'Tolva' }));
       openRoom(activation.roomId);
       return;
     }

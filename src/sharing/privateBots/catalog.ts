@@ -29,15 +29,15 @@ export const botCatalog = createStore<BotCatalog>(emptyCatalog);
 
 export const useBotCatalog = (): BotCatalog => useStore(botCatalog, (catalog) => catalog);
 
-const isLocked = ({ accessMode, status }: CatalogBot) =>
-  accessMode === 'code_gated' && status === 'locked';
-
 export const privateBotsNeedingCode = (items: CatalogBot[]): CatalogBot[] =>
-  items.filter((bot) => bot.status === 'pending_confirm' || isLocked(bot));
+  items.filter(
+    ({ accessMode, status }) =>
+      status === 'pending_confirm' || (accessMode === 'code_gated' && status === 'locked'),
+  );
 
 /** Whether a code can open one of them; any other code belongs to an invitation. */
-export const hasLockedBots = ({ available, items }: BotCatalog): boolean =>
-  available && items.some(isLocked);
+export const hasLockedBots = (items: CatalogBot[]): boolean =>
+  items.some(({ status }) => status === 'locked');
 
 export const isActiveStatus = (status: CatalogBot['status']): boolean =>
   status === 'active' || status === 'unlocked';

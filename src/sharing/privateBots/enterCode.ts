@@ -1,8 +1,11 @@
 import { tell } from '../../engine/pageEvents';
-import { botCatalog, hasLockedBots } from './catalog';
+import { botCatalog } from './catalog';
+import { loadBotCatalog } from './loadCatalog';
 
-/** Asks for a code. That of an invitation shows first what it gives; that of a private bot just opens it. */
-export function enterCode(): void {
-  if (hasLockedBots(botCatalog.get())) tell('tolva:r20c', { view: 'activate' });
+/** Asks for a code or a link, of whatever it opens. */
+export async function enterCode(): Promise<void> {
+  // Right after the start it is not known yet whether there is a catalogue.
+  const { available } = botCatalog.get().probed ? botCatalog.get() : await loadBotCatalog();
+  if (available) tell('tolva:r20c', { view: 'activate' });
   else tell('tolva:r19', { view: 'code' });
 }

@@ -132,16 +132,60 @@ it('closes the dialog when another account has taken over', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-it('leads a code to the private bots while one is locked, else to the invitations', async () => {
+it('takes any code in one window where there is a catalogue', async () => {
   const asked: string[] = [];
   const stops = [
     hear('tolva:r19', () => asked.push('invitation')),
-    hear('tolva:r20c', () => asked.push('private bot')),
+    hear('tolva:r20c', () => asked.push('any code')),
   ];
+  catalog = [404, {}];
   render(inWorkspace(<HaveCodeButton />));
   await press('Have a code?');
-  await loadBotCatalog();
+  resetBotCatalog();
+  catalog = [200, { items: [] }];
+  // Nobody has asked for it yet.
   await press('Have a code?');
-  expect(asked).toEqual(['invitation', 'private bot']);
+  expect(asked).toEqual(['invitation', 'any code']);
   for (const stop of stops) stop();
+});
+
+it.each<[string, [number, object], string[], string | undefined]>([
+  ['of an invitation goes on to what it gives', [200, { preview: {} }], ['TLV-AB12-CD'], undefined],
+  [
+    'of an invitation that is over goes on to the reason',
+    [410, { code: 'ERR_INVITE_EXPIRED' }],
+    ['TLV-AB12-CD'],
+    undefined,
+  ],
+  [
+    'that nobody knows is refused',
+    [404, { code: 'ERR_INVITE_NOT_FOUND' }],
+    [],
+    'Code not found or expired.',
+  ],
+])('a code %s', async (_, answer, invitations, refusal) => {
+  catalog = [200, { items: [] }];
+  activation = answer;
+  const asked: unknown[] = [];
+  const stop = hear('tolva:r19', (detail) => asked.push((detail as { code: string }).code));
+  const { state } = fakeEngine({ authPhase: 'connected', cloudSession: null });
+  render(
+    inWorkspace(
+      <>
+        <PrivateBotsHost />
+        <HaveCodeButton />
+      </>,
+      { engine: state },
+    ),
+  );
+  await pass();
+  await press('Have a code?');
+  fireEvent.change(screen.getByLabelText('Access code or link'), {
+    target: { value: 'tlv-ab12-cd' },
+  });
+  await press('Activate');
+  expect([asked, screen.queryByRole('alert')?.textContent]).toEqual([invitations, refusal]);
+  // Nothing was taken before the reader has seen what it is.
+  expect(keys).toEqual([null]);
+  stop();
 });

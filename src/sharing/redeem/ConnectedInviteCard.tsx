@@ -19,7 +19,6 @@ import { SharingNotice } from '../SharingNotice';
 import { summarizeShareContents } from '../shareContents';
 import { sharingErrorInfo } from '../sharingErrors';
 import { GuestScopeSummary } from './GuestScopeSummary';
-import { guestScopeLines } from './guestScopes';
 import { InviteLimitCard } from './InviteLimitCard';
 import { type Access, useAccess } from './useAccess';
 
@@ -52,7 +51,6 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
   const isPaused = access === 'own pause';
   const { grantId, canUseComputer, share } = redemption;
   const { computer } = invitation;
-  const hasScopes = guestScopeLines(computer).length > 0;
   const [chatLine = 'With the bot · Chat', computerLine] = localizeExamples(invitation.lines);
   const limit = mergeLimits(invitation.limit, share.limitSeq85);
   const hasLimit = isLimitShown(limit);
@@ -88,12 +86,10 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
             <MessageCircle aria-hidden="true" />
             {chat}
           </li>
-          {!hasScopes && (
-            <li data-iux-line="computer" data-seq81-what-on={canUseComputer ? '1' : '0'}>
-              <Laptop aria-hidden="true" />
-              {computerAccessLabel(canUseComputer, computerLine)}
-            </li>
-          )}
+          <li data-iux-line="computer" data-seq81-what-on={canUseComputer ? '1' : '0'}>
+            <Laptop aria-hidden="true" />
+            {computerAccessLabel(canUseComputer, computerLine)}
+          </li>
         </ul>
         <SharedContentsList what={what} place="connected" />
         <InviteLimitCard limit={limit} place="connected" />

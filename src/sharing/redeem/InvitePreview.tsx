@@ -9,7 +9,6 @@ import { presetById } from '../presets';
 import { SharingAvatar } from '../SharingAvatar';
 import { summarizeShareContents } from '../shareContents';
 import { GuestScopeSummary } from './GuestScopeSummary';
-import { guestScopeLines } from './guestScopes';
 import { InviteLimitCard } from './InviteLimitCard';
 import { RedeemError } from './RedeemError';
 import { TelegramHistory } from './TelegramHistory';
@@ -23,9 +22,7 @@ export function InvitePreview({ redeem, onClose }: { redeem: Redeem; onClose: ()
   const { botName, inviter, lines, cta } = localizeInvite(invitation);
   const payer = terms.sponsor ?? inviter ?? '';
   const hasLimit = isLimitShown(limit);
-  // The second line tells of the computer, which has a list of its own where there is much to say.
-  const shown = guestScopeLines(computer).length > 0 ? 1 : 2;
-  const rights = lines.slice(0, shown).map((line) => (hasLimit ? stripLimitWords(line) : line));
+  const rights = lines.slice(0, 2).map((line) => (hasLimit ? stripLimitWords(line) : line));
   const badge = presetById(invitation.tier)?.badge;
   return (
     <>

@@ -29,8 +29,7 @@ export function RoomHeader({ room, onLeave, onAdd }: RoomHeaderProps) {
   const isOwn = room.runtime === 'byo_vps' && meIn(room.people)?.role === 'owner';
   /** The line names the room once more, for which not every screen has space. */
   const isShared = room.kind === 'project_group';
-  /** Only admins bring people in. */
-  const addLabel = t(room.isAdmin ? 'r20a.people_bots' : 'Добавить бота');
+  const addLabel = t('r20a.people_bots');
   const brief = () =>
     run(async () => {
       const acceptedBy = await RoomsApi.briefConcierge(room.id);

@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
-import { hear, tell } from '../../engine/pageEvents';
+import { hear } from '../../engine/pageEvents';
 import type { RawRecord } from '../../engine/records/coerce';
 import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -133,25 +133,13 @@ it('sends the files that are dropped or pasted, once the room has them', async (
   stop();
 });
 
-it('shows the page that a bot makes, without a way to a canvas that is not there', async () => {
-  const text = '```html\n<!doctype html><title>Rents</title><p>Hi\n```\n```html\n<b>x</b>\n```';
-  act(() => upsertRoom(makeRoom({ messages: [{ ...old, authorKind: 'bot', text }] })));
-  expect(await screen.findByRole('region', { name: 'Rents' })).toBeTruthy();
-  expect(screen.queryByRole('button', { name: 'Open in Canvas' })).toBeNull();
-});
-
-it('puts what is chosen in a page into the text field, and nothing is sent before a press', () => {
-  const send = vi.spyOn(RoomsApi, 'send');
-  const answers = vi.fn();
-  const stop = hear('tolva:canvas-sent-seq77', answers);
-  fireEvent.change(field(), { target: { value: '@owl look:' } });
-  act(() =>
-    tell('tolva:canvas-action-seq77', { label: 'Hotel Sol', value: null, artifactTitle: 'Trip' }),
-  );
-  expect((field() as HTMLTextAreaElement).value).toMatch(/^@owl look:\n\n.*«Trip».*Hotel Sol$/);
-  expect(answers.mock.calls[0]?.[0]).toEqual({ ok: false, kind: 'action' });
-  expect(send).not.toHaveBeenCalled();
-  stop();
+it('shows what a bot says as it has written it, and leads to it', () => {
+  const text = '**Rents**\n<b>1</b>';
+  const reply = { ...old, authorKind: 'bot', authorName: '@owl', turnId: 't', text };
+  act(() => upsertRoom(makeRoom({ messages: [{ ...reply, turnState: 'done' }] })));
+  expect(document.querySelector('.r20a-msg__body > p')?.textContent).toBe(text);
+  expect(screen.getByText('@owl replied')).toBeTruthy();
+  expect(screen.getByRole('button', { name: 'Open reply' })).toBeTruthy();
 });
 
 it('takes no press in the first moment after it was closed or opened by others', async () => {

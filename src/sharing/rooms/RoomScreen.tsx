@@ -158,11 +158,7 @@ function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
       </div>
       <Screen name="ChatImageLightbox" as="background" {...pictures} />
       {isAdding && (
-        <ModalLayer
-          title={t(room.isAdmin ? 'r20a.add_title' : 'Добавить бота')}
-          onClose={() => setIsAdding(false)}
-          testId="add"
-        >
+        <ModalLayer title={t('r20a.add_title')} onClose={() => setIsAdding(false)} testId="add">
           <RoomPeoplePicker room={room} onDone={() => setIsAdding(false)} />
         </ModalLayer>
       )}

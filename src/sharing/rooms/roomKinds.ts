@@ -8,20 +8,12 @@ interface PresetChoice {
   id: RoomPreset;
   Icon: LucideIcon;
   title: string;
-  /** Who else is meant, where the title leaves it open. */
-  also?: string;
   note: string;
 }
 
 /** For whom a room is made. */
 export const roomPresets: readonly PresetChoice[] = [
-  {
-    id: 'family',
-    Icon: House,
-    title: 'r20a.p_family',
-    also: 'и друзья',
-    note: 'r20a.p_family_sub',
-  },
+  { id: 'family', Icon: House, title: 'r20a.p_family', note: 'r20a.p_family_sub' },
   { id: 'team', Icon: UsersRound, title: 'r20a.p_team', note: 'r20a.p_team_sub' },
   { id: 'client', Icon: Handshake, title: 'r20a.p_client', note: 'r20a.p_client_sub' },
 ];

@@ -1,7 +1,6 @@
 import { KeyRound, Search, X } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { enterCode } from '../privateBots/enterCode';
 import { PublicCodeEntry } from './PublicCodeEntry';
 import { useAccount } from './useAccount';
@@ -22,8 +21,6 @@ interface TaskSearchProps {
 export function TaskSearch({ text, onType, onLook }: TaskSearchProps) {
   const { t } = useI18n();
   const reset = t('Сбросить поиск');
-  // The examples stand below the field as well.
-  const hasRoom = useDeviceProfile().viewportWidth > 600;
   return (
     // biome-ignore lint/a11y/useSemanticElements: many browsers do not know the element yet
     <form
@@ -38,11 +35,7 @@ export function TaskSearch({ text, onType, onLook }: TaskSearchProps) {
       <input
         className="text-input"
         value={text}
-        placeholder={
-          hasRoom
-            ? t('Опишите задачу, например «Проверить договор» или «Найти отель»')
-            : t('Опишите задачу…')
-        }
+        placeholder={t('Опишите задачу, например «Проверить договор» или «Найти отель»')}
         aria-label={t('Поиск по задаче')}
         autoComplete="off"
         enterKeyHint="search"

@@ -93,7 +93,7 @@ interface MenuEntryProps {
   end?: ReactNode;
   className?: string;
   marks?: Marks;
-  isDisabled?: boolean;
+  isDisabled?: boolean | undefined;
   /** Makes it an entry that is switched on and off. */
   isChecked?: boolean;
   onClick: () => void;

@@ -10,6 +10,7 @@ export interface MoreMenuItem {
   label: string;
   onClick: () => void;
   danger?: boolean;
+  isDisabled?: boolean;
   testId?: string;
   /** Data attributes. */
   marks?: Marks;
@@ -60,6 +61,7 @@ export function MoreMenu({ label, items, testId, triggerMarks, menuMarks }: More
               icon={item.icon}
               end={item.shortcut && <kbd>{item.shortcut}</kbd>}
               className={item.danger ? 'is-danger' : ''}
+              isDisabled={item.isDisabled}
               marks={{
                 ...(item.testId !== undefined && { 'data-r20a-menuitem': item.testId }),
                 ...item.marks,

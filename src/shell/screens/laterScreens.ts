@@ -140,7 +140,6 @@ export const laterScreens = {
   LiveCallControl: () => import('../../composer/voice/LiveCallControl'),
   BotMark: () => import('./BotMark'),
   BookmarksChip: () => import('../../chat/tools/bookmarks/BookmarksChip'),
-  ShareRoomPage: () => import('../../content/share/ShareRoomPage'),
   KeepForMe: () => import('../../chat/tools/bookmarks/KeepForMe'),
   BridgeHeaderChip: () => import('../../computers/bridge/BridgeHeaderChip'),
 

@@ -31,12 +31,12 @@ export const russianRooms: Record<string, string> = {
     '**{person}** зовёт меня в комнату «{room}». Если вы согласны, я возьму с собой ваши инструкции, а за мои ответы там платите вы.',
   'Until my owner agrees I work here without what they have told me.':
     'Пока мой владелец не согласится, я работаю здесь без его инструкций.',
-  'I belong to **{person}**, and **{host}** pays for my answers here.':
-    'Мой владелец — **{person}**, а за мои ответы здесь платит **{host}**.',
-  'I belong to **{person}**, who pays for my answers here.':
-    'Мой владелец — **{person}**. За мои ответы здесь платит владелец.',
-  'I belong to **{person}**, who pays for my answers here until **{host}** agrees to.':
-    'Мой владелец — **{person}**. Пока **{host}** не согласится платить, за мои ответы здесь платит владелец.',
+  'I belong to {person}, and {host} pays for my answers here.':
+    'Мой владелец — {person}, а за мои ответы здесь платит {host}.',
+  'I belong to {person}, who pays for my answers here.':
+    'Мой владелец — {person}. За мои ответы здесь платит владелец.',
+  'I belong to {person}, who pays for my answers here until {host} agrees to.':
+    'Мой владелец — {person}. Пока {host} не согласится платить, за мои ответы здесь платит владелец.',
   'Pay for {bot} in this room?': 'Платить за {bot} в этой комнате?',
   'Work in the room “{room}”?': 'Работать в комнате «{room}»?',
   '**{person}** asks you to raise the spending limit of the room “{room}”. You find it there under “Access & Caps”.':

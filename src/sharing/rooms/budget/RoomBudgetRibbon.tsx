@@ -137,12 +137,8 @@ export function RoomBudgetRibbon({ room }: { room: Room }) {
             {t('r20a.can')}:{' '}
             {(room.rights.length > 0 ? room.rights : usualRights).map(rightText).join(' · ')}
           </p>
+          {budget.paused && <p role="status">{t('r20a.paused_room')}</p>}
         </div>
-      )}
-      {budget.paused && (
-        <p className="r20a-ribbon__paused" role="status">
-          {t('r20a.paused_room')}
-        </p>
       )}
     </div>
   );

@@ -7,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { RoomToShareFrom } from '../../../content/share/ShareRoomPageButton';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -144,16 +143,14 @@ export function RoomChatTab({ room, onLimit }: RoomChatTabProps) {
               {t('Показать ранние сообщения')}
             </Button>
           )}
-          <RoomToShareFrom value={room.isAdmin ? id : null}>
-            {messages.slice(-shown).map((message) => (
-              <Fragment key={message.id}>
-                {message.id === room.firstNewId && (
-                  <p className="r20a-chat__new">{t('r20a.unread_dot')}</p>
-                )}
-                <RoomMessageItem room={room} message={message} onSave={save} onRetry={retry} />
-              </Fragment>
-            ))}
-          </RoomToShareFrom>
+          {messages.slice(-shown).map((message) => (
+            <Fragment key={message.id}>
+              {message.id === room.firstNewId && (
+                <p className="r20a-chat__new">{t('r20a.unread_dot')}</p>
+              )}
+              <RoomMessageItem room={room} message={message} onSave={save} onRetry={retry} />
+            </Fragment>
+          ))}
         </div>
       </div>
       <div className="r20a-chat__foot">

@@ -11,7 +11,6 @@ import { useRoomAction } from '../useRoomAction';
 import { ChosenFiles } from './ChosenFiles';
 import { findMentions, type MentionSuggestion } from './findMentions';
 import { focusRoomField } from './focusRoomField';
-import { hearPages } from './hearPages';
 import { MentionList } from './MentionList';
 import { useDraft, writeDraft } from './roomDrafts';
 import { addFiles, useFiles } from './roomFiles';
@@ -38,7 +37,6 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const { isBusy, run } = useRoomAction();
 
   useEffect(focusRoomField, []);
-  useEffect(() => hearPages(room.id), [room.id]);
 
   const mention = mentionAtCursor(draft, caret);
   const place = `${caret} ${draft}`;

@@ -1,8 +1,8 @@
 import { Brain } from 'lucide-react';
-import { memo } from 'react';
-import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
+import { memo, useRef } from 'react';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { reveal } from '../../../shell/kit/reveal';
 import { useFirstMoment } from '../../../shell/kit/useFirstMoment';
 import { Screen } from '../../../shell/screens/Screen';
 import { RoomBotFace, RoomFace } from '../RoomFace';
@@ -50,9 +50,11 @@ export const RoomMessageItem = memo(function RoomMessageItem({
     message.decision && (message.turnState === 'awaiting_owner' || message.decided !== undefined);
   // It comes into an open room by itself.
   const isNewlyAsked = useFirstMoment(Boolean(asksOwner));
+  const item = useRef<HTMLElement>(null);
   const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');
   return (
     <article
+      ref={item}
       className={`r20a-msg r20a-msg--${authorKind}${isMine ? ' is-mine' : ''}`}
       data-r20a-msg={message.id}
       data-r20a-seq={message.seqNo}
@@ -68,16 +70,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
           {payer && <small>{payer}</small>}
           <time dateTime={new Date(message.at).toISOString()}>{roomTimeLabel(message.at)}</time>
         </header>
-        {message.text &&
-          (authorKind === 'bot' ? (
-            <MessageMarkdown
-              text={message.text}
-              streamingSeq58={message.turnState === 'working'}
-              hasPages
-            />
-          ) : (
-            <p>{message.text}</p>
-          ))}
+        {message.text && <p>{message.text}</p>}
         {message.files.length > 0 && <RoomFiles roomId={room.id} message={message} />}
         {asksOwner && (
           <div data-new={isNewlyAsked}>
@@ -85,7 +78,11 @@ export const RoomMessageItem = memo(function RoomMessageItem({
           </div>
         )}
         <footer>
-          <RoomTurnChip message={message} onRetry={() => onRetry(message)} />
+          <RoomTurnChip
+            message={message}
+            onRetry={() => onRetry(message)}
+            onOpen={() => reveal(item.current)}
+          />
           {isResting(room, message) && (
             <small>{t('Боты здесь на паузе и ответят, когда её снимут.')}</small>
           )}

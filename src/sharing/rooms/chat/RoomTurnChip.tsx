@@ -31,10 +31,12 @@ function chipText(state: RoomTurnState, message: RoomMessage): string {
 interface RoomTurnChipProps {
   message: RoomMessage;
   onRetry?: () => void;
+  /** Brings the answer into view. */
+  onOpen?: () => void;
 }
 
 /** How far the answer of a bot is. */
-export function RoomTurnChip({ message, onRetry }: RoomTurnChipProps) {
+export function RoomTurnChip({ message, onRetry, onOpen }: RoomTurnChipProps) {
   const { t } = useI18n();
   const state = message.turnState;
   if (!state) return null;
@@ -44,6 +46,18 @@ export function RoomTurnChip({ message, onRetry }: RoomTurnChipProps) {
         {state === 'working' && <Spinner />}
         {chipText(state, message)}
       </Pill>
+      {state === 'done' && onOpen && (
+        <Button
+          size="sm"
+          variant="ghost"
+          aria-label={t('r20a.open_reply')}
+          title={t('r20a.open_reply')}
+          data-r20a-open-reply=""
+          onClick={onOpen}
+        >
+          ›
+        </Button>
+      )}
       {state === 'failed' && onRetry && (
         <Button size="sm" data-r20a-retry="" onClick={onRetry}>
           {t('r20a.retry')}

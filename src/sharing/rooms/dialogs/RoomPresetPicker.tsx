@@ -17,7 +17,7 @@ export function RoomPresetPicker({ value, onChange }: RoomPresetPickerProps) {
   return (
     <fieldset className="r20a-presets">
       <legend>{t('r20a.who_for')}</legend>
-      {roomPresets.map(({ id, Icon, title, also, note }) => (
+      {roomPresets.map(({ id, Icon, title, note }) => (
         <label key={id} className="r20a-preset" data-r20a-preset={id}>
           <input
             type="radio"
@@ -28,10 +28,7 @@ export function RoomPresetPicker({ value, onChange }: RoomPresetPickerProps) {
           />
           <Icon aria-hidden="true" />
           <span>
-            <span>
-              <strong>{t(title)}</strong>
-              {also && ` ${t(also)}`}
-            </span>
+            <strong>{t(title)}</strong>
             <small>{t(note)}</small>
           </span>
           <ChosenMark isOn={id === value} />
