@@ -30,6 +30,11 @@ test('help opens by keys and from the menu, and closes again', async ({ page, en
     if (item === 'About Tolva') {
       await page.getByRole('button', { name: 'THIRD_PARTY_NOTICES' }).click();
       await expect(page.getByRole('region', { name: 'THIRD_PARTY_NOTICES' })).toContainText('MIT');
+      await page.getByRole('button', { name: 'LICENSE', exact: true }).click();
+      await expect(page.getByRole('region', { name: 'LICENSE', exact: true })).toContainText(
+        'brand assets',
+      );
+      await expect(page.getByRole('region', { name: 'THIRD_PARTY_NOTICES' })).toHaveCount(0);
     }
     await page.keyboard.press('Escape');
     await expect(page.getByRole('dialog')).toHaveCount(0);
@@ -40,8 +45,10 @@ test('help opens by keys and from the menu, and closes again', async ({ page, en
   await page.keyboard.press('Escape');
   await chooseHelp(page, 'Report a Bug');
   const report = page.getByRole('dialog', { name: 'Report a Bug' });
-  await expect(report).toContainText("Reports can't be sent from here");
-  await expect(report.getByRole('button', { name: 'Send report' })).toHaveCount(0);
+  await expect(report.getByRole('alert')).toHaveText(
+    "Sending reports isn't available in this engine version.",
+  );
+  await expect(report.getByLabel('What happened?')).toBeVisible();
 });
 
 test('a report shows what it sends, and sends what it shows', async ({ page, engine }) => {

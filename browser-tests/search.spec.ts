@@ -186,7 +186,7 @@ test('a file is found by its name, and shown', async ({ page, engine }) => {
   await expect(page.locator('.chat-feed').getByText('garden-weekend.md').first()).toBeVisible();
   await page.keyboard.press('Control+k');
   await field(page).fill('garden-weekend');
-  const files = windowOf(page).getByRole('group', { name: 'Files' });
+  const files = windowOf(page).getByRole('group', { name: 'Settings' });
   await files.getByRole('option', { name: /garden-weekend\.md/ }).click();
   await expect(page.getByRole('complementary').getByText('Saturday')).toBeVisible();
 });

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { Database } from '../local-engine/base/database/database';
@@ -41,7 +41,7 @@ async function cleanUp(page: Page, action: string, confirm: string): Promise<voi
   await expect(lastJob(page)).toContainText('Done');
 }
 
-test('large files go aside and come back, and only a passkey deletes them for ever', async ({
+test('large files go aside and come back, and nothing is deleted for ever', async ({
   page,
   engine,
 }) => {
@@ -71,15 +71,10 @@ test('large files go aside and come back, and only a passkey deletes them for ev
   await dialogOf(page).getByRole('button', { name: 'Close', exact: true }).click();
   await registerPasskey(page);
   await purge.click();
-  await dialogOf(page).getByRole('button', { name: 'Delete forever' }).click();
-  await page.locator('[data-stepup-confirm]').click();
-  await expect(dialogOf(page)).toHaveCount(0);
-  await expect.poll(inTrash).toEqual([]);
-  const isLegible = () =>
-    ['tolva.db', 'tolva.db-wal'].some((name) =>
-      readFileSync(join(engine.data, name)).includes('qzxwalrus'),
-    );
-  await expect.poll(isLegible).toBe(false);
+  await expect(dialogOf(page).getByText('Items: 2')).toBeVisible();
+  // Not even a passkey opens it.
+  await expect(blocked).toBeDisabled();
+  expect(inTrash()).toEqual(['old-0', 'old-1']);
 });
 
 test('the computer of the engine is set up in three steps', async ({ page, engine }) => {

@@ -61,15 +61,16 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
     await expect(page.locator('.message').last()).toContainText('I only practise here');
   };
   await isAnswered('lighthouse');
-  let settings = await openSettings(page, 'Import and export');
+  let settings = await openSettings(page, 'Import memory');
   await settings.getByLabel('Archive password').fill('long enough password');
   await settings.getByRole('button', { name: 'Export all' }).click();
   const download = settings.getByRole('button', { name: /^Download/ });
-  // It becomes ready by itself, and then nothing says any more that it has only begun.
-  await expect(download).toBeVisible();
-  await expect(settings.getByText('Export started.')).toHaveCount(0);
-  await settings.getByRole('button', { name: 'Check readiness' }).click();
-  await expect(settings.getByText('Archive status updated.')).toBeVisible();
+  await expect(settings.getByText('Export started.')).toBeVisible();
+  await expect(async () => {
+    await settings.getByRole('button', { name: 'Check readiness' }).click();
+    await expect(settings.getByText('Archive status updated.')).toBeVisible();
+    await expect(download).toBeVisible({ timeout: 500 });
+  }).toPass();
   const saving = page.waitForEvent('download');
   await download.click();
   const archive = await readFile(await (await saving).path());
@@ -79,7 +80,7 @@ test('a workspace is saved as one file and comes back from it', async ({ page, e
   await field.fill('Written later');
   await field.press('Enter');
   await isAnswered('Written later');
-  settings = await openSettings(page, 'Import and export');
+  settings = await openSettings(page, 'Import memory');
   const file = { name: 'a.tolva', mimeType: 'application/octet-stream', buffer: archive };
   await settings.getByLabel('Upload backup file').setInputFiles(file);
   await settings.getByLabel('Archive password').fill('some other password');

@@ -167,6 +167,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Icon: Archive,
     isForDesktop: true,
     hint: 'Перенос данных из других систем',
+    title: 'Импорт памяти',
     words:
       'backup restore archive save copy резервная копия бэкап восстановить восстановление архив bring over move agent перенести перенос агент claude chatgpt grok muse zip',
     load: async () => (await import('../migration/hub/ImportExportTab')).ImportExportSettingsTab,
@@ -182,7 +183,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
   {
     id: 'appearance',
     label: 'Оформление и приватность',
-    title: 'Оформление',
+    title: 'Оформление · настройки',
     Icon: Palette,
     hint: 'Тема, акцент и приватность',
     words:
@@ -227,13 +228,13 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
   },
   {
     id: 'storage',
-    label: 'Память, сжатие и очистка',
+    label: 'Память, компакт и очистка',
     Icon: HardDrive,
     isForDesktop: true,
     hint: 'Хранилище и очистка',
     words:
       'disk space full clean compact cache trash место диск очистка сжатие кэш корзина карантин',
-    row: { id: 'memory', title: 'Память', subtitle: 'Память, сжатие и очистка' },
+    row: { id: 'memory', title: 'Память', subtitle: 'Память, компакт и очистка' },
     load: async () => (await import('./storage/StorageCleanupSettings')).StorageCleanupSettings,
   },
   {
@@ -241,7 +242,6 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     label: 'Навыки и MCP',
     Icon: Puzzle,
     isForDesktop: true,
-    hint: 'Навыки ботов и инструменты сервисов',
     words: 'skills навыки навык tools инструменты инструмент plugin плагин mcp server сервер',
     load: async () => (await import('../connectors/SkillsMcpSettings')).SkillsMcpSettings,
   },
@@ -249,6 +249,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     id: 'updates',
     label: 'Обновления',
     Icon: RefreshCw,
+    isForDesktop: true,
     hint: 'Версия Tolva и обновления',
     words: 'version версия update обновление news новости release релиз',
     load: async () => (await import('./updates/UpdatesSettings')).UpdatesSettings,

@@ -6,6 +6,7 @@ import {
   Compass,
   FolderOpen,
   Inbox,
+  KeyRound,
   Library,
   type LucideIcon,
   Share2,
@@ -29,7 +30,8 @@ export interface Place {
     | 'pages'
     | 'tools'
     | 'inbox'
-    | 'apps';
+    | 'apps'
+    | 'access';
   label: string;
   hint?: string;
   /** What else it is called, in both languages. */
@@ -93,6 +95,14 @@ export const PLACES: readonly Place[] = [
       'apps services integrations connections calendar mail приложения сервисы интеграции подключения календарь почта',
     Icon: Cable,
     open: ({ onOpenApps }) => onOpenApps(),
+  },
+  {
+    id: 'access',
+    label: 'Коды и доступы',
+    hint: 'Кому вы дали своих ботов, расход и заявки',
+    words: 'codes access lent коды доступ',
+    Icon: KeyRound,
+    open: () => tell('tolva:open-access'),
   },
   {
     id: 'showcase',

@@ -20,7 +20,7 @@ const TOOL_ACTIVITY_MODES: {
   {
     id: 'hidden',
     label: 'Скрыто',
-    description: 'Только чистый диалог, без технических шагов.',
+    description: 'Только диалог, без технических шагов.',
     Icon: EyeOff,
   },
   {

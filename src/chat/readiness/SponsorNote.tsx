@@ -11,12 +11,7 @@ export function SponsorNote() {
   return (
     <>
       <strong>{t('Модель спонсора не отвечает')}</strong>
-      <p>
-        {t(
-          'Он работает на подписке {value0}. Попробуйте чуть позже или спросите {value0}. Черновик сохранён.',
-          { value0: name ?? t('Провайдер спонсора') },
-        )}
-      </p>
+      <p>{t('iux.sponsor_model_hint', { value0: name ?? t('Провайдер спонсора') })}</p>
       {provider && <small data-iux-sponsor-model>{provider}</small>}
     </>
   );

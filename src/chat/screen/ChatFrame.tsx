@@ -41,7 +41,7 @@ export function ChatFrame({ children }: { children: ReactNode }) {
   return (
     <section
       className={className.filter(Boolean).join(' ')}
-      aria-label={t('Чат с Tolva')}
+      aria-label={t('Диалог с Tolva')}
       data-chat-accent={accent.preference}
       data-chat-accent-family={accent.preference === 'bot' ? accent.family : 'gold'}
       style={accent.style}

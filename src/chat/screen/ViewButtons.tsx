@@ -23,7 +23,7 @@ export function ScreenButton() {
       className="chat-live577"
       data-chat-live577
       data-fold="2"
-      label={badge > 0 ? t('Экран бота · есть новая активность') : t('Экран бота')}
+      label={badge > 0 ? t('Экран бота · есть новое') : t('Экран бота')}
       aria-pressed={tab === 'live'}
       onClick={ways.onShowScreen}
     >

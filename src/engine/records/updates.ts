@@ -1,6 +1,6 @@
 /** What is known of newer releases. */
 export interface UpdateStatus {
-  currentVersion: string | null;
+  currentVersion: string;
   latestVersion: string | null;
   minSupportedVersion: string | null;
   severity: 'mandatory' | 'critical' | 'routine';

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { saveBlobDownload } from '../../chat/media/files/saveBlobDownload';
 import { newId } from '../../engine/client/headers';
 import { downloadBackup, startBackup } from '../../engine/endpoints/backup';
@@ -11,8 +11,6 @@ import type { Action } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { readJob } from './readJob';
 
-const lookAgainMs = 1000;
-
 interface CreateBackupProps {
   action: Action;
   password: string;
@@ -24,7 +22,7 @@ interface CreateBackupProps {
 export function CreateBackup({ action, password, isLongEnough, onPassword }: CreateBackupProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { running, run, clear } = action;
+  const { running, run } = action;
   const isBusy = running !== null;
   // Nobody can open an archive whose password has a slip in it.
   const [isReadable, setReadable] = useState(false);
@@ -57,22 +55,6 @@ export function CreateBackup({ action, password, isLongEnough, onPassword }: Cre
       },
       t('Архив передан браузеру для сохранения.'),
     );
-
-  // It takes as long as the workspace is large; nobody should have to ask again and again.
-  const isRunning = job?.state === 'running';
-  const takeEnd = useEffectEvent((ended: BackupJob) => {
-    setJob(ended);
-    // That it was started is no news any more.
-    if (!isBusy) clear();
-  });
-  useEffect(() => {
-    if (!isRunning || !jobId) return;
-    const timer = setInterval(async () => {
-      const now = await readJob(engine.api, jobId).catch(() => null);
-      if (now && now.state !== 'running') takeEnd(now);
-    }, lookAgainMs);
-    return () => clearInterval(timer);
-  }, [engine, isRunning, jobId]);
 
   const stateText = ({ state, error: reason }: BackupJob) => {
     if (state === 'running') return t('создаётся');

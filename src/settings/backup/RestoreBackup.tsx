@@ -60,7 +60,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
     run(
       'preview',
       async () => setContents(await previewBackup(engine.api, id, password)),
-      t('Архив проверен. Восстановление не начиналось.'),
+      t('Архив проверен движком. Восстановление ещё не запускалось.'),
     );
   const success = t('Восстановление завершено.');
   const restore = (id: string) =>
@@ -109,7 +109,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
           {contents.programs.length > 0 && <Programs programs={contents.programs} />}
           <TextField
             autoComplete="off"
-            label={t('Введите {value0}', { value0: word })}
+            label={t('Введите ВОССТАНОВИТЬ')}
             value={typed}
             onChange={(event) => setTyped(event.target.value)}
           />

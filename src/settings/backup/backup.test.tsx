@@ -1,16 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine } from '../../shell/stores/testing/fakes';
 import { BackupComparison } from './BackupComparison';
 import { BackupSettings } from './BackupSettings';
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => {
-  cleanup();
-  vi.useRealTimers();
-});
+afterEach(cleanup);
 
 const { api, method } = fakeClient();
 const open = () => {
@@ -23,15 +19,15 @@ const open = () => {
 const press = (name: string) =>
   act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
-it('waits no longer for an archive that the engine has lost with its restart', async () => {
+it('says of an archive that the engine has lost with its restart that it is gone', async () => {
   method('startBackup').mockResolvedValue({ state: 'running' });
   method('getBackupJob').mockRejectedValueOnce(new EngineError('', 0));
   open();
   await press('Export all');
-  await act(() => vi.advanceTimersByTimeAsync(1500));
+  await press('Check readiness');
   expect(screen.getByText(/^Status/).textContent).toBe('Status: creating');
   method('getBackupJob').mockRejectedValue(new EngineError('', 404));
-  await act(() => vi.advanceTimersByTimeAsync(1500));
+  await press('Check readiness');
   expect(screen.getByText(/^Status/).textContent).toContain('this archive no longer exists');
 });
 

@@ -10,7 +10,7 @@ import { Screen } from '../../shell/screens/Screen';
 import { HelpPage } from '../help/HelpPage';
 import type { HomePanelId } from './homeRows';
 import { SettingsBody } from './SettingsBody';
-import { SettingsPanel } from './SettingsPanel';
+import { BotPermissions, TelegramPanels } from './SettingsPanel';
 import './HomePanel.css';
 
 function FaceStyles() {
@@ -76,8 +76,8 @@ function SystemNotifications() {
 }
 
 const panels: Record<HomePanelId, () => ReactNode> = {
-  permissions: () => <SettingsPanel panel="permissions" />,
-  passkeys: () => <SettingsPanel panel="passkeys" />,
+  permissions: () => <BotPermissions isBrief />,
+  passkeys: () => <Screen name="PasskeysPanel" props={{ signedIn: true }} />,
   computers: () => (
     <>
       <Screen name="UnifiedBridgeCard" />
@@ -101,7 +101,7 @@ const panels: Record<HomePanelId, () => ReactNode> = {
   notifications: () => (
     <>
       <SystemNotifications />
-      <SettingsPanel panel="telegram" />
+      <TelegramPanels />
     </>
   ),
   appearance: () => (

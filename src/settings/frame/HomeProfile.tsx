@@ -1,7 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { useStore } from '../../shell/kit/useStore';
-import { personTitle } from '../../shell/screens/personTitle';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, ownerLetter, ownerName } from '../tabs/accountFacts';
 import { HomeUsage } from './HomeUsage';
@@ -30,7 +29,7 @@ export function HomeProfile({ onOpen, onManagePlan }: HomeProfileProps) {
           {ownerLetter(signIn)}
         </span>
         <span className="settings-profile__name">
-          <strong>{personTitle(signIn)}</strong>
+          <strong>{t('Владелец Tolva')}</strong>
           <small data-r18-profile-email={owner ? '' : undefined}>
             {owner || (isKnown ? place : t('Не в сети'))}
           </small>

@@ -3,12 +3,10 @@ import { usedPercent } from '../../models/starter/status';
 import { useStarterAccess } from '../../models/starter/useStarterAccess';
 import { Button } from '../../shell/kit/Button';
 
-/** How much of the free messages is used. Nothing where the engine grants none. */
+/** How much of the free messages is used, if anything is counted. */
 export function HomeUsage({ onManagePlan }: { onManagePlan: (() => void) | undefined }) {
   const { t } = useI18n();
-  const { status, isOffered } = useStarterAccess();
-  if (!isOffered) return null;
-  const percent = usedPercent(status);
+  const percent = usedPercent(useStarterAccess().status);
   return (
     <div className="settings-usage" data-r18-usage={percent ?? 'n/a'}>
       <span>{t('Использовано')}</span>

@@ -8,7 +8,6 @@ import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { usePageFocus } from '../../shell/kit/usePageFocus';
 import { useStore } from '../../shell/kit/useStore';
-import { personTitle } from '../../shell/screens/personTitle';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { menuRowForTab, SETTINGS_MENU, type SettingsMenuRow } from './menu';
@@ -23,7 +22,7 @@ const isLegal = ({ target }: SettingsMenuRow) =>
 const opensWindow = (row: SettingsMenuRow) => row.target.kind === 'event' || isLegal(row);
 
 /** The second line and the value of a row, where they tell of the workspace itself. */
-function useRowFacts(): (row: SettingsMenuRow) => { label?: string; sub?: string; value?: string } {
+function useRowFacts(): (row: SettingsMenuRow) => { sub?: string; value?: string } {
   const { t, language } = useI18n();
   const { engine, theme } = useWorkspace();
   const { cloudSession, session, devices, instances } = useStore(engine, (state) => state);
@@ -36,8 +35,7 @@ function useRowFacts(): (row: SettingsMenuRow) => { label?: string; sub?: string
           session?.kind === 'loopback'
             ? t('Локальная сессия владельца на этом компьютере.')
             : t('Подключённая cookie-сессия Tolva.');
-        const label = personTitle({ session, cloudSession });
-        return { label, sub: cloudSession?.emailMasked || owner };
+        return { sub: cloudSession?.emailMasked || owner };
       }
       case 'usage':
         return { value: used === null ? '—' : `${used}%` };
@@ -107,13 +105,13 @@ export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | nu
           <div key={group.id} data-settings-r13-group={group.id}>
             <SettingsGroup title={t(group.title)}>
               {group.rows.map((row) => {
-                const { label = t(row.title), sub, value } = factsOf(row);
+                const { sub, value } = factsOf(row);
                 return (
                   <SettingsRow
                     key={row.id}
                     marks={{ 'data-settings-r13-row': row.id, 'data-entry': row.id }}
                     icon={row.id === 'profile' && <span className="phone-settings__face">T</span>}
-                    label={label}
+                    label={t(row.title)}
                     sub={sub && <span data-settings-r13-sub="">{sub}</span>}
                     value={value && <span data-settings-r13-value="">{value}</span>}
                     opensDialog={opensWindow(row)}

@@ -1,3 +1,4 @@
+import { ChevronRight } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SearchField } from '../../shell/kit/SearchField';
@@ -57,18 +58,6 @@ export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListP
         onChange={setQuery}
         hint="/"
       />
-      {/* Above what it adds, or it would leave the place where it is pressed. */}
-      <div className="settings-sections__advanced">
-        <span>
-          {t('Продвинутый режим')}
-          <small>
-            {isAdvanced
-              ? t('Все провайдеры, серверы, голос и помощники')
-              : t('Только то, что нужно для начала')}
-          </small>
-        </span>
-        <Switch label={t('Продвинутый режим')} checked={isAdvanced} onChange={onAdvanced} />
-      </div>
       {tabs.length === 0 ? (
         <p className="settings-sections__none">{t('Раздел не найден. Измените запрос.')}</p>
       ) : (
@@ -89,10 +78,22 @@ export function SectionList({ tab, isAdvanced, onAdvanced, onTab }: SectionListP
                   {providers}
                 </small>
               )}
+              <ChevronRight aria-hidden="true" />
             </button>
           ))}
         </nav>
       )}
+      <div className="settings-sections__advanced">
+        <span>
+          {t('Продвинутый режим')}
+          <small>
+            {isAdvanced
+              ? t('Все провайдеры, серверы, голос и помощники')
+              : t('Только то, что нужно для начала')}
+          </small>
+        </span>
+        <Switch label={t('Продвинутый режим')} checked={isAdvanced} onChange={onAdvanced} />
+      </div>
     </div>
   );
 }

@@ -64,12 +64,7 @@ function useRowValue(): (row: HomeRow) => string | undefined {
   const { t, language } = useI18n();
   const { engine, reports } = useWorkspace();
   const providers = useStore(engine, (state) => state.instances.length);
-  const archived = useStore(engine, ({ archivedBots, bots }) =>
-    bots.reduce(
-      (sum, { threadCounts }) => sum + (threadCounts?.archived ?? 0),
-      archivedBots.length,
-    ),
-  );
+  const archived = useStore(engine, (state) => state.archivedBots.length);
   const hasUpdate = useStore(reports, (state) => state.updates?.status?.updateAvailable);
   const values: Record<string, () => string | undefined> = {
     tz: deviceTimeZone,
@@ -200,10 +195,10 @@ const pathOf = (detail: Detail): string[] => [
 
 /** The settings: a short page that finds everything by name, and each thing one press away. */
 export function SettingsHome({ onClose }: { onClose?: () => void }) {
-  const { navigation, ways } = useWorkspace();
+  const { navigation } = useWorkspace();
   const tab = useStore(navigation, (state) => state.settingsTab);
   const asked = useStore(navigation, (state) => state.settingsPaneKey);
-  const isAdvanced = useStore(navigation, (state) => state.navigationMode === 'advanced');
+  const [isAdvanced, setAdvanced] = useState(false);
   const [detail, setDetail] = useState(() => detailOfTab(tab));
   // Whoever comes back finds what was found before, unless another way has led here since.
   const [query, setQuery] = useState('');
@@ -229,7 +224,7 @@ export function SettingsHome({ onClose }: { onClose?: () => void }) {
           key={detail.id}
           detail={detail}
           isAdvanced={isAdvanced}
-          onAdvanced={(isOn) => ways.onModeChange(isOn ? 'advanced' : 'simple')}
+          onAdvanced={setAdvanced}
           onClose={onClose}
           onBack={goBack}
           onDetail={setDetail}

@@ -6,7 +6,12 @@ import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { TelegramSettingsCard } from '../tabs/TelegramSettingsCard';
 import type { SettingsPanelId } from './menu';
 
-function BotPermissions() {
+interface BotPermissionsProps {
+  /** Without bots one line says so, and nothing more. */
+  isBrief?: boolean;
+}
+
+export function BotPermissions({ isBrief = false }: BotPermissionsProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot ?? state.bots[0]);
@@ -15,7 +20,7 @@ function BotPermissions() {
       <EmptyState
         compact
         title={t('Ботов пока нет')}
-        description={t('Создайте бота, чтобы настроить его права.')}
+        description={!isBrief && t('Создайте бота, чтобы настроить его права.')}
       />
     );
   }
@@ -35,17 +40,19 @@ const names: Record<SettingsPanelId, string> = {
   legal: 'Правовые документы',
 };
 
+export const TelegramPanels = () => (
+  <>
+    <TelegramSettingsCard />
+    <Screen name="TelegramBridgePanel" />
+  </>
+);
+
 /** What stands in the settings without being one of their pages. */
 export function SettingsPanel({ panel }: { panel: SettingsPanelId }) {
   const { t } = useI18n();
   return (
     <div role="tabpanel" className="settings-panel" aria-label={t(names[panel])}>
-      {panel === 'telegram' && (
-        <>
-          <TelegramSettingsCard />
-          <Screen name="TelegramBridgePanel" />
-        </>
-      )}
+      {panel === 'telegram' && <TelegramPanels />}
       {panel === 'permissions' && <BotPermissions />}
       {panel === 'passkeys' && <Screen name="PasskeysPanel" props={{ signedIn: true }} />}
     </div>

@@ -28,21 +28,15 @@ export const usePhoneSettingsLayout = () =>
 /** All settings in one window: the list of sections beside the open page. */
 function DesktopSettings() {
   const { t } = useI18n();
-  const { navigation, ways } = useWorkspace();
+  const { navigation } = useWorkspace();
   const asked = useStore(navigation, (state) => state.settingsTab);
-  const mode = useStore(navigation, (state) => state.navigationMode);
   // Whoever is led to one of the advanced pages sees them all for as long as the window is open.
-  const [isLedThere, setLedThere] = useState(() => isAdvancedTab(asked));
+  const [isAdvanced, setAdvanced] = useState(() => isAdvancedTab(asked));
   const [lastAsked, setLastAsked] = useState(asked);
   if (asked !== lastAsked) {
     setLastAsked(asked);
-    if (isAdvancedTab(asked)) setLedThere(true);
+    if (isAdvancedTab(asked)) setAdvanced(true);
   }
-  const isAdvanced = isLedThere || mode === 'advanced';
-  const setAdvanced = (isOn: boolean) => {
-    setLedThere(false);
-    ways.onModeChange(isOn ? 'advanced' : 'simple');
-  };
   const tab = effectiveTab(asked, isAdvanced);
   const layout = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top

@@ -176,6 +176,6 @@ export const standaloneTabFor = (id: string): string | null =>
 /** The title of a phone's screen that holds one page and nothing else. */
 export function deepScreenTitle(id: string): string {
   const page = standaloneTabFor(id) ? findTab(id) : undefined;
-  if (!page?.hint) return 'Настройки';
-  return page.isForDesktop ? 'Полная версия (Desktop)' : page.label;
+  if (page?.isForDesktop) return 'Полная версия (Desktop)';
+  return page?.hint ? page.label : 'Настройки';
 }

@@ -45,6 +45,5 @@ it.each([
   }
   expect(screen.getByText(title, { selector: 'header strong' })).toBeTruthy();
   expect(await screen.findByText('Interface language')).toBeTruthy();
-  // The archive has a row of its own.
-  expect(document.querySelector('[data-archive676-settings]')).toBeNull();
+  expect(document.querySelector('[data-archive676-settings]')).not.toBeNull();
 });

@@ -12,6 +12,7 @@ import './help.css';
 const LegalDocument = lazyNamed(() => import('./LegalDocument'), 'LegalDocument');
 
 const documents: [name: LegalDocumentName, button: string][] = [
+  ['licence', 'LICENSE'],
   ['notices', 'THIRD_PARTY_NOTICES'],
   ['apache', 'Apache 2.0'],
   ['lgpl', 'LGPL-2.1'],
@@ -37,8 +38,14 @@ export function AboutDialog({ onClose }: { onClose: () => void }) {
           <dd>{versionLine(readVersionInfo())}</dd>
         </dl>
         <section className="help-page" aria-labelledby="about-legal">
+          <span className="eyebrow">{t('Лицензии')}</span>
           <h3 id="about-legal">{t('Лицензии и уведомления')}</h3>
           <p>{t('Юридические тексты собраны здесь, отдельно от основного интерфейса.')}</p>
+          <div className="about-documents">
+            <Button aria-expanded={open === 'notices'} onClick={() => toggle('notices')}>
+              {t('Уведомления об открытом ПО')}
+            </Button>
+          </div>
           <div className="about-documents">
             {documents.map(([name, button]) => (
               <Button

@@ -48,7 +48,7 @@ export function BugReportHost({ enabled = true }: { enabled?: boolean }) {
   };
   return (
     <AppModal
-      title={t('В Tolva произошёл сбой')}
+      title={t('Tolva неожиданно закрылся')}
       eyebrow={t('Поддержка')}
       className="decision460-modal report831-modal report831-modal--crash"
       onClose={refuse}

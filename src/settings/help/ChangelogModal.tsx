@@ -1,12 +1,11 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { keysHere } from '../../shell/device/keysHere';
 import { AppModal } from '../../shell/kit/AppModal';
-import { readVersionInfo, versionLine } from './version';
 import './help.css';
 
 const notes = [
   'Интерфейс на русском и английском',
-  'Свои модели: Ollama, LM Studio и провайдеры по ключу',
+  'Подключение провайдеров и вход в Claude по коду подтверждения',
   'Диалоги, модели, устройства и защищённое хранилище',
   'Журнал расхода, недельные лимиты подписок и контроль трат',
   'Общие настройки: акцент чата цветом бота, отправка по ⌘↵ и выбор микрофона',
@@ -23,7 +22,7 @@ export function ChangelogModal({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <div className="help-page" data-changelog="">
-        <p className="changelog-version">{versionLine(readVersionInfo())}</p>
+        <p className="changelog-version">Tolva</p>
         <ul className="changelog-notes">
           {notes.map((note) => (
             <li key={note}>{keysHere(t(note))}</li>

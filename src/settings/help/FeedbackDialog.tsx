@@ -9,7 +9,6 @@ import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
 import { useAnswer } from '../../shell/kit/useAnswer';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { NoReceiver } from './NoReceiver';
 import { hasReceiver } from './reports';
 import { useUnsent } from './useUnsent';
 import './help.css';
@@ -36,39 +35,33 @@ export function FeedbackDialog({ onClose }: { onClose: () => void }) {
   };
   return (
     <AppModal title={t('Отправить отзыв')} className="decision460-modal" onClose={onClose}>
-      {isTaken === false ? (
-        <NoReceiver
-          text={t('Отсюда отзывы не отправляются: их некому получить.')}
-          onClose={onClose}
+      <form className="help-page" onSubmit={submit}>
+        {isTaken === false && (
+          <p role="alert">{t('Отсюда отзывы не отправляются: их некому получить.')}</p>
+        )}
+        <p>{t('Опишите идею или проблему. Не указывайте пароли, ключи, коды и личные данные.')}</p>
+        <TextArea
+          id="feedback-text"
+          label={t('Ваш отзыв')}
+          placeholder={t('Что улучшить в Tolva?')}
+          rows={7}
+          maxLength={6000}
+          autoFocus
+          value={text}
+          onChange={({ target }) => type(target.value)}
         />
-      ) : (
-        <form className="help-page" onSubmit={submit}>
-          <p>
-            {t('Опишите идею или проблему. Не указывайте пароли, ключи, коды и личные данные.')}
-          </p>
-          <TextArea
-            id="feedback-text"
-            label={t('Ваш отзыв')}
-            placeholder={t('Что улучшить в Tolva?')}
-            rows={7}
-            maxLength={6000}
-            autoFocus
-            value={text}
-            onChange={({ target }) => type(target.value)}
-          />
-          {error && <FormError>{error}</FormError>}
-          {done && <p role="status">{done}</p>}
-          <footer className="dialog-actions">
-            <Button variant="ghost" onClick={onClose}>
-              {t('Отмена')}
-            </Button>
-            <Button variant="primary" type="submit" disabled={!typed || isBusy}>
-              {isBusy && <Spinner />}
-              {t('Отправить')}
-            </Button>
-          </footer>
-        </form>
-      )}
+        {error && <FormError>{error}</FormError>}
+        {done && <p role="status">{done}</p>}
+        <footer className="dialog-actions">
+          <Button variant="ghost" onClick={onClose}>
+            {t('Отмена')}
+          </Button>
+          <Button variant="primary" type="submit" disabled={!typed || isBusy}>
+            {isBusy && <Spinner />}
+            {t('Отправить')}
+          </Button>
+        </footer>
+      </form>
     </AppModal>
   );
 }

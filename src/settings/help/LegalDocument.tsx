@@ -4,8 +4,10 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import apache from './licences/apache-2.0.txt?raw';
 import lgpl from './licences/lgpl-2.1.txt?raw';
+import licence from './licences/tolva.txt?raw';
 
 const documents = {
+  licence: { label: 'LICENSE', text: licence },
   notices: { label: 'THIRD_PARTY_NOTICES', text: notices },
   apache: { label: 'Apache License 2.0', text: apache },
   lgpl: { label: 'GNU LGPL-2.1', text: lgpl },

@@ -8,7 +8,6 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { TextArea } from '../../shell/kit/TextArea';
 import { TextField } from '../../shell/kit/TextField';
 import { useAnswer } from '../../shell/kit/useAnswer';
-import { NoReceiver } from './NoReceiver';
 import { ReportPreview } from './ReportPreview';
 import { ReportSent } from './ReportSent';
 import {
@@ -43,10 +42,12 @@ function CrashHead({ crash }: { crash: PendingCrash }) {
       <p>
         {time
           ? t(
-              'В Tolva произошёл сбой ({value0}). Отправьте отчёт — это поможет нам исправить проблему.',
+              'Tolva неожиданно завершил работу ({value0}). Отправьте отчёт — это поможет нам исправить проблему.',
               { value0: time },
             )
-          : t('В Tolva произошёл сбой. Отправьте отчёт — это поможет нам исправить проблему.')}
+          : t(
+              'Tolva неожиданно завершил работу. Отправьте отчёт — это поможет нам исправить проблему.',
+            )}
       </p>
       {crash.summary && <code>{crash.summary}</code>}
     </div>
@@ -64,13 +65,13 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
   const [busy, setBusy] = useState<'send' | 'dismiss' | null>(null);
   const [result, setResult] = useState<ReportResult | null>(null);
   const input: ReportInput = { kind, description, contact, includeTechLogs, crash };
-  const { answer: logs } = useAnswer(`${kind} ${crash?.crashId} ${includeTechLogs}`, () =>
+  const { answer } = useAnswer(`${kind} ${crash?.crashId} ${includeTechLogs}`, () =>
     previewReport(input),
   );
 
-  if (logs === 'not_available') {
-    return <NoReceiver text={reportErrorText('not_available')} onClose={onClose} />;
-  }
+  // Nobody should write a report before hearing that it cannot leave.
+  const isUnavailable = answer === 'not_available';
+  const logs = isUnavailable ? null : answer;
   if (result?.ok) return <ReportSent result={result} onClose={onClose} />;
 
   const isContactValid = validReportContact(contact);
@@ -95,6 +96,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
   };
   return (
     <form className="report831" data-report-form={kind} onSubmit={submit}>
+      {isUnavailable && !result && <p role="alert">{reportErrorText('not_available')}</p>}
       {crash && <CrashHead crash={crash} />}
       <TextArea
         id="report-description"

@@ -8,11 +8,11 @@ export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
   const shortcuts = [
-    [t('Поиск'), '⌘K'],
-    [t('Настройки'), '⌘,'],
-    [t('Сочетания клавиш'), '⌘/'],
-    [t('Начать заново'), '⌘⇧K'],
-    [t('Вставить скриншот'), '⌘V'],
+    [t('Поиск'), '⌘ K'],
+    [t('Настройки'), '⌘ ,'],
+    [t('Сочетания клавиш'), '⌘ /'],
+    [t('Начать заново'), '⌘ ⇧ K'],
+    [t('Вставить скриншот'), '⌘ V'],
     [t('Отправить сообщение'), sendsWithModifier ? '⌘↵' : 'Enter'],
     [t('Новая строка'), sendsWithModifier ? 'Enter' : '⇧ Enter'],
   ] as const;

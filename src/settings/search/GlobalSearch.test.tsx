@@ -192,7 +192,7 @@ it('tells bots of the same name apart, in their rows and in those of their messa
   expect(options().map((text) => text?.slice(0, 7))).toEqual(['MiraBot', 'Mira(2)', 'Miranda']);
   await type('walnuts');
   expect(options()).toEqual([
-    expect.stringContaining('Mira · Mes'),
-    expect.stringContaining('Mira · (2) ·'),
+    expect.stringMatching(/^MiraMain.*Mira · Message/),
+    expect.stringMatching(/^Mira\(2\)Main.*Mira · Message/),
   ]);
 });

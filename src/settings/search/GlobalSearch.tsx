@@ -86,11 +86,7 @@ export function GlobalSearchModal(props: OpeningProps) {
         onScope={ways.enterBot}
       />
       {rows.length === 0 && engineHits.state !== 'loading' && (
-        <SearchEmpty
-          isScoped={look.scope !== null}
-          isAboutSettings={look.filter === 'settings'}
-          onReset={ways.reset}
-        />
+        <SearchEmpty isScoped={look.scope !== null} onReset={ways.reset} />
       )}
       {putAway && <PutAwayNote isOpening={openingId !== null} onOpen={() => open(putAway)} />}
       {openError && <FormError>{openError}</FormError>}

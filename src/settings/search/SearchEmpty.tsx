@@ -3,12 +3,10 @@ import { Button } from '../../shell/kit/Button';
 
 interface SearchEmptyProps {
   isScoped: boolean;
-  /** Only settings were looked for. */
-  isAboutSettings: boolean;
   onReset: () => void;
 }
 
-export function SearchEmpty({ isScoped, isAboutSettings, onReset }: SearchEmptyProps) {
+export function SearchEmpty({ isScoped, onReset }: SearchEmptyProps) {
   const { t } = useI18n();
   return (
     <div className="tolva-search-empty">
@@ -16,9 +14,9 @@ export function SearchEmpty({ isScoped, isAboutSettings, onReset }: SearchEmptyP
       <p>
         {isScoped
           ? t('Измените текст или снимите ограничение ботом.')
-          : isAboutSettings
-            ? t('Попробуйте другое слово, например «тема», «ключ» или «копия».')
-            : t('Проверьте написание или попробуйте другое слово.')}
+          : t(
+              'Попробуйте имя или роль бота кириллицей или латиницей. По тексту поиск идёт отдельно ниже.',
+            )}
       </p>
       <Button size="sm" onClick={onReset}>
         {t('Сбросить поиск')}

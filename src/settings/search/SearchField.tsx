@@ -56,7 +56,7 @@ export function SearchField({ look, input, activeId, onType, onLeaveBot }: Searc
           >
             <X size={14} aria-hidden="true" />
           </button>
-          <small>{t('чаты · сообщения · память')}</small>
+          <small>{t('диалоги · сообщения · память · без автозадач')}</small>
         </p>
       )}
     </>

@@ -43,11 +43,8 @@ export function SearchResults({
   const { engine } = useWorkspace();
   const allBots = useStore(engine, (state) => state.bots);
   const { query, filter } = look;
-  const { bots, threads, content, found } = sections;
+  const { bots, threads, content, settings, found } = sections;
   const rows = rowsOf(sections);
-  const isFile = ({ group590 }: SearchEntry) => group590 === 'files';
-  const files = sections.settings.filter(isFile);
-  const settings = sections.settings.filter((entry) => !isFile(entry));
 
   const section = (
     name: keyof SearchSections,
@@ -86,10 +83,7 @@ export function SearchResults({
 
   const searchesContent = ['all', 'messages', 'waiting'].includes(filter);
   const hasRows = rows.length > 0;
-  // Where nothing at all was found, one sentence says so.
-  const isUnderWay = ['loading', 'error'].includes(engineHits.state);
-  const hasContent =
-    searchesContent && (content.length > 0 || (query !== '' && (hasRows || isUnderWay)));
+  const hasContent = searchesContent && (content.length > 0 || query !== '');
   return (
     <div className="tolva-search-results">
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles may have a name */}
@@ -120,7 +114,6 @@ export function SearchResults({
           )}
         {settings.length > 0 &&
           section('settings', t('Настройки'), String(settings.length), settings)}
-        {files.length > 0 && section('settings', t('Файлы'), String(files.length), files)}
         {note(listNote(look, engineHits))}
       </div>
       <BotButtons bots={bots} onScope={onScope} />

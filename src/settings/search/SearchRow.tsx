@@ -99,11 +99,11 @@ export function SearchRow({
     : snippetOf(entry, query);
   const describePlace = () => {
     if (isSetting || (isBot && entry.isArchived)) return resultTypeLabel(entry);
-    if (isBot) return t('Бот · Enter — открыть · Tab — искать внутри');
-    const day = entry.updatedAt && formatDay(entry.updatedAt, Date.now());
-    return [entry.botName, mark, resultTypeLabel(entry), day].filter(Boolean).join(' · ');
+    if (isBot) return t('Бот · Enter открыть · Tab искать внутри');
+    return [entry.botName, resultTypeLabel(entry)].filter(Boolean).join(' · ');
   };
   const place = isMore ? '' : describePlace();
+  const day = !isBot && entry.updatedAt > 0 && formatDay(entry.updatedAt, Date.now());
   return (
     <div className={hasButton ? 'tolva-search-row tolva-search-bot-row' : 'tolva-search-row'}>
       <button
@@ -128,11 +128,12 @@ export function SearchRow({
             <strong>
               {entry.rawTitle590 ?? (isSetting || isMore ? t(entry.title) : entry.title)}
             </strong>
-            {isBot && mark && <span className="bot-mark">{mark}</span>}
+            {mark && <span className="bot-mark">{mark}</span>}
             {entry.isPinned && <Pin size={13} role="img" aria-label={t('Закреплён')} />}
             {entry.isMainThread && !isBot && <em>{t('Основной')}</em>}
             {entry.source === 'waiting' && <em className="is-waiting">{t('Ждёт')}</em>}
             {(entry.isArchived || entry.isPutAway) && <em>{t('В архиве')}</em>}
+            {day && <time>{day}</time>}
             {place && (
               <small className={entry.botName && !isBot ? 'is-source' : undefined}>{place}</small>
             )}

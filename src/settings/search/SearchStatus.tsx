@@ -33,7 +33,7 @@ export function SearchStatus({ scope }: { scope: BotScope | null }) {
     if (stats === 'error') {
       return t('Поиск по тексту временно недоступен. Боты и загруженные диалоги доступны.');
     }
-    if (scope) return t('Только {value0}', { value0: scope.name });
+    if (scope) return t('Только {value0} · автозадачи исключены', { value0: scope.name });
     const { threads, messages, memory } = stats.counts;
     return t('{value0} диалогов · {value1} сообщений · {value2} заметок', {
       value0: count(threads),

@@ -29,19 +29,14 @@ export const noHits: EngineHits = { state: 'idle', hits: [], tookMs: null, error
 interface Question {
   scopes: SearchOptions['scope'][];
   types: SearchEntry['type'][];
-  excludeCron: boolean;
 }
 
 /** What the engine is asked for under a filter, and which of its hits count. */
 const questions: Partial<Record<SearchFilter, Question>> = {
-  all: { scopes: ['all'], types: ['thread', 'message', 'memory', 'skill'], excludeCron: false },
-  live: { scopes: ['threads'], types: ['thread'], excludeCron: true },
-  'no-cron': { scopes: ['threads'], types: ['thread'], excludeCron: true },
-  messages: {
-    scopes: ['messages', 'memory'],
-    types: ['message', 'memory', 'skill'],
-    excludeCron: false,
-  },
+  all: { scopes: ['all'], types: ['thread', 'message', 'memory', 'skill'] },
+  live: { scopes: ['threads'], types: ['thread'] },
+  'no-cron': { scopes: ['threads'], types: ['thread'] },
+  messages: { scopes: ['messages', 'memory'], types: ['message', 'memory', 'skill'] },
 };
 
 export const needsEngine = ({ query, filter }: Look): boolean =>
@@ -56,8 +51,8 @@ export async function askEngine(
 ): Promise<EngineHits> {
   const question = questions[filter];
   if (!question) return noHits;
-  const { types, excludeCron } = question;
-  const options = { excludeCron, limit: mostHits, after, ...(scope && { botId: scope.id }) };
+  const { types } = question;
+  const options = { excludeCron: true, limit: mostHits, after, ...(scope && { botId: scope.id }) };
   const pages = await Promise.all(
     (after ? ['messages'] : question.scopes).map((wanted) =>
       tolvaSearch(client, query.trim(), { ...options, scope: wanted }, signal),
@@ -65,8 +60,7 @@ export async function askEngine(
   );
   const hits = pages
     .flatMap(({ results }) => results)
-    // Each run of a routine is a thread of the same name: only what it says tells them apart.
-    .filter((hit) => !(hit.isCron && hit.type === 'thread') && types.includes(hit.type))
+    .filter((hit) => !hit.isCron && types.includes(hit.type))
     .filter((hit) => !scope || hit.botId === scope.id);
   return {
     ...noHits,

@@ -90,8 +90,8 @@ it.each<
 
 it('lists settings and commands in their order, and the files of the selected bot', () => {
   const all = find('', 'settings');
-  expect(all).toHaveLength(29);
-  expect([all[0], all[19], all[20]]).toEqual([
+  expect(all).toHaveLength(27);
+  expect([all[0], all[18], all[19]]).toEqual([
     'setting:general',
     'setting:updates',
     'command:tolva:start-fresh',
@@ -127,6 +127,8 @@ it.each([
   ['templates шаблоны', 'place:tools'],
   ['spending расходы', 'setting:usage'],
   ['inbox входящие', 'place:inbox'],
+  ['skills навыки', 'setting:skills'],
+  ['lent коды', 'place:access'],
   ['help помощь', 'panel:help'],
   ['notifications уведомления', 'panel:notifications'],
 ])('finds what people keep by each of the words "%s"', (words, id) => {

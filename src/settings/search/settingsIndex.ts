@@ -49,12 +49,6 @@ const commands = [
     'activity steps активность шаги',
   ],
   [
-    'tolva:open-access',
-    'Коды и доступы',
-    'Кому вы дали своих ботов, расход и заявки',
-    'codes access lent коды доступ',
-  ],
-  [
     'tolva:open-shortcuts',
     'Сочетания клавиш',
     '⌘/ · все сочетания клавиш',
@@ -117,8 +111,30 @@ const panels: SearchEntry[] = PANELS.map(({ id, row }) => ({
   group590: 'places',
 }));
 
+/** Pages that the list of all settings leaves out. */
+const otherPages: SearchEntry[] = SETTINGS_TABS.flatMap(({ id, label, hint, words }) =>
+  words && !hint
+    ? [
+        {
+          ...emptyEntry,
+          id: `setting:${id}`,
+          type: 'setting',
+          title: label,
+          snippet: '',
+          words,
+          settingTab: id,
+          group590: 'settings',
+        } as const,
+      ]
+    : [],
+);
+
 /** Found by their words, and not in the list of all settings. The classic settings have no panels. */
-export const listPlaces = (): SearchEntry[] => (isR18UiOn() ? [...places, ...panels] : places);
+export const listPlaces = (): SearchEntry[] => [
+  ...otherPages,
+  ...places,
+  ...(isR18UiOn() ? panels : []),
+];
 
 export interface BotFile {
   id: string;

@@ -74,7 +74,7 @@ export function ContextTable({ rows, compacting }: ContextTableProps) {
     t('Окно'),
     t('Медиа'),
     'Cache Hit',
-    t('Последнее сжатие'),
+    t('Последний компакт'),
     t('Состояние'),
     t('Действие'),
   ];

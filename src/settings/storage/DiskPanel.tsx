@@ -44,7 +44,8 @@ const actions: { action: CleanupAction; Icon: LucideIcon; description: string }[
   {
     action: 'purge',
     Icon: Trash2,
-    description: 'Освобождает место на диске. Вернуть удалённое нельзя, поэтому нужен Passkey.',
+    description:
+      'Удаление навсегда закрыто, пока не готов C9. Доступен только dry-run, который ничего не удаляет.',
   },
 ];
 

@@ -1,40 +1,33 @@
-import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
-import { Screen } from '../../shell/screens/Screen';
 import { CLEANUP_ACTION_LABELS, type CleanupRequest, isPreviewExpired } from './cleanupActions';
 import { DryRunBody } from './DryRunBody';
 import { stalePreview } from './storageTexts';
 import type { Cleanup } from './useCleanup';
-import { usePurgeDigest } from './usePurgeDigest';
 
 const confirmTexts = {
   archive: 'Подтвердить архивирование',
   quarantine: 'Убрать в карантин',
   logs: 'Подтвердить очистку логов и кэша',
   restore: 'Подтвердить восстановление',
-  purge: 'Удалить навсегда',
+  purge: 'Сначала подключите Passkey или Touch ID',
 };
-const lockedText = 'Сначала подключите Passkey или Touch ID';
 
 interface DryRunDialogProps {
   cleanup: Cleanup;
   request: CleanupRequest;
 }
 
-/** Shows what a clean-up would do, and lets the user have it done. */
+/** Shows what a clean-up would do, and lets the user have it done. What cannot come back is only shown. */
 export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
   const { t } = useI18n();
   const { preview, isLoading, error, isCommitting, commitError, commit, close } = cleanup;
   const { action } = request;
   const isPurge = action === 'purge';
-  const digest = usePurgeDigest(isPurge && preview ? preview.previewId : null);
-  const [isConfirming, setIsConfirming] = useState(false);
-  const isLocked = isPurge && !digest;
   const isExpired = preview !== null && !isLoading && isPreviewExpired(preview);
   const isBusy = isLoading || isCommitting;
   return (
@@ -56,7 +49,7 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
         {preview && (
           <DryRunBody request={request} preview={preview} isBusy={isBusy} onPin={cleanup.pin} />
         )}
-        {preview && isLocked && (
+        {preview && isPurge && (
           <p>
             {t(
               'Для каждого необратимого действия нужен C9. Клиент не может обойти его или принять локальное подтверждение вместо Passkey или биометрии ОС.',
@@ -71,33 +64,21 @@ export function DryRunDialog({ cleanup, request }: DryRunDialogProps) {
           {t('Закрыть')}
         </Button>
         <Button disabled={isBusy} onClick={cleanup.refresh}>
+          {isLoading && preview && <Spinner label={t('Смотрим, что изменится')} />}
           {t('Проверить ещё раз')}
         </Button>
         {!error && (
           <Button
             variant={isPurge ? 'danger' : 'primary'}
-            disabled={!preview?.count || isBusy || isExpired || isLocked}
-            title={isLocked ? t('Удалить навсегда можно только с Passkey') : undefined}
-            onClick={() => (isPurge ? setIsConfirming(true) : commit())}
+            disabled={!preview || isBusy || isExpired || isPurge}
+            title={isPurge ? t('Удалить навсегда можно только с Passkey') : undefined}
+            onClick={commit}
           >
             {isCommitting && <Spinner />}
-            {t(isLocked ? lockedText : confirmTexts[action])}
+            {t(confirmTexts[action])}
           </Button>
         )}
       </footer>
-      {isConfirming && digest && (
-        <Screen
-          name="PasskeyStepUpModal"
-          as="window"
-          onClose={() => setIsConfirming(false)}
-          props={{
-            action: 'purge_storage',
-            actionDigest: digest,
-            onVerified: (token) => commit({ token, digest }),
-            onClose: () => setIsConfirming(false),
-          }}
-        />
-      )}
     </AppModal>
   );
 }

@@ -24,7 +24,7 @@ export function StorageCleanupSettings() {
     onDone: () => Promise.all([usage.reload(), metrics.reload()]),
   });
   return (
-    <SettingsTab label={t('Память, сжатие и очистка')}>
+    <SettingsTab label={t('Память, компакт и очистка')}>
       <ContextPanel client={client} metrics={metrics} work={work} />
       <DiskPanel
         usage={usage}

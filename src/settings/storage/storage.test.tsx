@@ -127,11 +127,12 @@ it('never commits a preview that is old: it shows a new one', async () => {
   expect(callsTo('cleanup/preview')).toHaveLength(3);
 });
 
-it('deletes nothing for ever without a passkey', async () => {
+it('only shows what would be deleted for ever', async () => {
   await open();
   await press('Purge archive & trash permanently');
   const confirm = screen.getByRole('button', { name: /^Blocked until Passkey/ });
   expect((confirm as HTMLButtonElement).disabled).toBe(true);
+  expect(screen.getByText('film.mp4')).toBeTruthy();
 });
 
 it.each([

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react';
-import type { StepUpGrant } from '../../engine/client/headers';
 import { EngineError } from '../../engine/errors';
 import { type StorageClient, storageIdempotencyKey } from '../../engine/storage';
 import type { CleanupPreview, StorageJob } from '../../engine/storageRecords';
@@ -31,11 +30,10 @@ function send(
   { action, selection }: CleanupRequest,
   id: string,
   key: string,
-  grant?: StepUpGrant,
 ): Promise<StorageJob> {
   if (action === 'archive') return client.archive(selection, id, key);
   if (action === 'restore') return client.restoreTrash(id, key);
-  return client.commitCleanup(id, key, grant);
+  return client.commitCleanup(id, key);
 }
 
 interface Hearers {
@@ -63,7 +61,7 @@ export function useCleanup(client: StorageClient, { onLook, onJob, onDone }: Hea
     looking.current.abort();
     looking.current = new AbortController();
     const { signal } = looking.current;
-    // The last look stays in view until the next is there.
+    // The last look stays in view until the next is there, and with it the focus.
     setDialog((before) => ({
       ...closed,
       preview: before.request?.action === wanted.action ? before.preview : null,
@@ -93,8 +91,10 @@ export function useCleanup(client: StorageClient, { onLook, onJob, onDone }: Hea
     setCommitError(null);
   };
 
-  const commit = async (grant?: StepUpGrant) => {
+  const commit = async () => {
     if (!request || !preview || isLoading || isBusy.current) return;
+    // What it would delete could never come back.
+    if (request.action === 'purge') return;
     if (isPreviewExpired(preview)) return lookAgain(request);
     const { previewId } = preview;
     const key = keys.current.get(previewId) ?? storageIdempotencyKey();
@@ -103,7 +103,7 @@ export function useCleanup(client: StorageClient, { onLook, onJob, onDone }: Hea
     setIsCommitting(true);
     setCommitError(null);
     try {
-      onJob(await send(client, request, previewId, key, grant));
+      onJob(await send(client, request, previewId, key));
       setDialog(closed);
       await onDone();
     } catch (failure) {

@@ -8,7 +8,6 @@ import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { useStore } from '../../shell/kit/useStore';
-import { personTitle } from '../../shell/screens/personTitle';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { cloudPlan, ownerLetter, ownerName } from './accountFacts';
@@ -41,6 +40,7 @@ export function AccountSettings() {
   const placeOfSession = isLocal
     ? t('Локальная сессия владельца на этом компьютере.')
     : t('Подключённая сессия Tolva (cookie).');
+  const tellsAddress = !cloudSession?.emailMasked && ownerName(signIn).includes('@');
   // Without the engine nobody knows whose session it is, nor what it may do.
   const isKnown = session !== null || cloudSession !== null;
   const place = isKnown ? placeOfSession : t('Нет связи · последний сохранённый контекст');
@@ -60,7 +60,7 @@ export function AccountSettings() {
           </span>
           <div>
             <span className="eyebrow">{t('Личное пространство')}</span>
-            <h3>{personTitle(signIn)}</h3>
+            <h3>{t('Владелец Tolva')}</h3>
             <p data-account-email-r17d="">{ownerName(signIn) || place}</p>
           </div>
         </header>
@@ -80,7 +80,7 @@ export function AccountSettings() {
             'Режим доступа — это ваши права в Tolva на этом устройстве. Спрашивают ли боты, прежде чем действовать, выбирается в чате.',
           )}
         </small>
-        {!ownerName(signIn) && (
+        {!tellsAddress && (
           <small>
             {t('В этой карточке не показываются адреса, ключи и личные данные аккаунта.')}
           </small>

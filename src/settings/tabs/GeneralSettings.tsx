@@ -1,18 +1,15 @@
 import { Languages } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
-import { useR18Ui } from '../../shell/device/useR18Ui';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Screen } from '../../shell/screens/Screen';
 import { GeneralPrefsCard } from './GeneralPrefsCard';
 import { SettingsTab } from './SettingsTab';
 
-/** The language, and how one writes to a bot. */
+/** The language, how one writes to a bot, and what rests in the archive. */
 export function GeneralSettings() {
   const { t } = useI18n();
-  // There the archive has a page of its own, and this one is called "Language".
-  const isCurrentUi = useR18Ui();
   return (
     <SettingsTab label={t('Общие')}>
       <SettingsGroup>
@@ -24,14 +21,10 @@ export function GeneralSettings() {
         />
       </SettingsGroup>
       <GeneralPrefsCard />
-      {!isCurrentUi && (
-        <>
-          <section className="settings-card" data-archive676-settings="">
-            <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
-          </section>
-          <Screen name="ArchivedChats" />
-        </>
-      )}
+      <section className="settings-card" data-archive676-settings="">
+        <Screen name="ArchivedBotsList" props={{ variant: 'settings' }} />
+      </section>
+      <Screen name="ArchivedChats" />
     </SettingsTab>
   );
 }

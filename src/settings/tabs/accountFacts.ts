@@ -1,5 +1,4 @@
 import type { CloudAccountSession, Session } from '../../engine/records/types';
-import { givenName } from '../../engine/session';
 
 interface SignIn {
   session: Session | null;
@@ -13,7 +12,7 @@ export const ownerName = ({ session, cloudSession }: SignIn): string =>
   cloudSession?.emailMasked || (session?.kind === 'session' ? session.label : '');
 
 export const ownerLetter = (signIn: SignIn): string =>
-  ([...(givenName(signIn.session) || ownerName(signIn)).trim()][0] ?? 'T').toUpperCase();
+  ([...ownerName(signIn).trim()][0] ?? 'T').toUpperCase();
 
 /** The plan as the cloud calls it; null for a workspace that has none. */
 export const cloudPlan = ({ cloudSession }: SignIn): string | null =>

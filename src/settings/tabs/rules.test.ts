@@ -80,8 +80,8 @@ it.each([
 });
 
 it.each([
-  [{ ...session('ada@example.test'), name: 'Ada' } as Session, 'Ada', 'A'],
-  [{ kind: 'loopback', scopes: [], name: 'Émile' } as Session, 'Émile', 'É'],
+  [{ ...session('phone'), name: 'Ada' } as Session, 'Ada', 'P'],
+  [{ kind: 'loopback', scopes: [], name: 'Émile' } as Session, 'Émile', 'T'],
   [{ kind: 'loopback', scopes: [] } as Session, 'Tolva owner', 'T'],
   [null, 'Account', 'T'],
 ])('calls %j by their name, and nobody an owner who may be a guest', (session, title, letter) => {

@@ -97,20 +97,7 @@ export function News({ cards, errors }: { cards: Announcement[]; errors: string[
   return (
     <section className="updates473__part">
       <h2>{t('Новости Tolva')}</h2>
-      {errors.length > 0 && (
-        <p role="status">
-          {t('Часть новостей не загрузилась')}: {errors.join(' · ')}
-        </p>
-      )}
-      {shown.map((card) => (
-        <Card key={card.id} card={card} />
-      ))}
-      {shown.length === 0 && (
-        <div className="updates473__none">
-          <strong>{t('Новостей пока нет')}</strong>
-          <p>{t('Новые объявления появятся здесь.')}</p>
-        </div>
-      )}
+      <p>{t('Текст и Markdown показываются без HTML и JavaScript.')}</p>
       <span className="eyebrow">{t('Каналы')}</span>
       <div className="rows">
         {channels.map(({ id, label, line, choice, Icon }) => (
@@ -133,6 +120,21 @@ export function News({ cards, errors }: { cards: Announcement[]; errors: string[
           />
         ))}
       </div>
+      {errors.length > 0 && (
+        <p role="status">
+          {t('Часть новостей не загрузилась')}: {errors.join(' · ')}
+        </p>
+      )}
+      {shown.map((card) => (
+        <Card key={card.id} card={card} />
+      ))}
+      {shown.length === 0 && (
+        <div className="updates473__none">
+          <strong>{t('Новостей пока нет')}</strong>
+          <p>{t('Новые объявления появятся здесь.')}</p>
+        </div>
+      )}
+      <small>{t('Источники: same-origin /api/announcements и /feed/announcements.json')}</small>
       <small>{t('Подписки сохраняются только в этом браузере.')}</small>
     </section>
   );

@@ -22,7 +22,7 @@ export function UpdatesSettings() {
         </div>
         <VersionCard variant="card" />
         <small>{t('Строка версии для поддержки — без токенов, ID аккаунта и устройства.')}</small>
-        {status && <p>{updateStatusText(status)}</p>}
+        {status && <p>{updateStatusText(status, false)}</p>}
         <div className="settings-card__actions">
           <Button onClick={ways.onOpenUpdates}>{t('Открыть обновления и новости')}</Button>
           <Screen name="ReportBugButton" />

@@ -4,8 +4,11 @@ import type { UpdateStatus } from '../../engine/records/updates';
 import { versionFieldsOf } from '../help/version';
 import { fetchJsonCapped } from './fetchJsonCapped';
 
+/** Stands for a version that the engine has not told. */
+const unknownVersion = 'Tolva 2A';
+
 export const UPDATE_STATUS_DEFAULT: UpdateStatus = {
-  currentVersion: null,
+  currentVersion: unknownVersion,
   latestVersion: null,
   minSupportedVersion: null,
   severity: 'routine',
@@ -66,7 +69,7 @@ export function normalizeUpdateStatus(value: unknown, httpStatus = 200): UpdateS
   const isOlder = current !== null && latest !== null && current !== latest;
   const { progress } = answer;
   return {
-    currentVersion: current,
+    currentVersion: current ?? unknownVersion,
     latestVersion: latest,
     minSupportedVersion: cleanVersionText(
       present(answer.minSupportedVersion, policy.minSupportedVersion),

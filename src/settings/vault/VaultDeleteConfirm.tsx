@@ -35,7 +35,7 @@ export function VaultDeleteConfirm({
   const card = useRef<HTMLDivElement>(null);
   const isBusy = state.step === 'busy';
   const { all, names } = vaultBotsSummary(record.bots, bots);
-  const title = t('Удалить «{value0}» из сейфа?', { value0: label });
+  const title = t('Удалить «{value0}» из Vault?', { value0: label });
 
   const place = `${kind}:${record.id}`;
   // The button that was pressed gives way to this card, and comes back when the card goes.
@@ -62,7 +62,7 @@ export function VaultDeleteConfirm({
     if (names.length === 0) return t('Доступ потеряют все боты.');
     return all
       ? t('Доступ потеряют все боты: {value0}.', { value0 })
-      : t('Доступ потеряют: {value0}.', { value0 });
+      : t('Доступ потеряют боты: {value0}.', { value0 });
   };
   return (
     <div
@@ -81,13 +81,13 @@ export function VaultDeleteConfirm({
             ? t(
                 'Серверы MCP и интеграции с этим ключом перестанут подключаться. После удаления Tolva покажет, какие серверы MCP остались без ключа.',
               )
-            : t('Боты больше не смогут входить на {value0} с этими данными.', { value0: label })}
+            : t('Боты больше не смогут входить на {value0} с этим логином.', { value0: label })}
         </li>
-        <li>{t('Временный файл, уже выданный боту, перестанет действовать в течение суток.')}</li>
+        <li>{t('Временный файл, который уже передан боту, истечёт в течение 24 ч.')}</li>
       </ul>
       <p data-vault-irreversible-r13b="" data-vault-irreversible-r14="">
         {t(
-          'Удаление необратимо: Tolva не сможет вернуть значение. Убедитесь, что у вас есть копия ключа и, если нужно, способ восстановить 2FA (TOTP).',
+          'Удаление необратимо — восстановить значение из Tolva нельзя. Убедитесь, что у вас есть резервная копия ключа и, если применимо, способ восстановления 2FA (TOTP).',
         )}
       </p>
       {state.step === 'error' && (

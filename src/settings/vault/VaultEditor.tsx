@@ -129,8 +129,8 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
             onChange={(event) => setSite(event.target.value)}
           />
           <TextField
-            label={t('Имя учётной записи')}
-            placeholder={record ? keep : undefined}
+            label={t('Логин')}
+            placeholder={record ? keep : t('Имя учётной записи')}
             autoComplete="off"
             value={username}
             onChange={(event) => setUsername(event.target.value)}
@@ -147,15 +147,18 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
         onChange={(event) => setHasValue(event.target.value !== '')}
       />
       {kind === 'login' && (
+        <TextField
+          ref={totp}
+          type="password"
+          autoComplete="off"
+          label={`TOTP · ${t('необязательно')}`}
+          data-vault-totp-r13=""
+          onChange={(event) => setHasTotp(event.target.value !== '')}
+        />
+      )}
+      {!record && <VaultBotAccess bots={workspaceBots} value={bots} onChange={setBots} />}
+      {kind === 'login' && (
         <>
-          <TextField
-            ref={totp}
-            type="password"
-            autoComplete="off"
-            label={`TOTP · ${t('необязательно')}`}
-            data-vault-totp-r13=""
-            onChange={(event) => setHasTotp(event.target.value !== '')}
-          />
           <label className="vault-check-r13">
             <input
               type="checkbox"
@@ -167,7 +170,6 @@ export function VaultEditor({ target, saving, onClose }: VaultEditorProps) {
           <small>{t('Например, на bank.com, но не на shop.bank.com.')}</small>
         </>
       )}
-      {!record && <VaultBotAccess bots={workspaceBots} value={bots} onChange={setBots} />}
       <small>
         {t('Сохранённые значения здесь не показываются. После сохранения поле очистится.')}
       </small>

@@ -43,23 +43,21 @@ export function VaultList({
   const bots = useStore(useWorkspace().engine, (state) => state.bots);
   const { secrets, logins } = filterVault(listing, filter, search);
 
-  /** A few are named; a long list would say less. */
-  const nameBots = (allowed: string[]): string | null => {
-    const names = bots.filter(({ id }) => allowed.includes(id)).map(({ name }) => name);
-    return names.length === allowed.length && names.length <= 3 ? names.join(', ') : null;
-  };
-
   const metaOf = ({ bots: allowed, source, lastUsedAt }: VaultSecret | VaultLogin) => {
     const access =
       allowed === 'all'
         ? t('все боты')
         : allowed.length === 0
           ? t('Нет доступа')
-          : (nameBots(allowed) ?? t('ботов: {value0}', { value0: allowed.length }));
+          : t('ботов: {value0}', { value0: allowed.length });
     const use = lastUsedAt
-      ? t('использован {value0}', { value0: formatDateTime(lastUsedAt) ?? '' })
-      : t('ещё не использован');
-    return [source || 'Tolva Vault', access, use].join(' · ');
+      ? t(' · использован {value0}', { value0: formatDateTime(lastUsedAt) ?? '' })
+      : t(' · ещё не использован');
+    return t('{value0} · {value1}{value2}', {
+      value0: source || 'Tolva Vault',
+      value1: access,
+      value2: use,
+    });
   };
 
   const draw = (
@@ -149,7 +147,7 @@ export function VaultList({
       {logins.map((record) =>
         draw('login', record, record.site, {
           icon: <UserRound aria-hidden />,
-          meta: metaOf(record) + (record.exactHost ? ` · ${t('точный адрес')}` : ''),
+          meta: metaOf(record) + (record.exactHost ? t(' · точный хост') : ''),
           badge: t('Вход скрыт'),
           change: t('Изменить'),
           target: { kind: 'login', record },

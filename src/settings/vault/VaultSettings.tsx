@@ -57,7 +57,7 @@ export function VaultSettings() {
       if (target?.record?.id === id) edit(null);
       setDeleted(
         keysOff.length > 0
-          ? t('Удалено из сейфа. Серверы MCP без ключа: {value0}.', {
+          ? t('Удалено из Vault. MCP-серверы без ключа: {value0}.', {
               value0: keysOff.join(', '),
             })
           : t('Удалено из сейфа.'),

@@ -47,9 +47,9 @@ export function PhotoPanel({ photo, hasPhoto, onReset, ...twin }: PhotoPanelProp
       </p>
       {hasPhoto && (
         <>
-          <h3>{t('Обработка фото')}</h3>
+          <h3>{t('Оформление')}</h3>
           <Choices
-            label={t('Обработка фото')}
+            label={t('Оформление')}
             className="r18-studio__chips"
             marks={{ 'data-r18-photo-styles': '' }}
             items={photoStyles}

@@ -23,7 +23,7 @@ function pillLabel(message: Message, botName: string | undefined): string {
     (isReply && message.fromName) || botName || message.comm?.withName || translate('Коллега');
   if (!isReply) return translate('Отправлено {value0}', { value0 });
   return hasFailed(message)
-    ? translate('{value0} — не удалось закончить', { value0 })
+    ? translate('{value0} — не удалось', { value0 })
     : translate('{value0} ответил', { value0 });
 }
 

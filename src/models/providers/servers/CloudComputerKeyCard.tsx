@@ -23,7 +23,7 @@ export function CloudComputerKeyCard() {
   if (!box?.present) return null;
 
   const about = () => {
-    if (box.included) return t('Облачный компьютер входит в ваш тариф.');
+    if (box.included) return t('Облачный компьютер включён в ваш тариф.');
     if (!box.configured) {
       return t('Добавьте ключ Boat, чтобы боты могли работать на облачном компьютере.');
     }

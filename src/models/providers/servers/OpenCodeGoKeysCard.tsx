@@ -91,7 +91,7 @@ export function OpenCodeGoKeysCard() {
           hint={
             typedName && !name ? (
               <span role="status">
-                {t('Только латинские буквы, цифры и _, не короче 2 символов, первой стоит буква.')}
+                {t('Только латиница, цифры и _, от 2 символов, начинается с буквы.')}
               </span>
             ) : undefined
           }

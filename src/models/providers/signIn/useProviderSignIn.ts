@@ -168,7 +168,7 @@ export function useProviderSignIn({ instance, action, apply }: Omit<WayProps, 'o
     setFlow(seen);
     if (seen.phase === 'succeeded') return connect();
     await engine.refreshInstances();
-    engine.setNotice(t('Данные отправлены. Проверяем подключение.'));
+    engine.setNotice(t('Данные входа отправлены. Проверяем подключение.'));
   };
 
   const isEmailCode = isPasted && looksLikeEmailCode(answer);
