@@ -66,18 +66,17 @@ test('a phone on the tailnet scans the code, is asked about, and is put out', as
   await openDevices(page);
   play({ BackendState: 'NeedsLogin' });
   const card = page.locator('[data-pairing566]');
-  await card.getByText('Other ways and rights').click();
-  await card.getByRole('radio', { name: 'Tailscale HTTPS' }).click();
-  const create = card.getByRole('button', { name: 'Create pairing code' });
-  await create.click();
-  await expect(card.getByRole('alert')).toContainText('Nobody is signed in');
-  await expect(card.getByRole('alert')).toBeInViewport();
-  await page.getByRole('button', { name: /^Access to this computer/ }).click();
-  await expect(page.locator('[data-dev590-share]')).toContainText('Nobody is signed in');
+  await expect(card.getByRole('radio', { name: 'Tailscale HTTPS' })).toBeChecked();
+  await card.getByRole('button', { name: 'Create pairing code' }).click();
+  // No way is open yet, and the card leads to where one is.
+  await card.getByRole('button', { name: 'Turn on access' }).click();
+  const tailscale = page.getByRole('switch', { name: 'Tailscale', exact: true });
+  await expect(tailscale).toBeInViewport();
+  await tailscale.click();
+  await expect(page.locator('[data-dev590-share]')).toContainText('В Tailscale никто не вошёл');
   play();
   await page.getByRole('button', { name: 'Check again' }).click();
   await expect(page.locator('[data-dev590-share]')).toContainText('HTTPS');
-  await create.click();
   await expectAccessible(page, '.devices-468');
 
   const phones = await chromium.launch({
@@ -107,6 +106,9 @@ test('a phone at home stays, leaves by itself, and finds nobody once Wi-Fi is of
 }) => {
   await page.goto(engine.url);
   await openDevices(page);
+  await page.getByRole('button', { name: 'Turn on access' }).click();
+  const wifi = page.getByRole('switch', { name: /Same Wi/ });
+  await wifi.click();
   await page.getByRole('button', { name: 'Create pairing code' }).click();
   const link = await scan(page);
   expect(link).toContain(`http://${HOME}:${engine.port}/pair#code=`);
@@ -115,9 +117,7 @@ test('a phone at home stays, leaves by itself, and finds nobody once Wi-Fi is of
   await expect(field(phone)).toBeEnabled();
   await page.getByRole('button', { name: 'Yes, this was me' }).click();
   await expect(page.getByRole('button', { name: 'Yes, this was me' })).toHaveCount(0);
-  await page.getByRole('button', { name: /^Access to this computer/ }).click();
   await expect(page.getByText('has no encryption')).toBeVisible();
-  const wifi = page.getByRole('switch', { name: /Same Wi/ });
   await expect(wifi).toBeChecked();
   await expect(page.locator('[data-dev590-devices="1"]')).toContainText('Tolva');
 

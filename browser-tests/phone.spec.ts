@@ -77,7 +77,7 @@ async function chooseServer(page: Page, origin: string): Promise<void> {
   await opened;
 }
 
-test('a browser asks for one small file and gets nothing of the phone app', async ({
+test('a browser gets the licences and the language behind the same button, once its page stands', async ({
   page,
   engine,
 }) => {
@@ -87,8 +87,31 @@ test('a browser asks for one small file and gets nothing of the phone app', asyn
   });
   await page.goto(engine.url);
   await expect(page.getByLabel('Pairing code')).toBeVisible();
-  expect(asked).toEqual(['/mobile-bridge/tolva-mobile-bridge.js']);
-  expect(await page.evaluate(() => 'TolvaMobile' in window)).toBe(false);
+  // The rest comes later.
+  expect(asked[0]).toBe('/mobile-bridge/tolva-mobile-bridge.js');
+
+  // On a phone the button keeps away from whoever is writing.
+  await page.getByLabel('Pairing code').blur();
+  await openOverlay(page);
+  await expect(overlay(page).getByText('Version 2.0, January 2004')).toBeVisible();
+  await expectAccessible(page, '.tm1-modal');
+  const shared = await page.evaluate(() => {
+    const { TolvaMobile: app, TolvaPlatformAdapters: adapters } = window as never as {
+      TolvaMobile: { adapters: unknown };
+      TolvaPlatformAdapters: { surface: string; isNative: boolean };
+    };
+    return [app.adapters === adapters, adapters.surface, adapters.isNative];
+  });
+  expect(shared).toEqual([true, 'web', false]);
+
+  await overlay(page).getByRole('button', { name: 'Server & Pairing' }).click();
+  await overlay(page)
+    .getByRole('textbox', { name: /^Pair Device/ })
+    .fill('ABCD-EFGH-JKLM');
+  await overlay(page).getByRole('button', { name: 'Connect Device' }).click();
+  await expect(overlay(page).getByRole('status')).toContainText('Pairing refused: ');
+  await overlay(page).getByRole('button', { name: 'Close' }).click();
+  await expect(overlay(page)).toBeHidden();
 });
 
 test('a phone is paired by a link, and its page never holds the credential', async ({

@@ -132,7 +132,7 @@ test('a window without passkeys leads to the place in the browser that has them'
   const panel = await openPasskeys(page);
   await expect(panel).toContainText("Passkeys aren't available in this window");
   const opened = page.waitForEvent('popup');
-  await panel.getByRole('button', { name: 'Open in browser' }).click();
+  await panel.locator('[data-passkey-open-browser-method]').click();
   const browser = await opened;
   await expect(browser.locator('#passkeys [data-passkey-add]')).toBeVisible();
   expect(new URL(browser.url()).hash).toBe('');
@@ -202,7 +202,7 @@ test('what an account has confirms what comes next, and each window follows a pr
   await expect(rows).toHaveCount(2);
 
   await panel.getByRole('button', { name: 'Disconnect' }).click();
-  const dialog = page.getByRole('dialog', { name: 'Disable the authenticator app?' });
+  const dialog = page.getByRole('dialog', { name: 'Authenticator app (TOTP)' });
   await dialog.getByLabel('Code from your authenticator app').fill(String(backupCodes[1]));
   await page.keyboard.press('Enter');
   await expect(dialog).toBeHidden();

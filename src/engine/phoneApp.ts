@@ -7,6 +7,8 @@ export interface ShareRequest {
 
 /** What the phone app places beside the client. */
 interface PhoneApp {
+  /** Browsers have such a set as well, without a way of its own to the engine. */
+  isNative?: boolean;
   surface?: unknown;
   /** Where others reach the engine of this page, as soon as that is known. */
   server?: URL | null;
@@ -18,5 +20,7 @@ interface PhoneApp {
 }
 
 /** Undefined in browsers. */
-export const phoneApp = (page: Window = window): PhoneApp | undefined =>
-  (page as { TolvaPlatformAdapters?: PhoneApp }).TolvaPlatformAdapters;
+export function phoneApp(page: Window = window): PhoneApp | undefined {
+  const app = (page as { TolvaPlatformAdapters?: PhoneApp }).TolvaPlatformAdapters;
+  return app?.isNative ? app : undefined;
+}

@@ -10,29 +10,15 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it.each([
-  ['a computer', 'X11; Linux x86_64', 1],
-  ['a phone', 'Linux; Android 16', 0],
-])('offers the sign-in from a phone on %s', async (_, system, count) => {
-  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(`Mozilla/5.0 (${system}) Chrome/145.0`);
-  stubFetch({ body: { isOffered: true, sentBy: 'mail' } });
-  render(inWorkspace(<LandingPage onConnected={async () => true} />));
-  expect(await screen.findByLabelText('Email')).toBeTruthy();
-  expect(screen.queryAllByRole('button', { name: 'Sign in from phone (QR)' })).toHaveLength(count);
-});
-
-it.each([
-  ['nobody was invited', false],
-  ['somebody was invited', true],
-])('speaks of the app on an iPhone where it stops nobody: %s', async (_, isInvited) => {
+it('speaks of the app on an iPhone above the ways in, and lets in by another phone as well', async () => {
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (iPhone) Safari/604.1');
   stubFetch({ body: { isOffered: true, sentBy: 'mail' } });
-  if (isInvited) rememberInviteToken('a-token-of-a-bot');
+  rememberInviteToken('a-token-of-a-bot');
   render(inWorkspace(<LandingPage onConnected={async () => true} />));
   const email = await screen.findByLabelText('Email');
   const hint = screen.getByText(/^Install on iPhone/);
-  const comesAfter = email.compareDocumentPosition(hint) & Node.DOCUMENT_POSITION_FOLLOWING;
-  expect(Boolean(comesAfter)).toBe(isInvited);
+  expect(email.compareDocumentPosition(hint) & Node.DOCUMENT_POSITION_PRECEDING).toBeTruthy();
+  expect(screen.getByRole('button', { name: 'Sign in from phone (QR)' })).toBeTruthy();
   clearPendingInvite();
 });
 
@@ -44,5 +30,6 @@ it.each([
   rememberInviteToken('a-token-of-a-bot');
   render(inWorkspace(<LandingPage onConnected={async () => true} />));
   expect(await screen.findByText(words)).toBeTruthy();
+  expect(screen.getByText(/is saved in this tab/)).toBeTruthy();
   clearPendingInvite();
 });

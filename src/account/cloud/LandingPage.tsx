@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { phoneApp } from '../../engine/phoneApp';
 import { useI18n } from '../../i18n/I18nProvider';
-import { hasInstallers, isMobileDevice } from '../../shell/device/installer';
+import { hasInstallers } from '../../shell/device/installer';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
@@ -33,19 +33,17 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   const [openSignal, setOpenSignal] = useState(0);
   const offer = useRef<HTMLDivElement>(null);
   const toConnect = useRef<HTMLButtonElement>(null);
-  const hasLeft = useRef(false);
   useDarkPage();
   const { answer: emailSignIn, isLoading } = useAnswer('', askEmailSignIn);
   const showSignIn = () => setView('signin');
-  // The phone app has no passkeys, so there another phone may help.
-  const isLetInByPhone = phoneApp() !== undefined || !isMobileDevice();
   useBack(view === 'connect' ? showSignIn : null);
 
   useEffect(() => {
-    // Whoever comes back finds the control that led away.
-    if (view === 'signin' && hasLeft.current) toConnect.current?.focus();
-    hasLeft.current = view === 'connect';
-  }, [view]);
+    // A code that is awaited has its own field.
+    const isFree = document.activeElement === document.body;
+    if (view === 'signin' && !isLoading && isFree)
+      toConnect.current?.focus({ preventScroll: true });
+  }, [view, isLoading]);
 
   const showOffer = () => {
     setOpenSignal((count) => count + 1);
@@ -65,7 +63,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
           <h1>{t('Добро пожаловать в Tolva')}</h1>
           <p>{t('Ваш личный AI-помощник на компьютере и в облаке.')}</p>
         </div>
-        {!invite && <IosInstallHint />}
+        <IosInstallHint />
         {view === 'signin' ? (
           <>
             <SignInInviteBanner refusal={refusal} goal={goal} />
@@ -75,9 +73,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
               onConnected={onConnected}
               onNoInvite={hasInstallers() ? showOffer : undefined}
             />
-            {/* Whoever was invited wants to get there first. */}
-            {invite && <IosInstallHint />}
-            {isLetInByPhone && <CloudQrSignIn onConnected={onConnected} />}
+            <CloudQrSignIn onConnected={onConnected} />
             {hasInstallers() && (
               <>
                 <p className="landing574__or">{t('или')}</p>

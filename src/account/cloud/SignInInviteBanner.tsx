@@ -21,9 +21,7 @@ export function SignInInviteBanner({ refusal, goal }: SignInInviteBannerProps) {
     );
   }
   const isRoom = invite.kind === 'room';
-  const whereTo = () => {
-    if (!goal) return t('r20e.ctx_saved', { value0: pendingInviteLabel(invite) });
-    const { host, title } = goal;
+  const describe = ({ host, title }: InviteGoal) => {
     if (!host) return t(isRoom ? 'Комната: «{value0}».' : 'Бот: {value0}.', { value0: title });
     const words = isRoom
       ? '{value0} приглашает вас в комнату «{value1}».'
@@ -33,14 +31,9 @@ export function SignInInviteBanner({ refusal, goal }: SignInInviteBannerProps) {
   return (
     <div className="landing574__invite" role="status">
       <strong>{t(isRoom ? 'r20e.ctx_room_title' : 'r20e.ctx_bot_title')}</strong>
-      <p>{whereTo()}</p>
-      <p>
-        {t(
-          isRoom
-            ? 'r20e.ctx_next_room'
-            : 'Войдите по почте: откроется приглашение, и вы добавите бота.',
-        )}
-      </p>
+      {goal && <p>{describe(goal)}</p>}
+      <p>{t('r20e.ctx_saved', { value0: pendingInviteLabel(invite) })}</p>
+      <p>{t(isRoom ? 'r20e.ctx_next_room' : 'Войдите по почте — бот откроется сразу.')}</p>
     </div>
   );
 }

@@ -66,7 +66,7 @@ export function SignInSteps({
   };
   const codeName = signIn.isInLog ? t('Код для входа') : t('Код из письма');
   const isOfField = error !== null && fieldErrors[step].includes(error);
-  const common = { ref: field, error: isOfField && t(signInErrorText(error)) };
+  const common = { ref: field, error: isOfField };
   const primary = (text: string, isReady = true): ReactNode => (
     <Button variant="primary" type="submit" disabled={isBusy || !isReady}>
       {isBusy && <Spinner />}
@@ -184,12 +184,15 @@ export function SignInSteps({
         </form>
       )}
       {step === 'app' && (
-        <SecondFactorForm isBusy={isBusy} onCode={signIn.submitAppCode} onBack={onChangeEmail} />
+        <>
+          <p role="status">{t(signInErrorText('second_factor_pending'))}</p>
+          <SecondFactorForm isBusy={isBusy} onCode={signIn.submitAppCode} onBack={onChangeEmail} />
+        </>
       )}
-      {error && !isOfField && (
+      {error && (
         <div className="landing574__error">
           <FormError>{t(signInErrorText(error))}</FormError>
-          {step !== 'invite' && isInviteDeadEnd(error) && noInvite}
+          {isInviteDeadEnd(error) && noInvite}
         </div>
       )}
       {isVerified && invite && <p role="status">{t('r20e.verified')}</p>}

@@ -16,7 +16,7 @@ export function BrowserStep({ browser }: { browser: BrowserSettingsStore }) {
   const turnOn = () => save('browser', { features: { browser: true } });
   return (
     <>
-      <h3 id="setup-468-permissions">{t('Браузер для ботов')}</h3>
+      <h3 id="setup-468-browser">{t('Браузер для ботов')}</h3>
       <p>
         {t(
           'На компьютере, где работает Tolva, у каждого бота свой браузер. Ваши вкладки и пароли он не видит.',

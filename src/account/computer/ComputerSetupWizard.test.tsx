@@ -31,15 +31,15 @@ const press = (name: string | RegExp) =>
 const canGoOn = () =>
   !(screen.getByRole('button', { name: 'Continue' }) as HTMLButtonElement).disabled;
 
-it('makes the computer of the engine ready, and remembers that it did', async () => {
+it('asks for both permissions, shows the browser for bots below, and remembers the end', async () => {
   const problem = { kind: 'engine', noChrome: true };
   stubFetch({ body: { features: { browser: true }, browserEngine: problem } });
   const { onClose } = await open();
   expect(screen.getByText('Account connected')).toBeTruthy();
   await press('Continue');
   expect(canGoOn()).toBe(false);
-  stubFetch(ready);
-  await press('Check again');
+  expect(screen.getByText('A browser for your bots')).toBeTruthy();
+  await press('I allowed both permissions');
   await press('Continue');
   await press('Start working');
   expect(JSON.parse(localStorage.getItem(KEY) ?? '{}')).toHaveProperty('completedAt');

@@ -47,7 +47,7 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
   const known = usePermissions(step === 2);
   const browser = useBrowserSettings();
   const { accessibility, screenRecording } = known.permissions;
-  const isReady = hasApp ? accessibility && screenRecording : browser.settings?.state === 'ready';
+  const isReady = accessibility && screenRecording;
 
   const hasFollowed = useRef(false);
   useEffect(() => {
@@ -71,11 +71,7 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
     tell('tolva:enter-pairing-code');
     onClose();
   };
-  const names = [
-    t('Подключите аккаунт'),
-    hasApp ? t('Системные разрешения') : t('Браузер для ботов'),
-    t('Настройка завершена'),
-  ];
+  const names = [t('Подключите аккаунт'), t('Системные разрешения'), t('Настройка завершена')];
   return (
     <div className="computer-setup-468" data-step={step}>
       <SetupProgress step={step} names={names} />
@@ -83,8 +79,12 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
         {step === 1 && (
           <AccountStep isConnected={isConnected} link={link} onEnterCode={enterCode} />
         )}
-        {step === 2 &&
-          (hasApp ? <PermissionsStep known={known} /> : <BrowserStep browser={browser} />)}
+        {step === 2 && (
+          <>
+            <PermissionsStep known={known} />
+            {!hasApp && <BrowserStep browser={browser} />}
+          </>
+        )}
         {step === 3 && (
           <div className="computer-setup-468__end">
             <CircleCheck aria-hidden="true" />

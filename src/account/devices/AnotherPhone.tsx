@@ -3,8 +3,7 @@ import { engineLocation } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { isForOthers } from './offeredLink';
-import { phoneNeeds } from './PairingWay';
-import { modeOfPage } from './pairingModes';
+import { modeOfPage, phoneNeeds } from './pairingModes';
 
 /** How one comes into this Tolva on a second phone, in a sentence, or what that would need. */
 export function AnotherPhone({ onGetCode }: { onGetCode: () => void }) {

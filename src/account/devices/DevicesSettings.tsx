@@ -48,11 +48,7 @@ export function DevicesSettings() {
 
   const companion = useEngineCompanion(isDesktopApp);
   const [state, setState] = useState<CompanionState | null>(null);
-  const keep = async (answer: Promise<CompanionState>) => {
-    const next = await answer;
-    setState(next);
-    return next;
-  };
+  const [hasWays, setHasWays] = useState(false);
   const pairingApi = useMemo(
     () => ({
       create: () =>
@@ -71,14 +67,10 @@ export function DevicesSettings() {
   );
   const hostSetup = companion ? (
     <>
-      <PairingCodeCard
-        reach={{
-          state,
-          check: () => keep(companion.refreshTailscale()),
-          open: (way) => keep(companion.setRoute(way, true)),
-        }}
-      />
-      <AllWays>{reachPanel}</AllWays>
+      <PairingCodeCard reach={{ state, onOpenWays: () => setHasWays(true) }} />
+      <AllWays isOpen={hasWays} onToggle={setHasWays}>
+        {reachPanel}
+      </AllWays>
     </>
   ) : (
     <>

@@ -1,25 +1,20 @@
 import { act, cleanup, render } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
+import { afterEach, expect, it, vi } from 'vitest';
 import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { OpenOffer } from './OpenOffer';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-});
-afterEach(() => {
-  cleanup();
-  vi.useRealTimers();
-});
+afterEach(cleanup);
 
 function show() {
   const known = { id: 'old' } as Device;
   const { state: engine, set } = fakeEngine({ devices: [known] });
   const code = { id: 'c', code: 'ABCD', expiresAt: 0 } as PairingCode;
-  const offer = { code, link: null, isAdmin: false, knownIds: ['old'] };
-  const card = <OpenOffer offer={offer} isBusy={false} onRevoke={vi.fn()} onProblem={vi.fn()} />;
+  const offer = { code, isAdmin: false, knownIds: ['old'] };
+  const card = (
+    <OpenOffer offer={offer} link={null} isBusy={false} onRevoke={vi.fn()} onProblem={vi.fn()} />
+  );
   render(inWorkspace(card, { engine }));
   const list = (...ids: string[]) =>
     act(() => set({ devices: ids.map((id) => ({ id }) as Device) }));
@@ -33,10 +28,4 @@ it('waits for nobody once the code is used, also when the device has left again'
   expect(said()).toBe('Phone connected');
   list('old');
   expect(said()).toBe('Phone connected');
-});
-
-it('says when the code is past its time', () => {
-  const { said } = show();
-  act(() => vi.advanceTimersByTime(PAIRING_CODE_TTL_MS));
-  expect(said()).toContain('no longer valid');
 });

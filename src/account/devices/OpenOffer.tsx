@@ -1,7 +1,6 @@
 import { CircleCheck, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useCopy } from '../../content/useCopy';
-import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -17,50 +16,37 @@ import { QrCode } from '../qr/QrCode';
 
 export interface Offer {
   code: PairingCode;
-  link: string | null;
   isAdmin: boolean;
   /** The devices that were there before it. */
   knownIds: string[];
 }
 
-const outcomeTexts = {
-  waiting: 'Ждём телефон…',
-  arrived: 'Телефон подключился',
-  expired: 'Код больше не действует. Запросите новый.',
-};
-
 interface OpenOfferProps {
   offer: Offer;
+  link: string | null;
   isBusy: boolean;
   onRevoke: () => void;
   onProblem: (text: string) => void;
 }
 
-/** What became of the code. It works once and not for long, whatever happens to the device later. */
-function useOutcome({ knownIds }: Offer): 'waiting' | 'arrived' | 'expired' {
+/** A device that comes and goes again has come all the same. */
+function useArrival({ knownIds }: Offer): boolean {
   const { engine } = useWorkspace();
-  const [isExpired, setExpired] = useState(false);
   const [hasCome, setCome] = useState(false);
   const isThere = useStore(engine, ({ devices }) =>
     devices.some(({ id }) => !knownIds.includes(id)),
   );
   if (isThere && !hasCome) setCome(true);
-  useEffect(() => {
-    // Not by the time of day, which may differ from that of the engine.
-    const timer = setTimeout(() => setExpired(true), PAIRING_CODE_TTL_MS);
-    return () => clearTimeout(timer);
-  }, []);
-  if (hasCome) return 'arrived';
-  return isExpired ? 'expired' : 'waiting';
+  return hasCome || isThere;
 }
 
 /** The code, as long as it is open, and whether the new device has come. */
-export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps) {
+export function OpenOffer({ offer, link, isBusy, onRevoke, onProblem }: OpenOfferProps) {
   const { t } = useI18n();
   const { isCopied, copy } = useCopy();
   const [isRefused, setRefused] = useState(false);
-  const { code, link, isAdmin } = offer;
-  const outcome = useOutcome(offer);
+  const { code, isAdmin } = offer;
+  const hasCome = useArrival(offer);
   const copyLink = async (text: string) => {
     const isDone = await copy(text);
     setRefused(!isDone);
@@ -91,21 +77,21 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
           </div>
         )}
         <div>
-          <p>
-            {link
-              ? t(
-                  'Без камеры: откройте на другом устройстве {value0} и введите код. Никому его не передавайте.',
-                  { value0: new URL(link).origin },
-                )
-              : t(
-                  'На другом устройстве откройте Tolva и выберите подключение по коду. Никому не передавайте код.',
-                )}
-          </p>
           <output className="devices__code">{code.code}</output>
-          <p className="devices__waiting" role="status" data-pair-waiting-r17={outcome}>
-            {outcome === 'waiting' && <Spinner />}
-            {outcome === 'arrived' && <CircleCheck aria-hidden="true" />}
-            {t(outcomeTexts[outcome])}
+          {link && (
+            <div>
+              <Button size="sm" onClick={() => copyLink(link)}>
+                <CopyWord isCopied={isCopied}>{t('Копировать ссылку')}</CopyWord>
+              </Button>
+            </div>
+          )}
+          <p
+            className="devices__waiting"
+            role="status"
+            data-pair-waiting-r17={hasCome ? 'arrived' : 'waiting'}
+          >
+            {hasCome ? <CircleCheck aria-hidden="true" /> : <Spinner />}
+            {hasCome ? t('Телефон подключился') : t('Ждём телефон…')}
           </p>
           <p>
             {isAdmin
@@ -115,14 +101,14 @@ export function OpenOffer({ offer, isBusy, onRevoke, onProblem }: OpenOfferProps
         </div>
       </div>
       {link && isRefused && <LinkField url={link} />}
-      <div className="settings-card__actions">
-        {link && (
-          <Button size="sm" onClick={() => copyLink(link)}>
-            <CopyWord isCopied={isCopied}>{t('Копировать ссылку')}</CopyWord>
-          </Button>
+      <p>
+        {t(
+          'На другом устройстве откройте Tolva и выберите подключение по коду. Никому не передавайте код.',
         )}
+      </p>
+      <div>
         <Button size="sm" variant="ghost" disabled={isBusy} onClick={onRevoke}>
-          {outcome === 'waiting' ? t('Отозвать код') : t('Закрыть код')}
+          {t('Отозвать код')}
         </Button>
       </div>
     </div>

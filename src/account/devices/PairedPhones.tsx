@@ -72,9 +72,6 @@ export function PairedPhones({ state, disabled, onRoutes, onRevoke }: PairedPhon
             )}
           </p>
           <footer className="dialog-actions">
-            <Button variant="ghost" onClick={() => setLeaving(null)}>
-              {t('Отмена')}
-            </Button>
             <Button
               variant="danger"
               onClick={() => {
@@ -83,6 +80,9 @@ export function PairedPhones({ state, disabled, onRoutes, onRevoke }: PairedPhon
               }}
             >
               {t('Отключить')}
+            </Button>
+            <Button variant="ghost" onClick={() => setLeaving(null)}>
+              {t('Отмена')}
             </Button>
           </footer>
         </AppModal>

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import { hasFullAccess } from '../../engine/session';
 import { useI18n } from '../../i18n/I18nProvider';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
@@ -12,37 +12,29 @@ interface PairingChoicesProps {
   onMode: (mode: PairingMode) => void;
   isAdmin: boolean;
   onAdmin: (isAdmin: boolean) => void;
-  /** Without another choice there is no code. */
-  isNeeded: boolean;
 }
 
-/** What most people leave as it is: by which way the phone comes, and what it may do. */
-export function PairingChoices({ mode, onMode, isAdmin, onAdmin, isNeeded }: PairingChoicesProps) {
+/** By which way the phone comes, and what it may do. */
+export function PairingChoices({ mode, onMode, isAdmin, onAdmin }: PairingChoicesProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const titleId = useId();
-  const [isOpen, setOpen] = useState(false);
   // A device gives away no more than it has.
   const mayGiveAll = useStore(engine, hasFullAccess);
   const chosen = PAIRING_MODES.find(({ id }) => id === mode);
   return (
-    <details
-      className="devices__choices"
-      open={isOpen || isNeeded}
-      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
-    >
-      <summary>{t('Другие способы и права')}</summary>
-      {mode && (
+    <>
+      {chosen && (
         <div className="devices__modes">
           <strong id={titleId}>{t('Как телефон найдёт компьютер')}</strong>
           <RadioGroup
             name="pair-mode566"
             labelledBy={titleId}
             options={PAIRING_MODES.map(({ id, label }) => ({ id, label: t(label) }))}
-            value={mode}
+            value={chosen.id}
             onChoose={(id) => onMode(id as PairingMode)}
           />
-          {chosen && <p>{t(chosen.hint)}</p>}
+          <p>{t(chosen.hint)}</p>
         </div>
       )}
       {mayGiveAll && (
@@ -63,6 +55,6 @@ export function PairingChoices({ mode, onMode, isAdmin, onAdmin, isNeeded }: Pai
         </label>
       )}
       <p>{t('Код одноразовый и живёт до 5 минут (сейчас 3). Отозвать — 1 клик.')}</p>
-    </details>
+    </>
   );
 }

@@ -12,69 +12,59 @@ afterEach(cleanup);
 const atHome: CompanionState = { routes: { wifi: { on: true, origin: 'http://192.168.1.5:1' } } };
 const here = 'http://127.0.0.1:18899/pair#code=ABCD';
 
-/** With `known` the page stands at the engine's own computer, and opens ways to it. */
-async function show(known?: CompanionState, opened: CompanionState = atHome) {
-  const createPairing = vi.fn(async () => ({ id: 'c', code: 'ABCD', expiresAt: 0, url: here }));
-  const cancelPairing = vi.fn(async (_: string) => {});
-  const open = vi.fn(async (_: string) => opened);
+/** With `known` the page stands at the engine's own computer, and knows the ways to it. */
+async function show(known?: CompanionState, url: string | null = here) {
+  const createPairing = vi.fn(async (_: unknown) => ({ id: 'c', code: 'ABCD', expiresAt: 0, url }));
+  const onOpenWays = vi.fn();
   const { state: engine } = fakeEngine({ devices: [], session: null });
-  const api = answerCalls({} as RequestCore, { createPairing, cancelPairing });
+  const api = answerCalls({} as RequestCore, { createPairing });
   Object.assign(engine, { api, loadSection: async () => {} });
-  const reach = known && { state: known, check: async () => known, open };
+  const reach = known && { state: known, onOpenWays };
   render(inWorkspace(<PairingCodeCard reach={reach} />, { engine }));
   const create = () =>
     act(async () => fireEvent.click(screen.getByRole('button', { name: 'Create pairing code' })));
-  return { createPairing, cancelPairing, open, create };
+  return { createPairing, onOpenWays, create };
 }
 
-const alert = () => screen.queryByRole('alert')?.textContent;
-const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name, hidden: true }));
-const choices = () => document.querySelector('details');
+const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
 const link = () => document.querySelector('[data-pair-qr589]')?.getAttribute('data-pair-qr589');
 
-it.each<CompanionState>([{}, { ownOrigin: 'http://friend.localhost:1' }])(
-  'opens the home network for the first phone, and says so before: %j',
-  async (known) => {
-    const { open, create } = await show(known);
-    expect(screen.getByText(/answers in that network/)).toBeTruthy();
-    await create();
-    expect(open).toHaveBeenCalledWith('wifi');
-    expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
-    expect(screen.getByText(/open http:\/\/192\.168\.1\.5:1 on the other device/)).toBeTruthy();
-  },
-);
-
 it.each([
-  ['the home network', atHome, 'http://192.168.1.5:1'],
-  ['a name of its own', { ownOrigin: 'https://tolva.example' }, 'https://tolva.example'],
-])('leaves all ways as they are where %s is open', async (_, state, origin) => {
-  const { open, create } = await show(state);
-  expect(screen.getByText(new RegExp(origin))).toBeTruthy();
+  ['Tailscale HTTPS', 'https://mac.tail.ts.net'],
+  ['Own HTTPS address', 'https://tolva.example'],
+  ['Same Wi-Fi', 'http://192.168.1.5:1'],
+])('leads by the chosen way where several are open: %s', async (name, origin) => {
+  const { createPairing, create } = await show({
+    ...atHome,
+    ownOrigin: 'https://tolva.example',
+    tailnetShare: { on: true, https: true, origin: 'https://mac.tail.ts.net' },
+  });
+  expect(screen.getByRole('radio', { name: 'Tailscale HTTPS' }).ariaChecked).toBe('true');
+  choose(name);
+  expect(screen.getByText(`Address for the phone: ${origin}`)).toBeTruthy();
   await create();
-  expect(open).not.toHaveBeenCalled();
   expect(link()).toBe(`${origin}/pair#code=ABCD`);
+  expect(createPairing.mock.calls[0]?.at(-1)).toMatchObject({ scopes: ['client'], ttlMs: 180_000 });
 });
 
-it('keeps to the way that somebody has chosen, and says beside the button what it lacks', async () => {
-  const problem = 'Nobody is signed in.';
-  const { createPairing, open, create } = await show(atHome, { ...atHome, error: problem });
-  expect(choices()?.open).toBe(false);
-  choose('Tailscale HTTPS');
+it('leads by the one way that is open, whatever is chosen', async () => {
+  const { create } = await show(atHome);
   await create();
-  expect(open).toHaveBeenCalledWith('tailscale');
-  expect(alert()).toBe(problem);
-  expect(choices()?.open).toBe(true);
-  choose('Own HTTPS address');
-  expect(alert()).toBeUndefined();
-  await create();
-  expect(alert()).toContain('no address of its own');
-  expect(createPairing).not.toHaveBeenCalled();
+  expect(link()).toBe('http://192.168.1.5:1/pair#code=ABCD');
 });
 
-it('leaves no code open that leads nobody here', async () => {
-  const { cancelPairing, create } = await show();
+it('gives the code without a picture where no way is open, and leads to the switches', async () => {
+  const { onOpenWays, create } = await show({});
   await create();
-  expect(cancelPairing).toHaveBeenCalledWith('c');
-  expect(alert()).toContain('Other devices cannot find this Tolva yet');
-  expect(screen.queryByText('ABCD')).toBeNull();
+  expect(screen.getByText('ABCD')).toBeTruthy();
+  expect(link()).toBeUndefined();
+  fireEvent.click(screen.getByRole('button', { name: 'Turn on access' }));
+  expect(onOpenWays).toHaveBeenCalled();
+});
+
+it('says away from that computer that other devices do not find it', async () => {
+  const { create } = await show();
+  await create();
+  expect(screen.getByText(/^Other devices cannot find this Tolva yet/)).toBeTruthy();
+  expect(link()).toBeUndefined();
 });

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { engineLocation, onCloudHost } from '../../engine/client/addresses';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
 import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
-import type { PairingCode, PairingOptions } from '../../engine/records/workspaceTypes';
+import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
@@ -11,67 +11,46 @@ import { useAction } from '../../shell/kit/useAction';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { CompanionState } from './companion';
 import { type Offer, OpenOffer } from './OpenOffer';
-import { NO_WAY_HERE, offerCode } from './offeredLink';
+import { isForOthers, offeredLink } from './offeredLink';
 import { PairingChoices } from './PairingChoices';
 import { PairingWay } from './PairingWay';
-import {
-  findWorkingMode,
-  linkByMode,
-  modeOfPage,
-  type PairingMode,
-  whyUnreachable,
-} from './pairingModes';
+import { findLink, type PairingMode } from './pairingModes';
 import './devices.css';
 
-/** What a page at the engine's own computer knows and does about the ways to it. */
+/** What a page at the engine's own computer knows about the ways to it. */
 export interface PairingReach {
+  /** Null until it is known. */
   state: CompanionState | null;
-  /** Looks again which of them can be used. */
-  check: () => Promise<CompanionState>;
-  open: (way: 'wifi' | 'tailscale') => Promise<CompanionState>;
+  /** Shows where they are switched on. */
+  onOpenWays: () => void;
 }
 
 /** Gives a one-time code to a new device, with its QR picture. */
 export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const { running, run, error, setError, clear } = useAction();
+  const { running, run, error, setError } = useAction();
   const [offer, setOffer] = useState<Offer | null>(null);
   const [isAdmin, setAdmin] = useState(false);
-  const [chosen, setChosen] = useState<PairingMode | null>(null);
+  const [mode, setMode] = useState<PairingMode>('tailscale');
   const isCloud = onCloudHost();
-  // At home a phone needs nothing else, so this way comes first where none is open yet.
-  const usual = reach ? findWorkingMode(reach.state ?? {}) : modeOfPage(engineLocation());
-  const mode = chosen ?? usual ?? 'wifi';
 
-  /** Opens the way if need be: whoever asks for a code wants it to lead somewhere. */
-  const findWay = async ({ check, open }: PairingReach) => {
-    const state = await check();
-    const way = chosen ?? findWorkingMode(state) ?? 'wifi';
-    const isShut = way !== 'https' && !linkByMode(way, state, 'code');
-    return { way, state: isShut ? await open(way) : state };
-  };
+  const linkOf = (code: PairingCode) =>
+    reach ? findLink(mode, reach.state ?? {}, code.code) : offeredLink(code);
+  const { origin } = engineLocation();
+  const elsewhere = isForOthers(origin) ? origin : null;
+  const here = reach ? findLink(mode, reach.state ?? {}, 'code') : elsewhere;
+  const way = (link: string | null) =>
+    !isCloud && reach?.state !== null && <PairingWay link={link} onOpenWays={reach?.onOpenWays} />;
+
   const create = () =>
     run('create', async () => {
-      const options: PairingOptions = {
+      const code = await createPairing(engine.api, {
         label: t('Tolva · Новое устройство'),
         ttlMs: PAIRING_CODE_TTL_MS,
         scopes: isAdmin ? ['admin', 'client'] : ['client'],
-      };
-      const keep = (code: PairingCode, link: string | null) => {
-        const knownIds = engine.get().devices.map(({ id }) => id);
-        setOffer({ code, link, isAdmin, knownIds });
-      };
-      if (!reach) {
-        const offered = await offerCode(engine.api, options);
-        return offered ? keep(offered.code, offered.link) : setError(t(NO_WAY_HERE));
-      }
-      const { way, state } = await findWay(reach);
-      if (!linkByMode(way, state, 'code')) {
-        return setError(state.error ?? t(whyUnreachable(way, state)));
-      }
-      const code = await createPairing(engine.api, options);
-      keep(code, linkByMode(way, state, code.code));
+      });
+      setOffer({ code, isAdmin, knownIds: engine.get().devices.map(({ id }) => id) });
     });
   const revoke = () =>
     run('revoke', async () => {
@@ -89,6 +68,7 @@ export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined })
     return () => clearInterval(timer);
   }, [codeId, engine]);
 
+  const link = offer && linkOf(offer.code);
   return (
     <section
       className="surface-card settings-card devices__pairing"
@@ -110,10 +90,26 @@ export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined })
         </ol>
       )}
       {offer ? (
-        <OpenOffer offer={offer} isBusy={running !== null} onRevoke={revoke} onProblem={setError} />
+        <>
+          <OpenOffer
+            key={offer.code.id}
+            offer={offer}
+            link={link}
+            isBusy={running !== null}
+            onRevoke={revoke}
+            onProblem={setError}
+          />
+          {way(link)}
+        </>
       ) : (
         <>
-          {!isCloud && <PairingWay mode={mode} state={reach?.state} />}
+          <PairingChoices
+            mode={isCloud ? null : mode}
+            onMode={setMode}
+            isAdmin={isAdmin}
+            onAdmin={setAdmin}
+          />
+          {way(here)}
           <div>
             <Button variant="primary" disabled={running !== null} onClick={create}>
               {running === 'create' && <Spinner />}
@@ -123,18 +119,6 @@ export function PairingCodeCard({ reach }: { reach?: PairingReach | undefined })
         </>
       )}
       {error && <FormError>{error}</FormError>}
-      {!offer && (
-        <PairingChoices
-          mode={isCloud ? null : mode}
-          onMode={(next) => {
-            setChosen(next);
-            clear();
-          }}
-          isNeeded={error !== null}
-          isAdmin={isAdmin}
-          onAdmin={setAdmin}
-        />
-      )}
     </section>
   );
 }

@@ -8,7 +8,7 @@ import { PhoneDevicesScreen } from './PhoneDevicesScreen';
 
 afterEach(cleanup);
 
-it('stays at a device that could not be put out, and says why', async () => {
+it('goes back to the list also when a device could not be put out, and says why there', async () => {
   const device = { id: 'tablet', label: 'Tablet', scopes: [] as string[] } as Device;
   const { state: engine } = fakeEngine({ devices: [device], sectionErrors: {} });
   const onRevoke = vi.fn(async () => false);
@@ -26,7 +26,7 @@ it('stays at a device that could not be put out, and says why', async () => {
   press('Disconnect device');
   await act(async () => press('Disconnect device'));
   expect(onRevoke).toHaveBeenCalledWith(device);
-  expect(screen.getByRole('button', { name: 'Cancel' })).toBeTruthy();
+  expect(document.querySelector('[data-device-detail-r13]')).toBeNull();
   expect(screen.getAllByText('Not now').some((text) => !text.closest('[hidden]'))).toBe(true);
 });
 

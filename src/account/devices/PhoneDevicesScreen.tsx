@@ -73,7 +73,11 @@ export function PhoneDevicesScreen({
           <DeviceDetail
             device={selected}
             busy={deviceBusy !== null}
-            onRevoke={() => onRevoke(selected)}
+            onRevoke={async () => {
+              // The list tells what has failed.
+              await onRevoke(selected);
+              setSelectedId(null);
+            }}
           />
           {error && <FormError>{error}</FormError>}
         </>

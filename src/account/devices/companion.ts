@@ -1,4 +1,3 @@
-import { translate } from '../../i18n/translate';
 import { isForOthers } from './offeredLink';
 
 export interface CompanionDevice {
@@ -79,6 +78,7 @@ export const homePairingLink = (state: CompanionState, code: string): string | n
 export const ownPairingLink = ({ ownOrigin }: CompanionState, code: string): string | null =>
   linkTo(ownOrigin && isForOthers(ownOrigin) ? ownOrigin : null, code);
 
+/** Every language shows them as they stand here. */
 const problemTexts: Record<string, string> = {
   'not-installed': 'Tailscale не установлен на этом компьютере.',
   'no-cli': 'Не найдена командная строка Tailscale.',
@@ -94,7 +94,7 @@ const problemTexts: Record<string, string> = {
 export const isTailscaleProblem = (code = ''): boolean => Object.hasOwn(problemTexts, code);
 
 export const tailscaleProblemText = (code: string | null | undefined): string | null =>
-  code ? translate(problemTexts[code] ?? code) : null;
+  code ? (problemTexts[code] ?? code) : null;
 
 export const shownProblem = ({ tailscaleProblem, tailnetShare }: CompanionState): string | null =>
   tailscaleProblemText(tailscaleProblem ?? (tailnetShare?.on ? tailnetShare.problem : null));

@@ -6,7 +6,7 @@ import { type CompanionState, companionBridge, phonePairingLink, shownProblem } 
 import { deviceStatusLine, mayAnswerForOthers } from './deviceRules';
 import { activeNewDeviceSlot, dismissNewDevice, offerSlot } from './newDeviceSlots';
 import { offeredLink } from './offeredLink';
-import { findWorkingMode } from './pairingModes';
+import { findLink } from './pairingModes';
 
 const now = new Date(2026, 11, 24, 12).getTime();
 const minutes = (count: number) => now - count * 60_000;
@@ -80,17 +80,16 @@ it('gives phones no link that leads to this computer alone', () => {
   expect(link('http://192.168.1.5:18899/pair#code=AB')).toContain('192.168.1.5');
 });
 
-it('takes the way that is open when the usual one is shut', () => {
-  const wifi = { routes: { wifi: { on: true, origin: 'http://192.168.1.5:18899' } } };
-  expect(findWorkingMode(wifi)).toBe('wifi');
-  const named = { ownOrigin: 'https://tolva.example.org' };
-  expect(findWorkingMode(named)).toBe('https');
-  expect(findWorkingMode({})).toBeNull();
+it('takes the way that is open when the chosen one is shut', () => {
+  const link = (state: CompanionState) => findLink('tailscale', state, 'AB');
+  const routes = { wifi: { on: true, origin: 'http://192.168.1.5:1' } };
+  expect(link({ routes })).toBe('http://192.168.1.5:1/pair#code=AB');
+  expect(link({ ownOrigin: 'https://tolva.example.org' })).toContain('https://tolva.example.org');
+  expect(link({})).toBeNull();
   // Each browser takes such a name for its own computer, so no phone comes by it.
   const ownOrigin = 'http://friend.localhost:18899';
-  expect(findWorkingMode({ ownOrigin })).toBeNull();
-  const routes = { wifi: { on: true, origin: 'http://192.168.1.5:1' } };
-  expect(findWorkingMode({ ownOrigin, routes })).toBe('wifi');
+  expect(link({ ownOrigin })).toBeNull();
+  expect(link({ ownOrigin, routes })).toContain('192.168.1.5');
 });
 
 it('asks about a new device in the most important place, and nowhere once it was put off', () => {

@@ -1,5 +1,5 @@
 import type { CompanionState } from './companion';
-import { homePairingLink, ownPairingLink, phonePairingLink, shownProblem } from './companion';
+import { homePairingLink, ownPairingLink, phonePairingLink } from './companion';
 
 export type PairingMode = 'tailscale' | 'https' | 'wifi';
 
@@ -22,14 +22,16 @@ export const PAIRING_MODES: readonly { id: PairingMode; label: string; hint: str
 ];
 
 /** Where a code would lead by each way; a page at the engine's computer has no address for phones. */
-export function linkByMode(mode: PairingMode, state: CompanionState, code: string): string | null {
+function linkByMode(mode: PairingMode, state: CompanionState, code: string): string | null {
   const links = { tailscale: phonePairingLink, https: ownPairingLink, wifi: homePairingLink };
   return links[mode](state, code);
 }
 
-/** The best way that leads here. */
-export const findWorkingMode = (state: CompanionState): PairingMode | null =>
-  (['tailscale', 'wifi', 'https'] as const).find((one) => linkByMode(one, state, 'code')) ?? null;
+/** The link by the chosen way, or by the best of those that are open. */
+export function findLink(mode: PairingMode, state: CompanionState, code: string): string | null {
+  const order = [mode, 'tailscale', 'wifi', 'https'] as const;
+  return order.map((one) => linkByMode(one, state, code)).find((link) => link !== null) ?? null;
+}
 
 /** The way by which a page has come, which another device can take as well. */
 export function modeOfPage({ protocol, hostname }: Pick<Location, 'protocol' | 'hostname'>) {
@@ -37,10 +39,9 @@ export function modeOfPage({ protocol, hostname }: Pick<Location, 'protocol' | '
   return protocol === 'https:' ? 'https' : 'wifi';
 }
 
-/** Why no phone could open the code. */
-export function whyUnreachable(mode: PairingMode, state: CompanionState): string {
-  if (mode === 'https') {
-    return 'Своего адреса у этого Tolva пока нет. Впишите имя домена в TOLVA_HOSTS и запустите Tolva снова.';
-  }
-  return shownProblem(state) ?? 'Телефон пока не найдёт этот компьютер. Выберите другой способ.';
-}
+/** What a phone needs for each of them. */
+export const phoneNeeds: Record<PairingMode, string> = {
+  wifi: 'Телефон должен быть в той же сети Wi‑Fi, что и компьютер.',
+  tailscale: 'На телефоне должен быть включён Tailscale.',
+  https: 'Телефону нужен только интернет.',
+};

@@ -22,9 +22,12 @@ export function useDeviceActions() {
   const disconnect = ({ id, current }: Device) =>
     run(id, async () => {
       // Every device may leave by itself, also one that may not put out others.
-      if (current) return void (await engine.logout());
-      await revokeDevice(engine.api, id);
-      await engine.loadSection('devices');
+      if (current) {
+        if (!(await engine.logout())) return;
+      } else {
+        await revokeDevice(engine.api, id);
+        await engine.loadSection('devices');
+      }
       engine.setNotice(t('Устройство отключено. Данные и история сохранены.'));
     });
 

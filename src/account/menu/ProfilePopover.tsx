@@ -73,7 +73,7 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
     };
   }, [trigger]);
   const { engine, navigation, ways } = useWorkspace();
-  const { name, place } = useSessionFacts();
+  const { name, place, isLocal } = useSessionFacts();
   const active = useActiveModel();
   const isRunning = useStore(engine, isAutomationBusy);
   const open = ways.onOpenProfile;
@@ -126,7 +126,7 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
     <div ref={panel} className="menu profile-menu" role="dialog" aria-label={t('Профиль и сессия')}>
       <header className="profile-menu__head">
         <strong>{name}</strong>
-        <small>{place}</small>
+        <small>{isLocal ? t('Локальная сессия') : place}</small>
         {!name.includes('@') && <small>{t('Почта появится после входа в аккаунт')}</small>}
         <LanguageSwitcher compact />
         <div data-profile-weekly="">

@@ -4,15 +4,20 @@ import { personTitle } from '../../shell/screens/personTitle';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
 /** Who is signed in, and where this session comes from. */
-export function useSessionFacts(): { name: string; place: string } {
+export function useSessionFacts(): {
+  name: string;
+  place: string;
+  /** At the engine's own computer. */
+  isLocal: boolean;
+} {
   const { t } = useI18n();
   const session = useStore(useWorkspace().engine, (state) => state.session);
   if (session?.kind === 'loopback') {
     const name = personTitle({ session, cloudSession: null });
-    return { name, place: t('Локальная сессия на этом компьютере') };
+    return { name, place: t('Локальная сессия на этом компьютере'), isLocal: true };
   }
   const label = session?.kind === 'session' ? session.label : '';
   const masked = session?.kind === 'cloud_account' ? session.emailMasked : '';
   const place = t('Подключённая сессия');
-  return { name: masked || label || place, place };
+  return { name: masked || label || place, place, isLocal: false };
 }

@@ -79,9 +79,7 @@ export function CodeEntry({
   };
 
   const ways: Record<WayIn, ReactNode> = {
-    passkey: (
-      <PasskeySignInButton compact isKnown={usualWay === 'passkey'} onConnected={onConnected} />
-    ),
+    passkey: <PasskeySignInButton compact onConnected={onConnected} />,
     qr: !isMobileDevice() && (
       <CloudQrSignIn
         onConnected={onConnected}
@@ -93,7 +91,8 @@ export function CodeEntry({
       <GuestWayIn isKnown={usualWay === 'email'} onUseEmail={onGuest} />
     ),
   };
-  const usual = usualWay && !initialCode && ways[usualWay];
+  // The passkey has its place below the code, whoever comes.
+  const usual = usualWay && usualWay !== 'passkey' && !initialCode && ways[usualWay];
 
   return (
     <main ref={card} className="pairing-screen__card" tabIndex={-1}>

@@ -45,7 +45,10 @@ function OfferCard({ offer }: { offer: AppOffer }) {
       <p>{t(offer.text)}</p>
       {offer.app ? (
         <a className="button button--primary button--md" href={installerLink(offer.app)} download>
-          {t(offer.label)}
+          <span>
+            {t(offer.label)}
+            {offer.caption && <small>{t(offer.caption)}</small>}
+          </span>
         </a>
       ) : (
         <span className="pill pill--neutral">{t(offer.label)}</span>
@@ -79,7 +82,7 @@ export function OnboardingScreen({ onOpenCloud, onUseCode, onConnected }: Onboar
           : t('Подходящая версия для этого устройства')}
       </p>
       {offer && <OfferCard offer={offer} />}
-      <Button variant={offer?.app ? 'secondary' : 'primary'} onClick={onOpenCloud}>
+      <Button variant={isWindows ? 'secondary' : 'primary'} onClick={onOpenCloud}>
         {isWindows
           ? t('Открыть в облаке (установка не нужна)')
           : t('Открыть в облаке (без установки)')}
@@ -99,22 +102,27 @@ export function OnboardingScreen({ onOpenCloud, onUseCode, onConnected }: Onboar
           {(
             [
               ['Mac · Apple Silicon (.pkg)', 'mac-arm', 'pkg'],
+              ['Mac · Intel (.pkg)', null, 'pkg'],
               ['Mac · Apple Silicon (.dmg)', 'mac-arm', 'dmg'],
               ['Windows (.exe)', 'windows', 'exe'],
               ['Android (.apk)', 'android', 'apk'],
             ] as const
           ).map(([name, app, format]) => (
             <li key={name}>
-              <a
-                href={installerLink(app, format)}
-                download
-                aria-label={t('Скачать Tolva для {value0}', { value0: name })}
-              >
-                {name}
-              </a>
+              {app ? (
+                <a
+                  href={installerLink(app, format)}
+                  download
+                  aria-label={t('Скачать Tolva для {value0}', { value0: name })}
+                >
+                  {name}
+                  {app === 'windows' && ` · ${t('Скачать .exe')}`}
+                </a>
+              ) : (
+                <span aria-disabled="true">{`${name} · ${t('Скоро')}`}</span>
+              )}
             </li>
           ))}
-          <li>{`${platformLabel('mac-intel')} (.pkg) · ${t('Скоро')}`}</li>
         </ul>
       </details>
       {cloudOrigins()[0] && (

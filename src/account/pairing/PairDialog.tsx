@@ -54,7 +54,7 @@ export function PairDialog({
           </Button>
         ) : (
           <>
-            <Button variant="ghost" disabled={isBusy} onClick={onClose}>
+            <Button disabled={isBusy} onClick={onClose}>
               {t('Не сейчас')}
             </Button>
             <Button variant="primary" disabled={isBusy} onClick={onConfirm}>

@@ -8,6 +8,8 @@ export interface AppOffer {
   /** Absent while its build is being prepared. */
   app?: Parameters<typeof installerUrl>[0];
   label: string;
+  /** Stands on the button, below its label. */
+  caption?: string;
   note?: string;
 }
 
@@ -22,7 +24,7 @@ const mac: AppOffer = {
 const offers: Partial<Record<Platform, AppOffer>> = {
   'mac-arm': mac,
   // Its chip is not known, so the button names the one that it needs.
-  'mac-universal': { ...mac, label: 'Скачать .pkg', note: 'Mac · Apple Silicon (M1–M5)' },
+  'mac-universal': { ...mac, label: 'Скачать .pkg', caption: 'Mac · Apple Silicon (M1–M5)' },
   'mac-intel': {
     eyebrow: 'Mac · скоро',
     title: 'Tolva для Intel Mac (.pkg)',
@@ -34,7 +36,8 @@ const offers: Partial<Record<Platform, AppOffer>> = {
     title: 'Tolva для Windows (.exe)',
     text: 'Работает в трее, быстрее и с доступом к вашему компьютеру',
     app: 'windows',
-    label: 'Установить на этот компьютер (1 клик)',
+    label: 'Скачать .exe',
+    caption: 'Установить на этот компьютер (1 клик)',
     note: 'В Chrome или Edge можно установить Tolva как PWA в 1 клик: без SmartScreen и антивирусных предупреждений.',
   },
 };

@@ -18,8 +18,6 @@ interface PasskeySignInButtonProps {
   /** Reads the session again; resolves to whether this browser is signed in. */
   onConnected: () => Promise<boolean>;
   compact?: boolean;
-  /** Somebody has come in by it on this device, and needs no word about how. */
-  isKnown?: boolean;
   /** A link stands among other ways in. */
   variant?: 'button' | 'link';
 }
@@ -30,7 +28,6 @@ const makers = 'Face ID / Touch ID / Windows Hello';
 export function PasskeySignInButton({
   onConnected,
   compact = false,
-  isKnown = false,
   variant = 'button',
 }: PasskeySignInButtonProps) {
   const { t } = useI18n();
@@ -81,8 +78,7 @@ export function PasskeySignInButton({
           )}
         </p>
       ) : (
-        !isLink &&
-        !isKnown && <p>{t('Сначала войдите по почте один раз и добавьте Passkey в Настройках')}</p>
+        !isLink && <p>{t('Сначала войдите по почте один раз и добавьте Passkey в Настройках')}</p>
       )}
     </div>
   );

@@ -97,12 +97,12 @@ export function PasskeyStepUpModal({
         )}
       </div>
       <footer className="dialog-actions">
-        <Button variant="ghost" disabled={isBusy} onClick={onClose}>
-          {t('Отмена')}
-        </Button>
         <Button variant="primary" disabled={isBusy} data-stepup-confirm="" onClick={confirm}>
           {isBusy && <Spinner />}
           {isBusy ? t('Ждём подтверждения…') : t('Подтвердить с Passkey')}
+        </Button>
+        <Button variant="ghost" disabled={isBusy} onClick={onClose}>
+          {t('Отмена')}
         </Button>
       </footer>
     </AppModal>

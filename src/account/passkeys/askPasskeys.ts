@@ -34,8 +34,10 @@ export async function askPasskeys(
     // Offline, the call is not even sent.
     .catch(() => ({ ok: false, status: 0, body: {} as RawRecord }));
   if (ok && body.ok !== false) return body;
-  if (status === 408) throw new PasskeyError496('No answer in time', 'passkey_timeout');
-  if (status === 0) throw new PasskeyError496('No connection', 'passkey_unavailable');
+  if (status === 408)
+    throw new PasskeyError496('Passkey service did not answer in 10 seconds', 'passkey_timeout');
+  if (status === 0)
+    throw new PasskeyError496('Passkey service is unavailable', 'passkey_unavailable');
   throw new PasskeyError496(
     apiErrorText(body) || `Passkey request failed (${status})`,
     nonEmptyText(body.code) ?? nonEmptyText(body.error) ?? `http_${status}`,

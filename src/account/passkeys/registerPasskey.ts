@@ -6,6 +6,7 @@ import { askPasskeys, PasskeyError496 } from './askPasskeys';
 import { askWithProof } from './askWithProof';
 import {
   assertWebAuthn,
+  orCloud,
   passkeyCreationOptions,
   requireChallengeId,
   serializeAttestation,
@@ -23,7 +24,7 @@ export function rpIdMatchesHost(rpId: string, host: string): boolean {
 function assertRpIdMatchesPage(rpId: string): void {
   const host = window.location.hostname;
   if (rpIdMatchesHost(rpId, host)) return;
-  const message = `Passkeys of ${rpId} cannot be made at ${host}`;
+  const message = `Passkey rp.id "${rpId}" does not match this page (${host}). Open Tolva in Safari/Chrome on localhost${orCloud()}`;
   throw new PasskeyError496(message, 'passkey_origin_unsupported');
 }
 
@@ -37,7 +38,10 @@ async function createCredential(
     return await navigator.credentials.create({ publicKey, signal });
   } catch (error) {
     if (!signal.aborted) throw error;
-    throw new PasskeyError496('The window for the Passkey did not open', 'passkey_timeout');
+    throw new PasskeyError496(
+      'The Touch ID window did not open within 20 seconds',
+      'passkey_timeout',
+    );
   }
 }
 

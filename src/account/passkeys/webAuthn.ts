@@ -1,3 +1,4 @@
+import { cloudOrigins } from '../../engine/client/addresses';
 import { asRecord, asSentText, type RawRecord } from '../../engine/records/coerce';
 import { PasskeyError496 } from './askPasskeys';
 
@@ -103,16 +104,34 @@ export function requireChallengeId({ challengeId }: RawRecord): string {
   throw new PasskeyError496('Passkey challenge id missing', 'invalid_challenge_id');
 }
 
-const codes: Record<string, string> = {
-  SecurityError: 'passkey_origin_unsupported',
-  NotAllowedError: 'passkey_cancelled',
-  AbortError: 'passkey_cancelled',
-  InvalidStateError: 'passkey_already_registered',
+/** Where else passkeys work, as far as this build knows. */
+export function orCloud(): string {
+  const [cloud] = cloudOrigins();
+  return cloud ? ` or ${new URL(cloud).host}` : '';
+}
+
+const cancelled = [
+  'passkey_cancelled',
+  'Passkey confirmation was cancelled or biometrics are unavailable',
+] as const;
+const failures: Record<string, readonly [code: string, message: string]> = {
+  SecurityError: [
+    'passkey_origin_unsupported',
+    'Passkeys are not allowed on this origin (IP address or app window). Open Tolva in Safari/Chrome on localhost',
+  ],
+  NotAllowedError: cancelled,
+  AbortError: cancelled,
+  InvalidStateError: ['passkey_already_registered', 'This Passkey is already registered'],
 };
+const otherFailure = [
+  'webauthn_failed',
+  'The browser could not complete Passkey confirmation',
+] as const;
 
 /** Whatever the browser reports, the screens need to know only these codes. */
 export function toPasskeyError(error: unknown): PasskeyError496 {
   if (error instanceof PasskeyError496) return error;
   const name = typeof error === 'object' && error && 'name' in error ? String(error.name) : '';
-  return new PasskeyError496(String(error), codes[name] ?? 'webauthn_failed');
+  const [code, message] = failures[name] ?? otherFailure;
+  return new PasskeyError496(name === 'SecurityError' ? message + orCloud() : message, code);
 }

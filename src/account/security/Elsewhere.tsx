@@ -16,11 +16,17 @@ interface Feedback {
 /** Ways on where this window cannot make a passkey: the same page in a browser, or an app's codes. */
 export function Elsewhere({ security, place }: { security: Security; place: string }) {
   const { t } = useI18n();
-  const { status, isBusy, setupUri, setUpApp, action } = security;
+  const { status, isBusy, setUpApp, action } = security;
   const [feedback, setFeedback] = useState<Feedback | null>(null);
   const link = passkeyBrowserUrl(status?.rpId ?? '');
-  const canSetUpApp =
-    status?.recovery2fa.totpAvailable && !status.recovery2fa.totpEnabled && !setupUri;
+  const { totpAvailable = false, totpEnabled = false } = status?.recovery2fa ?? {};
+  const isNote = place === 'local573';
+  const hasAppButton = !totpEnabled && (isNote || totpAvailable);
+  const setUp = () => {
+    const open = document.querySelector('[data-totp-setup-panel]');
+    if (open) open.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    else void setUpApp();
+  };
 
   const open = async (url: string) => {
     const isOk = await openExternalUrl(url);
@@ -51,8 +57,13 @@ export function Elsewhere({ security, place }: { security: Security; place: stri
             </Button>
           </>
         )}
-        {canSetUpApp && (
-          <Button size="sm" data-passkey-setup-totp="" disabled={isBusy} onClick={setUpApp}>
+        {hasAppButton && (
+          <Button
+            size="sm"
+            data-passkey-setup-totp=""
+            disabled={isBusy || !totpAvailable}
+            onClick={setUp}
+          >
             {action.running === 'totp:setup' ? (
               <Spinner />
             ) : (
@@ -62,7 +73,7 @@ export function Elsewhere({ security, place }: { security: Security; place: stri
           </Button>
         )}
       </div>
-      {link && <code data-passkey-local-url="">{link}</code>}
+      {link && isNote && <code data-passkey-local-url="">{link}</code>}
       {feedback && (
         <p
           role="status"
@@ -71,6 +82,11 @@ export function Elsewhere({ security, place }: { security: Security; place: stri
         >
           {feedback.isOk && <Check size={15} aria-hidden="true" />}
           {feedback.text}
+          {!feedback.isOk && (
+            <code role="note" aria-label={t('Ссылка для браузера')}>
+              {link}
+            </code>
+          )}
         </p>
       )}
     </div>

@@ -36,6 +36,7 @@ function wayToPasskeys({ rpId, recovery2fa }: PasskeyStatus): string {
 function NoPasskeysHere({ security, status }: { security: Security; status: PasskeyStatus }) {
   const { t } = useI18n();
   const { support } = security;
+  const [cloud] = cloudOrigins();
   return (
     <div
       className="passkeys496__note"
@@ -47,6 +48,16 @@ function NoPasskeysHere({ security, status }: { security: Security; status: Pass
       <h3>{t('В этом окне Passkey недоступны')}</h3>
       <p>{t(wayToPasskeys(status))}</p>
       <Elsewhere security={security} place="local573" />
+      {cloud && (
+        <small>
+          {t(
+            'Синхронизация Passkey между устройствами заработает после входа по почте на {value0}.',
+            {
+              value0: new URL(cloud).host,
+            },
+          )}
+        </small>
+      )}
     </div>
   );
 }
@@ -151,7 +162,14 @@ export function PasskeysPanel({ onStateChange, signedIn = false }: PasskeysPanel
           </Button>
         </FormError>
       )}
-      {action.error && <FormError>{action.error}</FormError>}
+      {action.error && (
+        <FormError>
+          {action.error}{' '}
+          <Button size="sm" variant="ghost" onClick={reload}>
+            {t('Повторить')}
+          </Button>
+        </FormError>
+      )}
       {done && (
         <p role="status" className="is-ok">
           <Check size={16} aria-hidden="true" />

@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
+import { openExternalUrl } from '../../shell/device/openExternalUrl';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
+import { passkeyBrowserUrl } from '../passkeys/passkeySupport';
 import { AuthenticatorSetup } from './AuthenticatorSetup';
 import { BackupCodes } from './BackupCodes';
 import { ConfirmDialog } from './ConfirmDialog';
@@ -14,6 +16,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
   const { status, support, isBusy, action, setupUri, backupCodes } = security;
   const [isLeaving, setIsLeaving] = useState(false);
   if (!status) return null;
+  const link = passkeyBrowserUrl(status.rpId);
   const { passkeyEnabled, totpAvailable, totpEnabled } = status.recovery2fa;
   const state = (isOn: boolean) =>
     isOn ? <Pill tone="success">{t('Включено')}</Pill> : <Pill tone="muted">{t('Выключено')}</Pill>;
@@ -28,10 +31,20 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           aside={state(passkeyEnabled)}
           note="Face ID / Touch ID / Windows Hello"
           actions={
-            support.supported && (
+            support.supported ? (
               <Button size="sm" disabled={!status.supported || isBusy} onClick={onAdd}>
                 {t('Добавить Passkey')}
               </Button>
+            ) : (
+              link && (
+                <Button
+                  size="sm"
+                  data-passkey-open-browser-method=""
+                  onClick={() => openExternalUrl(link)}
+                >
+                  {t('Открыть в браузере')}
+                </Button>
+              )
             )
           }
         />
@@ -39,17 +52,13 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           isLong
           title={t('Приложение-аутентификатор (TOTP)')}
           aside={state(totpEnabled)}
-          note={
-            totpAvailable
-              ? 'Authy / 1Password / Google Authenticator'
-              : t('Он защищает вход по почте, а этот аккаунт входит без неё.')
-          }
+          note="Authy / 1Password / Google Authenticator"
+          facts={!totpAvailable && t('Он защищает вход по почте, а этот аккаунт входит без неё.')}
           actions={
-            totpAvailable &&
-            (totpEnabled ? (
+            totpEnabled ? (
               <Button
                 size="sm"
-                disabled={isBusy}
+                disabled={isBusy || !totpAvailable}
                 onClick={() => {
                   action.clear();
                   setIsLeaving(true);
@@ -58,10 +67,15 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
                 {t('Отключить')}
               </Button>
             ) : (
-              <Button size="sm" data-totp-setup="" disabled={isBusy} onClick={security.setUpApp}>
+              <Button
+                size="sm"
+                data-totp-setup=""
+                disabled={isBusy || !totpAvailable}
+                onClick={security.setUpApp}
+              >
                 {t('Настроить')}
               </Button>
-            ))
+            )
           }
         />
         <Row
@@ -75,14 +89,14 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
       {backupCodes.length > 0 && <BackupCodes codes={backupCodes} />}
       {isLeaving && (
         <ConfirmDialog
-          title={t('Отключить приложение-аутентификатор?')}
+          title={t('Приложение-аутентификатор (TOTP)')}
           confirm={t('Отключить')}
           action={action}
           recovery={status.recovery2fa}
           onConfirm={security.disconnectApp}
           onClose={() => setIsLeaving(false)}
         >
-          {t('Его коды больше не понадобятся для входа. Passkey останутся как есть.')}
+          {t('Отключить приложение-аутентификатор? Активные Passkey останутся без изменений.')}
         </ConfirmDialog>
       )}
     </section>

@@ -5,8 +5,6 @@ import { passkeyFailureCode } from '../passkeys/askPasskeys';
 const wrongCode = 'Код не совпал. Проверьте время на устройстве и введите новый 6-значный код.';
 
 const texts: Record<string, string> = {
-  passkey_origin_unsupported:
-    'По этому адресу Passkey не создать: браузеры разрешают это только на {value0}, а не на IP-адресе и не в окне приложения.',
   passkey_timeout: 'Окно Touch ID не открылось — откройте в браузере или используйте 2FA',
   passkey_cancelled: 'Отменено или биометрия недоступна. Попробуйте ещё раз или используйте 2FA.',
   passkey_already_registered:
@@ -31,11 +29,23 @@ const texts: Record<string, string> = {
 const other =
   'Действие не завершено. Попробуйте ещё раз: добавленные Passkey и данные сохранились.';
 
-/** Where browsers make passkeys, as far as this build knows. */
-const placesForPasskeys = () => [...cloudOrigins().slice(0, 1), 'http://localhost:…'].join(' / ');
+/** Names the places where browsers make passkeys, as far as this build knows them. */
+function wrongPlaceText(): string {
+  const [cloud] = cloudOrigins();
+  return cloud
+    ? translate(
+        'По этому адресу Passkey не создать: браузеры разрешают это только на {value0} или http://localhost:…, но не на IP-адресе в окне приложения. Откройте Tolva в Safari/Chrome или подключите Authenticator App (2FA).',
+        { value0: new URL(cloud).host },
+      )
+    : translate(
+        'По этому адресу Passkey не создать: браузеры разрешают это только на http://localhost:…, но не на IP-адресе в окне приложения. Откройте Tolva в Safari/Chrome или подключите Authenticator App (2FA).',
+      );
+}
 
 export const securityCodeText = (code: string): string =>
-  translate((Object.hasOwn(texts, code) && texts[code]) || other, { value0: placesForPasskeys() });
+  code === 'passkey_origin_unsupported'
+    ? wrongPlaceText()
+    : translate((Object.hasOwn(texts, code) && texts[code]) || other);
 
 export const securityErrorText = (failure: unknown): string =>
   securityCodeText(passkeyFailureCode(failure));

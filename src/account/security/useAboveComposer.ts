@@ -3,12 +3,9 @@ import { useMobileV4 } from '../../shell/device/useMobileV4';
 
 const COMPOSER_SELECTORS =
   'form.composer, .r20a-chat__foot, .composer-wrap, .agent-zone-r17f, #tolva-composer, .composer-bottom, .composer-caption, .composer-note, .chat-composer-note';
-const TEXT_FIELDS = '#tolva-composer, [data-r20a-input]';
 const OTHER_OFFERS = '.r19-dock, .provider-onboarding';
 const LEAST_ROOM = 96;
 const FEED_SELECTORS = '.chat-feed, .r20a-chat__list';
-/** So much of the window is for the conversation, whatever lies above and below it. */
-const LEAST_FEED = 0.35;
 const MEASURED_EVERY_MS = 500;
 const TOP = '--seq73-composer-top';
 const COVERED = '--passkey-offer-room';
@@ -23,21 +20,12 @@ function findComposerTop(): number | null {
 
 const isDrawn = (element: Element): boolean => element.getClientRects().length > 0;
 
-/** On a phone the card would lie between somebody's words and those that they answer, or above another
- * offer; without a text field it would cover the end of a page. */
-const isInTheWay = (): boolean =>
-  [...document.querySelectorAll<HTMLTextAreaElement>(TEXT_FIELDS)].some(
-    (field) => isDrawn(field) && (field.value !== '' || field === document.activeElement),
-  ) || [...document.querySelectorAll(OTHER_OFFERS)].some(isDrawn);
-
-/** How much of the conversation the card covers at its end, and which part of the window it leaves. */
-function measureFeed(card: DOMRect): { covered: number; left: number } | null {
+/** How much of the conversation the card covers at its end. */
+function measureCovered(card: DOMRect): number {
   const feed = document.querySelector(FEED_SELECTORS);
   const words = feed?.firstElementChild?.getBoundingClientRect();
-  if (!feed || !words || words.right <= card.left) return null;
-  const { top, bottom } = feed.getBoundingClientRect();
-  const left = (card.top - top - feed.clientTop) / window.innerHeight;
-  return { covered: Math.max(0, bottom - card.top), left };
+  if (!feed || !words || words.right <= card.left) return 0;
+  return Math.max(0, feed.getBoundingClientRect().bottom - card.top);
 }
 
 /**
@@ -57,11 +45,11 @@ export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: b
       const element = card.current;
       if (!element) return;
       const box = element.getBoundingClientRect();
-      const feed = measureFeed(box);
-      const isSqueezed =
-        top !== null && (top - box.top < LEAST_ROOM || (feed?.left ?? LEAST_FEED) < LEAST_FEED);
-      const isNowOut = isSqueezed || (isPhone && (top === null || isInTheWay()));
-      root.style.setProperty(COVERED, `${isNowOut ? 0 : Math.round(feed?.covered ?? 0)}px`);
+      const isSqueezed = top !== null && top - box.top < LEAST_ROOM;
+      // On a phone the cards of two offers would lie on each other.
+      const isSecond = isPhone && [...document.querySelectorAll(OTHER_OFFERS)].some(isDrawn);
+      const isNowOut = isSqueezed || isSecond;
+      root.style.setProperty(COVERED, `${isNowOut ? 0 : Math.round(measureCovered(box))}px`);
       setIsOut(isNowOut);
     };
     measure();
@@ -69,12 +57,10 @@ export function useAboveComposer(card: RefObject<HTMLElement | null>, isShown: b
     for (const part of document.querySelectorAll(COMPOSER_SELECTORS)) sizes?.observe(part);
     const timer = setInterval(measure, MEASURED_EVERY_MS);
     window.addEventListener('resize', measure);
-    document.addEventListener('focusin', measure);
     return () => {
       sizes?.disconnect();
       clearInterval(timer);
       window.removeEventListener('resize', measure);
-      document.removeEventListener('focusin', measure);
       root.style.removeProperty(TOP);
       root.style.removeProperty(COVERED);
     };

@@ -89,7 +89,7 @@ export function useSecurity(onStateChange: StateListener | undefined) {
           await disableTotp(api, code);
           setBackupCodes([]);
         },
-        t('Приложение-аутентификатор отключено.'),
+        t('Приложение-аутентификатор отключено. История безопасности сохранена.'),
       ),
   };
 }

@@ -55,7 +55,10 @@ describe('pairing links', () => {
 
 it('takes the server of the phone app for the place where the engine stands', () => {
   const server = at('https://desk.example.org/');
-  const page = { location: at('https://phone.cloud.example/'), TolvaPlatformAdapters: { server } };
+  const page = {
+    location: at('https://phone.cloud.example/'),
+    TolvaPlatformAdapters: { isNative: true, server },
+  };
   vi.stubGlobal('window', page);
   expect(onCloudHost()).toBe(false);
   expect(pairingUrl('A')).toBe('https://desk.example.org/pair#code=A');

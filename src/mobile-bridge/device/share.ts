@@ -35,7 +35,10 @@ function readShare(item: Record<string, unknown> | null): IncomingShare[] {
   return [share];
 }
 
-export function createShareAdapter({ share: sheet, plugin }: NativePlatform) {
+export function createShareAdapter({
+  share: sheet,
+  plugin,
+}: Pick<NativePlatform, 'share' | 'plugin'>) {
   const share = (payload: SharePayload): Promise<boolean> =>
     sheet.share(filled({ ...payload }, ['title', 'text', 'url'])).then(
       () => true,

@@ -13,6 +13,7 @@ export interface View {
 
 interface WindowParts extends Omit<ServerTab, 'texts'> {
   view: View;
+  canClose: boolean;
   onChange: (view: Partial<View>) => void;
   onClose: () => void;
 }
@@ -48,7 +49,7 @@ function drawTopBar({ view: { language, tab }, onChange }: WindowParts): HTMLEle
 }
 
 export function drawWindow(parts: WindowParts): HTMLDialogElement {
-  const { view, origin, onChange, onClose } = parts;
+  const { view, canClose, onChange, onClose } = parts;
   const { tab, legal, banner } = view;
   const texts = I18N[view.language];
   const modal = draw(
@@ -60,8 +61,7 @@ export function drawWindow(parts: WindowParts): HTMLDialogElement {
       'tm1-header',
       {},
       draw('h2', 'tm1-header__title', {}, drawBadge(), texts.modalTitle),
-      // Without a server there is nothing behind this window.
-      origin && drawButton('tm1-btn tm1-btn--ghost', texts.close, onClose),
+      canClose && drawButton('tm1-btn tm1-btn--ghost', texts.close, onClose),
     ),
     drawTopBar(parts),
     banner && draw('p', `tm1-banner tm1-banner--${banner.tone}`, { role: 'status' }, banner.text),

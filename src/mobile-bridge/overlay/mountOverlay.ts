@@ -1,16 +1,19 @@
 import { parsePairingLinkInput } from '../pairing/pairingLink';
 import type { PairOutcome } from '../pairing/redeem';
 import type { createNetworkAdapter } from '../server/network';
-import { validateTolvaServerOrigin } from '../server/origin';
+import { DEFAULT_TOLVA_CLOUD_ORIGIN, validateTolvaServerOrigin } from '../server/origin';
 import type { SecureStorage } from '../server/secureStorage';
 import { draw } from './draw';
 import { drawPill, drawWindow, type View } from './drawWindow';
+import { keepAway } from './keepAway';
 import type { Typed } from './serverTab';
 import { getActiveLanguage, I18N, setActiveLanguage } from './texts';
 import './overlay.css';
 
 interface Options {
   surface: string;
+  /** In the phone app; elsewhere the page has its server whatever this window says. */
+  isNative: boolean;
   storage: SecureStorage;
   network: Pick<ReturnType<typeof createNetworkAdapter>, 'verifyServerEndpoint'>;
   redeem: (code: string, origin: string | null) => Promise<PairOutcome>;
@@ -34,13 +37,13 @@ const textOf = (error: unknown, otherwise: string) =>
 
 /** The button over the page by which a phone finds its server, and the window behind it. */
 export function mountTolvaMobileOverlay(options: Options): Overlay {
-  const { surface, storage, network, redeem, signOut, serverOfPage } = options;
+  const { surface, isNative, storage, network, redeem, signOut, serverOfPage } = options;
   const root = draw('div', '', { id: ROOT });
   root.dataset.tolvaSurface = surface;
   const typed: Typed = { ...nothingTyped };
   const view: View = {
     language: getActiveLanguage(),
-    tab: 'server',
+    tab: isNative ? 'server' : 'about',
     legal: 'LICENSE',
     banner: null,
   };
@@ -61,10 +64,11 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
   const tell = (tone: 'ok' | 'err', text: string) => change({ banner: { tone, text } });
 
   async function close(): Promise<void> {
-    if ((await storage.getServerOrigin()) === null) return;
+    if (isNative && (await storage.getServerOrigin()) === null) return;
     isOpen = false;
     Object.assign(typed, nothingTyped);
     await render();
+    if (!isNative) return;
     // What the page shows belongs to another server than the chosen one.
     if ((await storage.getServerOrigin()) !== (await serverOfPage())) window.location.reload();
   }
@@ -89,6 +93,8 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
 
   /** A code alone is for the server whose address stands above it. */
   async function findServerOfCode(): Promise<boolean> {
+    // A browser signs in where its page is from.
+    if (!isNative) return true;
     const address = typed.server ?? (await storage.getServerOrigin()) ?? '';
     if (address.trim() === '') tell('err', I18N[view.language].serverMissing);
     else if (typed.server === null || (await verify())) return true;
@@ -110,7 +116,8 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
   async function render(): Promise<void> {
     drawn += 1;
     const own = drawn;
-    const origin = await storage.getServerOrigin();
+    const known = await storage.getServerOrigin();
+    const origin = known ?? (isNative ? null : DEFAULT_TOLVA_CLOUD_ORIGIN);
     const paired = origin && (await storage.getSessionMeta(origin).catch(() => null));
     if (own !== drawn) return;
     const field = document.activeElement;
@@ -121,13 +128,19 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
       view,
       typed,
       origin,
+      // Without a server a phone has nothing behind this window.
+      canClose: !isNative || origin !== null,
       paired: paired || null,
       onChange: change,
       onClose: close,
       onVerify: verify,
       onPair: pair,
       onSignOut: () => {
-        if (origin) void signOut(origin).then(() => window.location.reload());
+        if (!origin) return;
+        void signOut(origin).then(() => {
+          if (isNative) window.location.reload();
+          else change({ banner: null });
+        });
       },
     });
     root.append(modal);
@@ -139,8 +152,9 @@ export function mountTolvaMobileOverlay(options: Options): Overlay {
 
   async function mount(): Promise<void> {
     document.body.append(root);
+    keepAway(root);
     // A phone without a server has nothing else to show.
-    if ((await storage.getServerOrigin()) === null) isOpen = true;
+    if (isNative && (await storage.getServerOrigin()) === null) isOpen = true;
     await render();
   }
   if (document.readyState === 'loading') {

@@ -19,7 +19,7 @@ type Listener = (snapshot: NetworkSnapshot) => void;
 
 /** Knows whether the phone has a line, and whether its server answers. */
 export function createNetworkAdapter(
-  { http, network, onAppState }: NativePlatform,
+  { http, network, onAppState }: Pick<NativePlatform, 'http' | 'network' | 'onAppState'>,
   storage: SecureStorage,
 ) {
   const listeners = new Set<Listener>();

@@ -21,8 +21,17 @@ const short = (text: unknown, otherwise: string) =>
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
+interface Options {
+  /** The server until the user has chosen one. */
+  otherwise?: string | null;
+  onChosen?: (origin: string) => void;
+}
+
 /** Keeps the server and, for each server, the device's credential in the phone's safe. */
-export function createSecureStorage(plugin: TolvaMobileNative) {
+export function createSecureStorage(
+  plugin: TolvaMobileNative,
+  { otherwise = DEFAULT_TOLVA_CLOUD_ORIGIN, onChosen = noteChosenServer }: Options = {},
+) {
   let current: string | null = null;
 
   const read = (key: string) =>
@@ -47,7 +56,7 @@ export function createSecureStorage(plugin: TolvaMobileNative) {
       try {
         current ??= validateTolvaServerOrigin(stored).origin;
       } catch {
-        current ??= DEFAULT_TOLVA_CLOUD_ORIGIN;
+        current ??= otherwise;
       }
       return current;
     },
@@ -56,7 +65,7 @@ export function createSecureStorage(plugin: TolvaMobileNative) {
       const check = validateTolvaServerOrigin(rawOrigin);
       await plugin.secureSet({ key: ORIGIN_STORAGE_KEY, value: check.origin });
       current = check.origin;
-      noteChosenServer(check.origin);
+      onChosen(check.origin);
       return check;
     },
 

@@ -4,6 +4,7 @@ import './Field.css';
 export interface FieldTexts {
   label: ReactNode;
   hint?: ReactNode;
+  /** True marks the control alone: the words stand elsewhere. */
   error?: ReactNode;
 }
 
@@ -22,6 +23,7 @@ export function Field({ id, label, hint, error, children }: FieldProps) {
   const ownId = useId();
   const controlId = id ?? ownId;
   const noteId = `${controlId}-note`;
+  const note = error && error !== true;
   return (
     <div className="field">
       <label className="field__label" htmlFor={controlId}>
@@ -29,10 +31,10 @@ export function Field({ id, label, hint, error, children }: FieldProps) {
       </label>
       {children({
         id: controlId,
-        'aria-describedby': error || hint ? noteId : undefined,
+        'aria-describedby': note || hint ? noteId : undefined,
         'aria-invalid': error ? true : undefined,
       })}
-      {error ? (
+      {note ? (
         <p id={noteId} className="field__error" role="alert">
           {error}
         </p>

@@ -73,7 +73,6 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   };
   const goToChat = (open: () => void) => {
     setTab('chat');
-    setPicked(null);
     leave();
     // Another chat takes a slow phone a while: first the tap is seen to have worked.
     requestAnimationFrame(() => setTimeout(open));
@@ -95,7 +94,7 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   useBackButton(bridge, isInFront || hasWindow || picked !== null || tab !== 'chat', () => {
     bridge.haptic('light');
     if (isInFront || hasWindow) {
-      closeTopWindow(!isInFront);
+      closeTopWindow();
       if (!hasOpenWindow()) leave();
     } else if (picked !== null) setPicked(null);
     else setTab('chat');

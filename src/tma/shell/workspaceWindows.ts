@@ -11,16 +11,11 @@ export function hasOpenWindow(): boolean {
   return pane !== 'chat' || hasOpenDialog();
 }
 
-/**
- * Closes the newest window, or leads back to the chat, as the workspace's own controls do. Step by
- * step, a page of the settings leads back to their list first.
- */
-export function closeTopWindow(isStepwise = false): void {
+/** Closes the newest window, or leads back to the chat, as the workspace's own controls do. */
+export function closeTopWindow(): void {
   const dialog = [...document.querySelectorAll(dialogs)].at(-1);
   if (!dialog) {
-    const step = isStepwise ? '[data-r18-settings-back], ' : '';
-    const ways = document.querySelectorAll<HTMLElement>(`${step}[data-seq61-back-chat]`);
-    [...ways].at(-1)?.click();
+    document.querySelector<HTMLElement>('[data-seq61-back-chat]')?.click();
     return;
   }
   const init = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true };

@@ -26,13 +26,11 @@ export function LinkCodeBox({ code, expiresAt, isExpired }: LinkCodeBoxProps) {
           {isExpired ? say(expired) : `${say('Код действует до')} ${formatClock(expiresAt)}`}
         </span>
       )}
-      {!isExpired && (
-        <small>
-          {say(
-            'Откройте ссылку в браузере, где вы вошли в Tolva, и подтвердите привязку. Или введите код вручную.',
-          )}
-        </small>
-      )}
+      <small>
+        {say(
+          'Откройте ссылку в браузере, где вы вошли в Tolva, и подтвердите привязку. Или введите код вручную.',
+        )}
+      </small>
     </div>
   );
 }
