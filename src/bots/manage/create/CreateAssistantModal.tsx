@@ -25,7 +25,7 @@ export function CreateAssistantModal({ onClose }: { onClose: () => void }) {
   const [eye, setEye] = useState<BotAppearance>({ family: 'gold', variant: 0 });
   const nameField = useRef<HTMLInputElement>(null);
   // The window has given the focus to its first button.
-  useEffect(() => nameField.current?.focus(), []);
+  useEffect(() => nameField.current?.focus({ preventScroll: true }), []);
   const nameLabel = breakNameWords(t('Имя вашего бота'));
 
   return (
