@@ -1,4 +1,4 @@
-import { sayScope } from './bot/asking/allowedActions';
+import { sayScope, sayYes } from './bot/asking/allowedActions';
 import { receive } from './bot/turn/conversation';
 import type { Purse } from './bot/turn/purse';
 import { seedWorkspace } from './homes/seed/seed';
@@ -17,6 +17,7 @@ export const upstairs = {
   openHostPurse: (...of: ConstructorParameters<typeof HostPurse>): Purse => new HostPurse(...of),
   receive,
   sayScope,
+  sayYes,
   seedWorkspace,
   tellOfRoom,
 };

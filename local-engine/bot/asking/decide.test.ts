@@ -165,23 +165,20 @@ test.each([
   });
 });
 
-test('what a longer yes would allow is said in the language of whoever reads the card', async () => {
-  await tolva.ask('ask');
-  const path = `/api/threads/${bot.threadId}/messages`;
+test('what a yes allows is said in the language of whoever reads the card', async () => {
+  const card = await tolva.ask('ask');
   const read = async (language: string) => {
+    const path = `/api/threads/${bot.threadId}/messages`;
     const headers = { 'accept-language': language };
-    const { body } = await tolva.call<{ messages: MessageRecord[] }>(
-      'GET',
-      path,
-      undefined,
-      headers,
-    );
-    return body.messages.at(-1)?.card?.allowScope;
+    const answer = tolva.call<{ messages: MessageRecord[] }>('GET', path, undefined, headers);
+    const { messages } = (await answer).body;
+    return messages.find(({ id }) => id === card.id)?.card;
   };
-  expect([await read('ru'), await read('en')]).toEqual([
-    'создавать любые автоматизации',
-    'set up any automation',
-  ]);
+  expect((await read('ru'))?.allowScope).toBe('создавать любые автоматизации');
+  expect((await read('en'))?.allowScope).toBe('set up any automation');
+  await respond(card, 'allow');
+  expect((await read('ru'))?.answeredText).toBe('Разрешить один раз');
+  expect((await read('en'))?.answeredText).toBe('Allow once');
 });
 
 test('what is always allowed is said on its card, listed, and taken back', async () => {

@@ -39,6 +39,8 @@ function inReadersWords(w: Workspace, { wording, ...stored }: MessageRecord): Me
   const { words, ...card } = message.card;
   if (words) Object.assign(card, sayCard(w, words));
   if (card.allowKey) card.allowScope = w.upstairs.sayScope(w, card.allowKey);
+  if (card.answered === 'Allow' && card.allowedFor && card.allowKey)
+    Object.assign(card, w.upstairs.sayYes(w, card, card.allowedFor));
   // What the owner of a lent bot has answered.
   if (card.lentCall && card.answeredText) card.answeredText = phrase(w, card.answeredText);
   return { ...message, card };
