@@ -54,11 +54,8 @@ export function beginReading(place: Place): void {
   missed.set(nameOf(place), countMissed(place));
 }
 
-/** What came while a page stood open was read, unless there was too much before it. */
 export function endReading(place: Place): void {
-  const name = nameOf(place);
-  if (missed.get(name) === 0) place.home.db.attempt(() => markRead(place));
-  missed.delete(name);
+  missed.delete(nameOf(place));
 }
 
 export function catchUp(place: Place): void {

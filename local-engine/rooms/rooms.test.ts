@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
-import { TestEngine } from '../testEngine';
+import { TestEngine, TestStream } from '../testEngine';
 import { RoomPage } from './testPage';
 import { answerWish, bringBots, openRoom, Seat, type SeenMessage, type SeenRoom } from './testRoom';
 
@@ -494,6 +494,20 @@ test('whoever was away is told what they have missed, once', async () => {
   expect(body.lines.at(-1)).toBe('Owner: Line 12');
   expect(await ada.read()).toMatchObject({ unreadCount: 0, missedCount: 0 });
   expect(await owner.read()).toMatchObject({ unreadCount: 0 });
+});
+
+test('what came while a page stood open is new until the page says that it was read', async () => {
+  const { owner, guests } = await openRoom(tolva, [ADA]);
+  const [ada] = guests as [Seat];
+  const page = new TestStream();
+  await page.open(`${tolva.url}/api/rooms/${ada.roomId}/events`, ada.headers);
+  await vi.waitUntil(async () => (await owner.read()).people.some(({ online }) => online));
+  await owner.say('Shall we meet?');
+  page.close();
+  await vi.waitUntil(async () => !(await owner.read()).people.some(({ online }) => online));
+  expect(await ada.read()).toMatchObject({ unreadCount: 1 });
+  await ada.call('POST', '/read', { lastReadSeq: 1 });
+  expect(await ada.read()).toMatchObject({ unreadCount: 0 });
 });
 
 test('an answer that the end of the engine has cut off can be asked for again', async () => {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { NotesService } from '../reach/connectors/testing/notesService';
+import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 
@@ -41,6 +42,40 @@ test('what is nested too deeply is not stored, whoever sends it', async () => {
   expect(body).toMatchObject({ ok: false, error: expect.stringContaining('more at once') });
   expect(await readAcross()).toEqual([302, 200, 200, 200]);
   await service.stop();
+});
+
+test.each([1100, 200_000])(
+  '%i levels are refused before anything works with them',
+  async (levels) => {
+    const nested = '['.repeat(levels) + ']'.repeat(levels);
+    const [bot] = await ada.bots();
+    for (const [path, field] of [
+      [`/api/bots/${bot?.id}`, 'liveOverride'],
+      ['/api/config', 'profile'],
+    ]) {
+      const answer = await fetch(tolva.url + path, {
+        method: 'PATCH',
+        headers: { 'content-type': 'application/json' },
+        body: `{"${field}":{"a":${nested}}}`,
+      });
+      expect(answer.status, path).toBe(400);
+      expect(await answer.json()).toMatchObject({ code: 'nested_too_deeply' });
+    }
+  },
+);
+
+test('a model that nests the arguments of a call too deeply is told so, and goes on', async () => {
+  const model = await TestModel.start();
+  const server = { displayName: 'My server', url: model.url };
+  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  const { id } = await tolva.mainBot();
+  const modelSelection = { instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
+  const nested = JSON.stringify({ words: 'beans', more: deep });
+  model.replies = [{ calls: [{ name: 'session_search', arguments: nested }] }, { text: 'Sorry.' }];
+  expect((await tolva.ask('Where are the beans?')).text).toBe('Sorry.');
+  expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain('nested too deeply');
+  await model.stop();
 });
 
 test('what an earlier version has stored harms its own account alone', async () => {

@@ -306,7 +306,7 @@ test('the owner is asked about each of several changes, and about none after a n
   lending.model.replies = [{ text: 'Only the first, then.' }];
   expect(await decide('deny')).toBe('Only the first, then.');
   expect(readdirSync(folder)).toEqual(['first']);
-  expect(shownToModel()).toContain('This was not done, because the user said no');
+  expect(shownToModel()).toContain('This was not done, because the owner of what it needs said no');
 });
 
 test('where no folder is named, the owner opens each one', async () => {

@@ -1,7 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import Libsql from 'libsql';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
-import { Refusal } from '../http/refusal';
+import type { Refusal } from '../http/refusal';
+import { nestedTooDeeply } from '../nesting';
 import { runApart } from './runApart';
 import { passingTrouble } from './trouble';
 
@@ -162,8 +163,7 @@ export class Database {
   private needReadable(value: Value): void {
     const mayNest = typeof value === 'string' && value.length > 2 * LEVELS && /^[[{]/.test(value);
     if (!mayNest || this.first('SELECT 1 WHERE json_valid(?)', value) || !isJson(value)) return;
-    const text = 'This is nested too deeply to be stored.';
-    throw new Refusal(400, 'nested_too_deeply', text);
+    throw nestedTooDeeply();
   }
 
   private prepare(sql: string): Statement {

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
+import { isTooDeep, nestedTooDeeply } from '../nesting';
 import { BadInput, Refusal } from './refusal';
 
 export type Fields = Record<string, unknown>;
@@ -148,6 +149,7 @@ export async function readInput(c: Context, max = MB): Promise<Input> {
     throw new BadInput('body', 'is not JSON');
   }
   if (!isRecord(value)) throw new BadInput('body', 'must be a JSON object');
+  if (isTooDeep(value)) throw nestedTooDeeply();
   return new Input(value);
 }
 

@@ -42,7 +42,8 @@ export function findNext({ w, threadId, id: turnId }: Turn, questionId: string):
 }
 
 function whyNot(question: MessageRecord): string {
-  if (isRefused(question)) return 'the user said no to what came before it';
+  const refuser = question.card?.lentCall ? 'the owner of what it needs' : 'the user';
+  if (isRefused(question)) return `${refuser} said no to what came before it`;
   if (isAgreed(question)) return 'the work ended before it';
   return 'the user was asked about something else first';
 }

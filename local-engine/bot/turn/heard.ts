@@ -1,6 +1,7 @@
 import type { LanguageModelUsage, TextStreamPart, ToolSet } from 'ai';
 import { isRecord } from '../../base/http/input';
 import { newId } from '../../base/ids';
+import { isTooDeep } from '../../base/nesting';
 import { BrokeOff } from '../../reach/models/brokeOff';
 import { ModelFailure } from '../../reach/models/failures';
 import { UNMARKED_THOUGHT } from '../../reach/models/unmarkedThought';
@@ -88,6 +89,8 @@ export class Heard {
       this.faults.push(`There is no tool "${name}". Use only those you have.`);
     } else if (invalid || !isRecord(input)) {
       this.faults.push(`Your call of "${name}" was not run: its arguments are no JSON object.`);
+    } else if (isTooDeep(input)) {
+      this.faults.push(`Your call of "${name}" was not run: its arguments are nested too deeply.`);
     } else {
       const call = { id: newCallId(), name, input };
       this.calls.push(call);

@@ -88,6 +88,23 @@ it('shows what is new since the viewer came or came back, and never what they se
   expect(firstNew()).toBe('e');
 });
 
+it('counts what others say as unread, each answer once it is finished', async () => {
+  const unread = () => findRoom('r1')?.unreadCount;
+  const say = (...message: Parameters<typeof said>) =>
+    FakeSource.last.say('room.message', said(...message));
+  stop = followRoom('r1');
+  await answer(makeRoom());
+  say('a', 1);
+  say('a', 1, { savedToMemory: true });
+  say('b', 2, { authorId: 'me' });
+  expect(unread()).toBe(1);
+  const reply = { authorKind: 'bot', turnId: 't' };
+  say('turn-t', 3, { ...reply, turnState: 'working' });
+  expect(unread()).toBe(1);
+  say('turn-t', 3, { ...reply, turnState: 'done' });
+  expect(unread()).toBe(2);
+});
+
 it('frees what a long room holds once it is left', async () => {
   stop = followRoom('r1');
   const messages = Array.from({ length: 1000 }, (_, index) => said(`${index}`, index + 1));

@@ -123,9 +123,17 @@ function applyTurn(room: Room, payload: Record<string, unknown>): Partial<Room> 
   };
 }
 
-/** What an event changes in its room; null when only the engine can tell. Where it names the active turn,
- * more has changed than the event says. */
-export function applyRoomEvent(room: Room, name: string, payload: unknown): Partial<Room> | null {
+/** How many messages of others are new by an event. */
+function countNews({ messages, people }: Room, now: RoomMessage[]): number {
+  const me = people.find(({ isMe }) => isMe)?.id;
+  const known = new Set(messages.filter(isSaid).map(({ id }) => id));
+  const last = messages.findLast(isSaid)?.seqNo ?? 0;
+  const isNew = (message: RoomMessage) =>
+    isSaid(message) && !known.has(message.id) && message.seqNo > last && message.authorId !== me;
+  return now.filter(isNew).length;
+}
+
+function readEvent(room: Room, name: string, payload: unknown): Partial<Room> | null {
   const record = asRecord(payload);
   if (name === 'room.turn') return applyTurn(room, record);
   if (name !== 'room.message') return null;
@@ -136,4 +144,12 @@ export function applyRoomEvent(room: Room, name: string, payload: unknown): Part
     messages: putMessages(room.messages, [message]),
     ...(isFirstTurn && { activeTurn: null }),
   };
+}
+
+/** What an event changes in its room; null when only the engine can tell. Where it names the active turn,
+ * more has changed than the event says. */
+export function applyRoomEvent(room: Room, name: string, payload: unknown): Partial<Room> | null {
+  const change = readEvent(room, name, payload);
+  const news = change?.messages ? countNews(room, change.messages) : 0;
+  return news > 0 ? { ...change, unreadCount: room.unreadCount + news } : change;
 }

@@ -62,5 +62,5 @@ it('says why an own server leaves the sum as it is', () => {
     </I18nProvider>,
   );
   expect(roomBudgetText(room.budget)).toBe('Budget $0 / $20');
-  expect(screen.getByText(/Answers from your own server cost nothing here/)).toBeTruthy();
+  expect(screen.getByText(/Answers from a private server cost nothing here/)).toBeTruthy();
 });
