@@ -78,7 +78,7 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
 
   await page.evaluate(() => window.dispatchEvent(new Event('tolva:open-activity-590')));
   const log = page.getByRole('region', { name: 'Activity' });
-  await expect(log.getByRole('button', { name: 'Searching history' })).toBeVisible();
+  await expect(log.getByRole('button', { name: 'session_search' })).toBeVisible();
 });
 
 test.describe('on a phone', () => {

@@ -71,25 +71,27 @@ test('a bot is renamed wherever its name stands big', async ({ page, engine }) =
   await openMira(page, engine);
   const rename = async (from: string, to: string) => {
     await page.getByRole('button', { name: `${from} Rename` }).click();
-    await expect(page.getByRole('textbox', { name: 'Name', exact: true })).toBeFocused();
+    const field = page.getByRole('textbox', { name: 'Name', exact: true });
+    await expect(field).toBeFocused();
     await page.keyboard.type(to);
     await page.keyboard.press('Enter');
+    await expect(field).toHaveCount(0);
     await expect(page.getByRole('button', { name: `${to} Rename` })).toBeVisible();
     await expect(rowOf(page, to)).toBeVisible();
   };
-  // The name and the arrow beside it lead to one place.
   const sheet = page.getByRole('dialog', { name: 'Bot settings' });
   await page.getByRole('button', { name: 'Mira settings' }).click();
-  await expect(sheet).toBeVisible();
-  await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Model and settings: Mira' }).click();
   await expect(sheet).toBeVisible();
   await rename('Mira', 'Mila');
   await sheet.getByRole('button', { name: 'All bot settings' }).click();
   await rename('Mila', 'Nora');
   await page.keyboard.press('Escape');
-  await chooseInMenu(page, 'Primary and backup models');
+  // The line below the name and the menu lead to one place.
+  await page.getByRole('button', { name: 'Model and settings: Nora' }).click();
   await rename('Nora', 'Vera');
+  await page.keyboard.press('Escape');
+  await chooseInMenu(page, 'Primary and backup models');
+  await expect(page.getByRole('button', { name: 'Vera Rename' })).toBeVisible();
 });
 
 test('the library shows a page that a bot made at work, and saves it', async ({ page, engine }) => {

@@ -29,14 +29,13 @@ test('a new bot with a photo opens in its chat, and has its face after a reload'
 
   await expect(sheet).toHaveCount(0);
   await expect(page.locator('#tolva-composer')).toBeFocused();
-  const start = page.locator('.chat-empty');
-  await expect(start).toContainText('I’m Nora.');
-  await expect(start).toContainText('Plans my trips');
-  const face = start.locator('.r18-mascot');
+  const row = page.locator('[data-r18-sb-row]', { hasText: 'Nora' });
+  await expect(row).toContainText('Plans my trips');
+  const face = page.getByRole('button', { name: 'Open Nora profile' }).locator('.r18-mascot');
   await expect(face).toHaveAttribute('data-r18-custom', 'photo');
   await page.reload();
-  await expect(start).toContainText('I’m Nora.');
   await expect(face).toHaveAttribute('data-r18-custom', 'photo');
+  await expect(row.locator('.r18-mascot')).toHaveAttribute('data-r18-custom', 'photo');
 });
 
 test.describe('on a phone', () => {

@@ -209,14 +209,23 @@ export function createFeedControl(now: () => number = () => performance.now()): 
       const column = feed?.firstElementChild;
       if (!feed || !column) return () => {};
       let frame = 0;
+      /** What stands below the feed takes some of its height while the jump button shows. */
+      let followedHeight = 0;
       const endFold = startAfterFirstScreen(async () => {
         const { holdFold } = await loadPatiently(() => import('../../shell/kit/holdFold'));
         fold = holdFold(feed, {
           onPress() {
-            if (pin.isPinned) letGo();
+            if (!pin.isPinned) return;
+            followedHeight = feed.clientHeight;
+            letGo();
           },
           onSettled() {
-            if (!isCutBelow() && distanceFromEnd(feed) <= nearEnd) setPinned(true);
+            const { scrollTop, scrollHeight } = feed;
+            const clientHeight = Math.max(feed.clientHeight, followedHeight);
+            if (isCutBelow()) return;
+            if (distanceFromEnd({ scrollTop, scrollHeight, clientHeight }) > nearEnd) return;
+            setPinned(true);
+            noteJump(feed);
           },
         });
         return fold.stop;
