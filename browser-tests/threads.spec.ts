@@ -190,7 +190,7 @@ test('who reloads stays in an old chat, in both panes, and its tab bears its nam
   await expect(pane.getByRole('combobox').locator('option:checked')).toHaveText('Tolva · Garden');
 
   // With a new chat the list of bots is read anew.
-  await page.getByRole('button', { name: 'New chat' }).first().click();
+  await page.keyboard.press('Control+Shift+K');
   await expect(page.locator('.chat-bot-pill')).not.toContainText('Letters');
   await page.getByRole('tab', { name: 'Tolva · Letters' }).click();
   await expect(page.getByText('Said in Letters')).toBeVisible();

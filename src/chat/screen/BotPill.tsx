@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { BotFace } from '../../bots/avatar/BotFace';
 import { ChiefOfStaffBadge } from '../../bots/manage/chief/ChiefOfStaffBadge';
+import { isSharedBot } from '../../engine/sharedBots';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useR18Ui } from '../../shell/device/useR18Ui';
 import { BrandMark } from '../../shell/kit/BrandMark';
@@ -29,7 +30,7 @@ export function BotPill() {
   const badge = bot?.shared && (
     <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
   );
-  const limit = bot && (
+  const limit = bot && isSharedBot(bot) && (
     <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'header' }} />
   );
 
