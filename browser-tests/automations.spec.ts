@@ -18,7 +18,7 @@ test('a routine is planned, runs while everybody looks on, and rests', async ({ 
   await editor.getByRole('button', { name: 'Save routine' }).click();
 
   const row = page.getByRole('listitem').filter({ hasText: 'Evening plan' });
-  await expect(row).toContainText(/Last run: none yet · Next run: \w+ \d+, 19:30/);
+  await expect(row).toContainText(/Last run: none yet · Next run: \w+ \d+, 07:30\sPM/);
   await row.getByRole('button', { name: 'Run Evening plan now' }).click();
   await expect(row).toContainText('Waiting for a decision');
   await row.getByRole('button', { name: 'Show history' }).click();

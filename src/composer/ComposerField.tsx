@@ -1,4 +1,12 @@
-import { type RefObject, Suspense, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type RefObject,
+  Suspense,
+  useLayoutEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 import { useI18n } from '../i18n/I18nProvider';
 import { lazyNamed } from '../shell/kit/lazyNamed';
 import { useStore } from '../shell/kit/useStore';
@@ -31,6 +39,8 @@ interface ComposerFieldProps {
   sending: Sending;
   sendsWithModifier: boolean;
   ways: SlashWays;
+  /** What is reached before the text. */
+  children: ReactNode;
 }
 
 /** The text field with its suggestions: the only part of the page that draws for a keystroke. */
@@ -40,6 +50,7 @@ export function ComposerField({
   sending,
   sendsWithModifier,
   ways,
+  children,
 }: ComposerFieldProps) {
   const { t } = useI18n();
   const { engine, composer } = parts;
@@ -72,6 +83,7 @@ export function ComposerField({
           onChange={setOpenSuggestions}
         />
       </Suspense>
+      {children}
       <textarea
         id="tolva-composer"
         ref={field}

@@ -85,32 +85,28 @@ export function ComposerForm({
         void sending.submit();
       }}
     >
-      <input {...picker} ref={files} multiple aria-label={t('Прикрепить файлы')} />
-      <input
-        {...picker}
-        ref={camera}
-        accept="image/*"
-        capture="environment"
-        aria-label={t('Сделать фото камерой')}
-      />
-      <input
-        {...picker}
-        ref={photos}
-        accept="image/*"
-        multiple
-        aria-label={t('Выбрать фото из медиатеки')}
-      />
       <ComposerField
         parts={parts}
         attachments={attachments}
         sending={sending}
         sendsWithModifier={sendsWithModifier}
         ways={{ onAttach, onTeach, onConnectApps, onOpenSkills }}
-      />
-      <Suspense fallback={null}>
-        <AttachmentChips parts={parts} attachments={attachments} onMarkUp={onMarkUp} />
-      </Suspense>
-      <div className="composer-bottom composer-bottom--r20b" data-r20b-clean-composer>
+      >
+        <input {...picker} ref={files} multiple aria-label={t('Прикрепить файлы')} />
+        <input
+          {...picker}
+          ref={camera}
+          accept="image/*"
+          capture="environment"
+          aria-label={t('Сделать фото камерой')}
+        />
+        <input
+          {...picker}
+          ref={photos}
+          accept="image/*"
+          multiple
+          aria-label={t('Выбрать фото из медиатеки')}
+        />
         <ComposerPlusMenu
           disabled={!botId || (isUploading && !isOffline)}
           uploadBusy={isUploading}
@@ -125,6 +121,11 @@ export function ComposerForm({
           onTeach={onTeach}
           quota={quota}
         />
+      </ComposerField>
+      <Suspense fallback={null}>
+        <AttachmentChips parts={parts} attachments={attachments} onMarkUp={onMarkUp} />
+      </Suspense>
+      <div className="composer-bottom composer-bottom--r20b" data-r20b-clean-composer>
         {tools}
         <ComposerHint parts={parts} gate={gate} />
         <div className="composer-actions">

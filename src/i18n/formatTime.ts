@@ -2,7 +2,7 @@ import { translate, uiLocale } from './translate';
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** A time in the language of the interface, its hours from 0 to 23. */
+/** A time as the language of the interface writes it. */
 export function formatTime(
   at: number,
   options: Intl.DateTimeFormatOptions,
@@ -10,8 +10,7 @@ export function formatTime(
 ): string {
   // Lists ask for many, and a formatter costs more to make than to use a hundred times.
   const key = locale + JSON.stringify(options);
-  const format =
-    formats.get(key) ?? new Intl.DateTimeFormat(locale, { hourCycle: 'h23', ...options });
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, options);
   formats.set(key, format);
   return format.format(at);
 }
@@ -19,7 +18,11 @@ export function formatTime(
 export const formatMoment = (at: number): string =>
   formatTime(at, { dateStyle: 'medium', timeStyle: 'medium' });
 
-/** The time of day. */
+/** The time of day as the language writes it: 02:32 PM, 14:32. */
+export const formatHour = (at: number): string =>
+  formatTime(at, { hour: '2-digit', minute: '2-digit' });
+
+/** The time of day, its hours from 0 to 23. */
 export function formatClock(at: number): string {
   const time = new Date(at);
   return [time.getHours(), time.getMinutes()].map((part) => `${part}`.padStart(2, '0')).join(':');
@@ -59,7 +62,7 @@ export function shortTimeLabel(
   date: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'short' },
 ): string {
   if (at === 0) return '';
-  return daysAgo(at, now) === 0 ? formatClock(at) : formatTime(at, date);
+  return daysAgo(at, now) === 0 ? formatHour(at) : formatTime(at, date);
 }
 
 export const botTimeLabel = (at: number, now = Date.now()): string =>

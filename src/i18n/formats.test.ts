@@ -29,8 +29,11 @@ it('says sizes and times of day in the way of each language', () => {
   const afternoon = new Date(2026, 2, 4, 14, 32).getTime();
   const sizes = [900, 1536, 1.5 * 1024 ** 2, 10 * 1024 ** 3];
   const say = () => [sizes.map((size) => formatBytes(size)), formatDateTime(afternoon)];
-  expect(say()).toEqual([['900 B', '1.5 KB', '1.5 MB', '10 GB'], 'Mar 4, 2026, 14:32']);
-  expect(formatMoment(afternoon)).toContain('14:32');
+  expect(say()).toEqual([
+    ['900 B', '1.5 KB', '1.5 MB', '10 GB'],
+    expect.stringMatching(/^Mar 4, 2026, 02:32\sPM$/),
+  ]);
+  expect(formatMoment(afternoon)).toMatch(/2:32:00\sPM$/);
   applyLanguage('ru');
   expect(say()).toEqual([
     ['900 Б', '1,5 КБ', '1,5 МБ', '10 ГБ'],

@@ -1,4 +1,4 @@
-import { formatClock, formatTime } from '../i18n/formatTime';
+import { formatHour, formatTime } from '../i18n/formatTime';
 import { translate } from '../i18n/translate';
 
 function sayLeft(seconds: number): string {
@@ -15,5 +15,5 @@ export function timeUntil(at: number, now = Date.now()): { when: string; left: s
   const isToday = new Date(at).toDateString() === new Date(now).toDateString();
   const date = isToday ? '' : `${formatTime(at, { day: '2-digit', month: '2-digit' })}, `;
   const left = sayLeft(Math.max(1, Math.ceil((at - now) / 1000)));
-  return { when: date + formatClock(at), left };
+  return { when: date + formatHour(at), left };
 }

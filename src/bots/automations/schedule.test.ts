@@ -21,7 +21,7 @@ describe('the line that describes a schedule', () => {
   });
 
   it('names a moment with its day', () => {
-    expect(formatDayTime(new Date(2026, 4, 7, 8, 5).getTime())).toBe('May 7, 08:05');
+    expect(formatDayTime(new Date(2026, 4, 7, 8, 5).getTime())).toMatch(/^May 7, 08:05\sAM$/);
   });
 });
 

@@ -1,4 +1,4 @@
-import { formatClock, formatMoment } from '../../i18n/formatTime';
+import { formatHour, formatMoment } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { formatDuration } from '../activity/turns/durations';
 
@@ -13,7 +13,7 @@ export function MessageTime({ at, workedMs }: MessageTimeProps) {
   if (workedMs === undefined) {
     return (
       <time className="message-time" dateTime={dateTime} title={formatMoment(at)}>
-        {formatClock(at)}
+        {formatHour(at)}
       </time>
     );
   }

@@ -1,7 +1,7 @@
 import { Check, File } from 'lucide-react';
 import type { OutboxItem } from '../../composer';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
-import { formatClock } from '../../i18n/formatTime';
+import { formatHour } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -72,7 +72,7 @@ export function QueuedMessage({ item, onRetry, onCancel }: QueuedMessageProps) {
             {lastError}
           </p>
         )}
-        <time dateTime={new Date(createdAt).toISOString()}>{formatClock(createdAt)}</time>
+        <time dateTime={new Date(createdAt).toISOString()}>{formatHour(createdAt)}</time>
       </div>
     </article>
   );

@@ -19,9 +19,9 @@ export function BotControls() {
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
-  // Without the engine neither is known.
+  // The device remembers who the bots are, not on which model they run.
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
-  if (!botId || isOffline) return null;
+  if (!botId) return null;
   const { onConnectAI, onOpenSettings } = ways;
   return (
     <>
@@ -54,13 +54,15 @@ export function BotControls() {
           {t('Модель не подключена')}
         </Button>
       ) : (
-        <span className="chat-model">
-          <Screen
-            name="ModelPill"
-            as="background"
-            props={{ botId, threadId, onConnect: onConnectAI }}
-          />
-        </span>
+        !isOffline && (
+          <span className="chat-model">
+            <Screen
+              name="ModelPill"
+              as="background"
+              props={{ botId, threadId, onConnect: onConnectAI }}
+            />
+          </span>
+        )
       )}
       <IconButton
         className="model-failover-open"

@@ -2,7 +2,6 @@ import { Search, Settings, Share, SquarePen, Wrench } from 'lucide-react';
 import { Suspense } from 'react';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
-import { canShare } from '../../sharing/shareBot';
 import { listBusyThreads } from '../../shell/engineState/threads/listBusyThreads';
 import { IconButton } from '../../shell/kit/IconButton';
 import { InboxButton } from '../../shell/kit/InboxButton';
@@ -98,7 +97,6 @@ export function HeaderTools() {
   const { engine } = useChat();
   const { ways } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
-  const isShareable = useStore(engine, (state) => canShare(state.selectedBot));
   const messages = useStore(engine, (state) => state.selectedMessages);
   return (
     <Suspense fallback={null}>
@@ -125,16 +123,14 @@ export function HeaderTools() {
       )}
       {botId && <ChatHeaderTools messages={messages} botId={botId} />}
       <ConversationMenu />
-      {isShareable && (
-        <IconButton
-          data-r19g-header-share
-          data-fold="2"
-          label={t('Поделиться диалогом')}
-          onClick={() => shareThread(engine)}
-        >
-          <Share aria-hidden="true" />
-        </IconButton>
-      )}
+      <IconButton
+        data-r19g-header-share
+        data-fold="2"
+        label={t('Поделиться диалогом')}
+        onClick={() => shareThread(engine)}
+      >
+        <Share aria-hidden="true" />
+      </IconButton>
     </Suspense>
   );
 }

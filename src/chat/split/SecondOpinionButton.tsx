@@ -18,7 +18,7 @@ export function SecondOpinionButton({ question, botId, messageId }: SecondOpinio
   return (
     <button
       type="button"
-      className="msg-r17c__btn second-opinion-seq70"
+      className="msg-r17c__btn has-word second-opinion-seq70"
       data-second-opinion-seq70={messageId}
       title={t('Спросить другого бота')}
       aria-label={t('Второе мнение')}

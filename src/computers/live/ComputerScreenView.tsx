@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import * as calls from '../../engine/endpoints/screenSessions';
-import { formatClock } from '../../i18n/formatTime';
+import { formatHour } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { openViewer } from '../../screen/vnc/viewer';
 import { Button } from '../../shell/kit/Button';
@@ -42,7 +42,7 @@ function RecentSteps({ computer }: { computer: ComputerRecord }) {
       <ul>
         {rows.map(({ id, at, summary, sensitive }) => (
           <li key={id} className={sensitive ? 'is-sensitive' : undefined}>
-            <time>{formatClock(at)}</time> {sensitive ? t(summary) : summary}
+            <time>{formatHour(at)}</time> {sensitive ? t(summary) : summary}
           </li>
         ))}
       </ul>

@@ -67,7 +67,7 @@ it('says since when a Mac is away, and prefers one that can be used', () => {
   const paused = mac({ online: true, paused: true, lastSeenAt });
   const ready = mac({ online: true, lastSeenAt: lastSeenAt - 1 });
   expect([away, mac({}), paused, ready].map(macStatusText)).toEqual([
-    'Offline · last seen May 7, 08:05',
+    expect.stringMatching(/^Offline · last seen May 7, 08:05\sAM$/),
     'Offline',
     'Paused',
     'Online',

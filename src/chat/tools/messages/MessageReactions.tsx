@@ -2,6 +2,7 @@ import { ThumbsDown, ThumbsUp } from 'lucide-react';
 import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/endpoints/reactions';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
+import { drawsEmoji } from '../../../shell/kit/drawsEmoji';
 import { keepFocus } from '../../../shell/kit/keepFocus';
 import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -44,7 +45,11 @@ export function MessageReactions({ message, threadId }: MessageReactionsProps) {
             onMouseDown={keepFocus}
             onClick={() => toggle(emoji)}
           >
-            <Icon aria-hidden="true" fill={isOn ? 'currentColor' : 'none'} />
+            {drawsEmoji() ? (
+              <span aria-hidden="true">{emoji}</span>
+            ) : (
+              <Icon aria-hidden="true" fill={isOn ? 'currentColor' : 'none'} />
+            )}
             {count > 1 && count}
           </button>
         );

@@ -21,7 +21,7 @@ export function ReplyButton({ message, threadId, author, onPicked }: ReplyButton
   return (
     <button
       type="button"
-      className="msg-r17c__btn"
+      className="msg-r17c__btn has-word"
       data-reply-r12={message.id}
       aria-label={label}
       title={label}
@@ -29,6 +29,7 @@ export function ReplyButton({ message, threadId, author, onPicked }: ReplyButton
       onClick={pick}
     >
       <Reply aria-hidden="true" />
+      <span>{t('Ответить')}</span>
     </button>
   );
 }

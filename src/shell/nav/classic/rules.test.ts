@@ -65,7 +65,7 @@ it('names the tabs of open threads, and leaves out those of bots that are gone',
 
 it('gives today the time of day, and any other day its date', () => {
   const now = new Date(2026, 4, 9, 0, 5).getTime();
-  expect(shortDateLabel(now - 60_000, now)).toBe('00:04');
+  expect(shortDateLabel(now - 60_000, now)).toMatch(/^12:04\sAM$/);
   expect(shortDateLabel(now - 600_000, now)).toBe('05/08');
 });
 

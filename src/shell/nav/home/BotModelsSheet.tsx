@@ -10,7 +10,7 @@ import { agentFamilyNames, groupModelOptions } from '../../../models/failover/mo
 import { SaveOutcome } from '../../../models/failover/SaveOutcome';
 import { useBotModels } from '../../../models/failover/useBotModels';
 import { instanceModelOptions } from '../../../models/instances';
-import { canShare, shareBot } from '../../../sharing/shareBot';
+import { shareBot } from '../../../sharing/shareBot';
 import { useSharedBotFor } from '../../../sharing/useSharedBotFor';
 import { Button } from '../../kit/Button';
 import { IconButton } from '../../kit/IconButton';
@@ -180,12 +180,10 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
             {t('mv4.bot_settings')}
           </Button>
         )}
-        {canShare(bot) && (
-          <Button data-mv4-bot-share="" onClick={share}>
-            <Share aria-hidden="true" />
-            {t('mv4.share_bot')}
-          </Button>
-        )}
+        <Button data-mv4-bot-share="" onClick={share}>
+          <Share aria-hidden="true" />
+          {t('mv4.share_bot')}
+        </Button>
       </div>
       {shared ? (
         <p className="mv4-note" data-mv4-sponsor-locked="">

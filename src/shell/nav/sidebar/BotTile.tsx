@@ -30,11 +30,11 @@ export function BotTile({
       <span className="bot-tile__face">
         {face}
         {hasStar && <MainBotStar />}
-        <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
       </span>
       <span className="bot-tile__name">
         {bot.name} <Screen name="BotMark" as="background" props={{ bot }} />
       </span>
+      <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
     </button>
   );
 }

@@ -21,8 +21,9 @@ it('names times by the local day', () => {
     label(before(60 * 24 * 2), now),
     label(0, now),
   ];
-  expect(labels(shortTimeLabel)).toEqual(['00:04', 'Feb 28', 'Feb 27', '']);
-  expect(labels(botTimeLabel)).toEqual(['00:04', 'Yesterday', 'Feb 27', '']);
+  const atNight = expect.stringMatching(/^12:04\sAM$/);
+  expect(labels(shortTimeLabel)).toEqual([atNight, 'Feb 28', 'Feb 27', '']);
+  expect(labels(botTimeLabel)).toEqual([atNight, 'Yesterday', 'Feb 27', '']);
   applyLanguage('ru');
   expect(labels(botTimeLabel)).toEqual(['00:04', 'Вчера', '27 февр.', '']);
 });
