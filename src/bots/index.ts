@@ -1,4 +1,4 @@
-export { BotFace } from './avatar/BotFace';
+export { ChatMascot } from './avatar/ChatMascot';
 export { useBotLook } from './avatar/looks/lookStore';
 export { MascotAvatar } from './avatar/MascotAvatar';
 export { LumiEye, type LumiEyeProps } from './eye/LumiEye';

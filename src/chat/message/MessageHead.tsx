@@ -1,4 +1,4 @@
-import { BotFace } from '../../bots/avatar/BotFace';
+import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
@@ -17,7 +17,7 @@ export function BotMark({ fromName, size = 30 }: { fromName?: string; size?: num
   );
   return (
     <span className="message-mark">
-      {bot ? <BotFace bot={bot} size={size} /> : <BrandMark small />}
+      {bot ? <ChatMascot bot={bot} size={size} /> : <BrandMark small />}
     </span>
   );
 }

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { BotFace } from '../../bots/avatar/BotFace';
+import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { ChiefOfStaffBadge } from '../../bots/manage/chief/ChiefOfStaffBadge';
 import { isSharedBot } from '../../engine/sharedBots';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -44,7 +44,7 @@ export function BotPill() {
           title={modelLabel}
           onClick={onOpenBot}
         >
-          <BotFace bot={bot} size={24} />
+          <ChatMascot bot={bot} size={24} />
           <span className="r18-head-pill__name">{name}</span>
           {badge}
           {limit}

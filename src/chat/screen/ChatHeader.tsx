@@ -1,6 +1,6 @@
 import { Menu } from 'lucide-react';
 import { Suspense } from 'react';
-import { BotFace } from '../../bots/avatar/BotFace';
+import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { tell } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
@@ -77,7 +77,7 @@ export function ChatHeader() {
           disabled={!onOpenBot}
           onClick={onOpenBot}
         >
-          <BotFace bot={bot} size={28} />
+          <ChatMascot bot={bot} size={28} />
         </button>
       )}
       <BotPill />

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
-import { BotFace } from '../../bots/avatar/BotFace';
+import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { nameApart } from '../../shell/engineState/threads/botMarks';
@@ -84,7 +84,7 @@ export function OpinionPicker({ opinion, onBeside, onClose }: OpinionPickerProps
               key={bot.id}
               data-opinion-bot-seq70={bot.id}
               press={{ disabled: isSending, onClick: () => choose(bot) }}
-              mark={<BotFace bot={bot} size={32} />}
+              mark={<ChatMascot bot={bot} size={32} />}
               title={nameApart(bot, bots)}
               end={bot.id === opinion.botId && <small>{t('Тот же бот')}</small>}
             />

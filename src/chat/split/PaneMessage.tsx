@@ -1,5 +1,5 @@
 import { memo, Suspense, useMemo } from 'react';
-import { BotFace } from '../../bots/avatar/BotFace';
+import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { OpenInCanvasButton } from '../../content/canvas/OpenInCanvasButton';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import type { Message } from '../../engine/records/types';
@@ -95,7 +95,7 @@ export const PaneMessage = memo(function PaneMessage(props: PaneMessageProps) {
       >
         {!isUser && bot && (
           <span className="message-mark">
-            <BotFace bot={bot} size={26} />
+            <ChatMascot bot={bot} size={26} />
           </span>
         )}
         <div className="message-content">

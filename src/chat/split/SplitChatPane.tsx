@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect, useMemo, useRef } from 'react';
-import { BotFace } from '../../bots/avatar/BotFace';
+import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { PageChat } from '../../content/besideChat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -90,7 +90,7 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
         data-pane-thread-seq70={threadId}
       >
         <header className="split-pane-seq70__head">
-          {bot && <BotFace bot={bot} size={28} />}
+          {bot && <ChatMascot bot={bot} size={28} />}
           <ThreadPicker parts={parts} onTarget={onTarget} />
           <IconButton label={t('Закрыть разделение экрана')} onClick={onClose}>
             <X aria-hidden="true" />

@@ -1,6 +1,6 @@
 import { Settings, Share } from 'lucide-react';
 import { useState } from 'react';
-import { BotFace } from '../../bots';
+import { ChatMascot } from '../../bots';
 import { BotNameForm } from '../../bots/manage/name/BotNameForm';
 import { NameButton } from '../../bots/manage/name/NameButton';
 import type { Bot } from '../../engine/records/types';
@@ -45,7 +45,7 @@ export function ModelFailoverModal({
     >
       {isNaming && <BotNameForm bot={bot} onClose={() => setNaming(false)} />}
       <div className="failover-head">
-        <BotFace bot={bot} size={40} />
+        <ChatMascot bot={bot} size={40} />
         <p>{bot.description || t('Личный помощник')}</p>
         {onOpenBotSettings && (
           <Button size="sm" onClick={onOpenBotSettings}>

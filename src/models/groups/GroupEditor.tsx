@@ -1,5 +1,5 @@
 import type { Ref } from 'react';
-import { BotFace } from '../../bots';
+import { ChatMascot } from '../../bots';
 import type { ModelGroup } from '../../engine/records/providerTypes';
 import type { Bot } from '../../engine/records/types';
 import { sharedBots } from '../../engine/sharedBots';
@@ -32,7 +32,7 @@ function BotTick({ bot, isTicked, isLocked, onTick }: BotTickProps) {
         disabled={isLocked}
         onChange={(event) => onTick(event.target.checked)}
       />
-      <BotFace bot={bot} size={24} />
+      <ChatMascot bot={bot} size={24} />
       <span>
         {bot.name} <BotMark bot={bot} />
         {isLocked && <small>{t('iux.group_locked')}</small>}

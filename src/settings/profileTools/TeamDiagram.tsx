@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import { BotFace, LumiEye } from '../../bots';
+import { ChatMascot, LumiEye } from '../../bots';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mainThreadOf } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
@@ -41,7 +41,7 @@ export function TeamDiagram() {
             style={{ '--x': places[index]?.x, '--y': places[index]?.y } as CSSProperties}
             onClick={() => openThread(bot.id, mainThreadOf(bot))}
           >
-            <BotFace bot={bot} size={36} />
+            <ChatMascot bot={bot} size={36} />
             <strong>
               {bot.name} <BotMark bot={bot} />
             </strong>

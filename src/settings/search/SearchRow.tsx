@@ -9,7 +9,7 @@ import {
   SlidersHorizontal,
   Sparkles,
 } from 'lucide-react';
-import { BotFace } from '../../bots/avatar/BotFace';
+import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import type { Bot } from '../../engine/records/types';
 import { formatDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -121,7 +121,7 @@ export function SearchRow({
         onPointerMove={() => !isActive && onHover(index)}
       >
         <span className="tolva-search-result__icon">
-          {isBot && bot ? <BotFace bot={bot} size={32} /> : <SearchResultIcon result={entry} />}
+          {isBot && bot ? <ChatMascot bot={bot} size={32} /> : <SearchResultIcon result={entry} />}
         </span>
         <span className="tolva-search-result__copy">
           <span className="tolva-search-result__title">

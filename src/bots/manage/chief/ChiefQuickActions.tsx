@@ -2,7 +2,7 @@ import { Activity, HeartPulse, Plus, Sunrise } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { BotFace } from '../../avatar/BotFace';
+import { ChatMascot } from '../../avatar/ChatMascot';
 import { ChiefOfStaffBadge } from './ChiefOfStaffBadge';
 import './ChiefQuickActions.css';
 
@@ -27,7 +27,7 @@ function Intro({ botName }: { botName: string }) {
   const bot = useStore(useWorkspace().engine, (state) => state.selectedBot);
   return (
     <header className="chief60-start__intro">
-      {bot && <BotFace bot={bot} size={72} />}
+      {bot && <ChatMascot bot={bot} size={72} />}
       <span className="eyebrow">
         {t('Главный бот вашего аккаунта')} · <ChiefOfStaffBadge compact />
       </span>

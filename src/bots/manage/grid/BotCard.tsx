@@ -7,7 +7,7 @@ import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { BotFace } from '../../avatar/BotFace';
+import { ChatMascot } from '../../avatar/ChatMascot';
 import { BotName } from '../name/BotName';
 
 interface BotCardProps {
@@ -71,7 +71,7 @@ export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
     <article className="surface-card bot-card">
       <Row
         isLong
-        mark={<BotFace bot={bot} size={44} interactive />}
+        mark={<ChatMascot bot={bot} size={44} interactive />}
         title={<BotName bot={bot} />}
         note={bot.description || t('Ассистент Tolva')}
         end={<Pill tone={isBusy ? 'brass' : 'muted'}>{isBusy ? t('Работает') : t('Готов')}</Pill>}

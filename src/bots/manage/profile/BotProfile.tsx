@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { BotFace } from '../../avatar/BotFace';
+import { ChatMascot } from '../../avatar/ChatMascot';
 import { Choices } from '../../avatar/studio/Choices';
 import { BotName } from '../name/BotName';
 import { ComputerSection } from './ComputerSection';
@@ -27,7 +27,7 @@ export function BotProfile({ bot, onClose }: BotProfileProps) {
   return (
     <>
       <div className="bot-profile-identity-463">
-        <BotFace bot={bot} size={72} />
+        <ChatMascot bot={bot} size={72} />
         <BotName bot={bot} />
         {bot.description && <p>{bot.description}</p>}
       </div>

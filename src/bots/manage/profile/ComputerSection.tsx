@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Row } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { BotFace } from '../../avatar/BotFace';
+import { ChatMascot } from '../../avatar/ChatMascot';
 import { ProfileSection } from './ProfileSection';
 
 /** The computer on which the bot works, and the way to its screen. */
@@ -24,7 +24,7 @@ export function ComputerSection({ bot }: { bot: Bot }) {
           note={state || t('Не выбран')}
           end={
             <>
-              <BotFace bot={bot} size={34} />
+              <ChatMascot bot={bot} size={34} />
               <span className="visually-hidden">{t('Открыть экран')}</span>
             </>
           }

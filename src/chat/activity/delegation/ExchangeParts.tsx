@@ -1,5 +1,5 @@
 import { ArrowRight, Check, CircleAlert, Clock } from 'lucide-react';
-import { BotFace } from '../../../bots/avatar/BotFace';
+import { ChatMascot } from '../../../bots/avatar/ChatMascot';
 import type { Bot } from '../../../engine/records/types';
 import { Spinner } from '../../../shell/kit/Spinner';
 import type { DelegationExchange, ExchangeState } from './exchanges';
@@ -18,7 +18,7 @@ interface SideProps {
 /** A bot that is gone from the list still has its name, and a face from it. */
 export function TeammateAvatar({ side, bots }: SideProps) {
   const bot = bots.find(({ id }) => id === side.botId);
-  return <BotFace bot={bot ?? { id: '', name: side.name, busy: false, tasks: [] }} size={20} />;
+  return <ChatMascot bot={bot ?? { id: '', name: side.name, busy: false, tasks: [] }} size={20} />;
 }
 
 export function ExchangePair({ exchange, bots }: { exchange: DelegationExchange; bots: Bot[] }) {

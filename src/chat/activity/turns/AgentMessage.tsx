@@ -1,6 +1,6 @@
 import { Bot as BotIcon, ChevronRight, Timer } from 'lucide-react';
 import { Suspense } from 'react';
-import { BotFace } from '../../../bots/avatar/BotFace';
+import { ChatMascot } from '../../../bots/avatar/ChatMascot';
 import type { Bot, Message, TurnDigest } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
@@ -80,7 +80,7 @@ function HandoffLine({
           disabled={!place}
           onClick={() => place && onOpenThread(place.botId, place.threadId)}
         >
-          {bot ? <BotFace bot={bot} size={18} /> : <BotIcon aria-hidden="true" />}
+          {bot ? <ChatMascot bot={bot} size={18} /> : <BotIcon aria-hidden="true" />}
           <span>{label}</span>
           <ChevronRight aria-hidden="true" />
         </button>

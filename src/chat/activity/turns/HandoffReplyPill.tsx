@@ -1,6 +1,6 @@
 import { Bot as BotIcon, ChevronRight } from 'lucide-react';
 import { Suspense, useId, useState } from 'react';
-import { BotFace } from '../../../bots/avatar/BotFace';
+import { ChatMascot } from '../../../bots/avatar/ChatMascot';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';
@@ -55,7 +55,7 @@ export function HandoffReplyPill({ message, bots, threadId, onOpenThread }: Hand
           disabled={!place}
           onClick={() => place && onOpenThread(place.botId, place.threadId)}
         >
-          {bot ? <BotFace bot={bot} size={18} /> : <BotIcon aria-hidden="true" />}
+          {bot ? <ChatMascot bot={bot} size={18} /> : <BotIcon aria-hidden="true" />}
           <span>{label}</span>
           <ChevronRight aria-hidden="true" />
         </button>

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import { BotFace } from '../../../bots';
+import { ChatMascot } from '../../../bots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../engineState/types';
 import { radioGroupArrowKeys } from '../../kit/radioKeys';
@@ -47,7 +47,7 @@ export function ChatTabs({ threads }: { threads: Selection[] }) {
               title={label}
               onClick={() => openThread(engine, bot.id, threadId)}
             >
-              <BotFace bot={bot} size={25} />
+              <ChatMascot bot={bot} size={25} />
               <span className="chat-tab__words">
                 <strong>{title}</strong>
                 <small>{bot.name}</small>

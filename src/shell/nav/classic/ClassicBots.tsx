@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react';
 import { useCallback, useLayoutEffect, useRef } from 'react';
-import { BotFace } from '../../../bots';
+import { ChatMascot } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/threads/bots';
@@ -52,7 +52,7 @@ function PinnedBots({ bots, selectedId, size }: PinnedBotsProps) {
         <BotTile
           key={bot.id}
           bot={bot}
-          face={<BotFace bot={bot} size={size} interactive />}
+          face={<ChatMascot bot={bot} size={size} interactive />}
           isSelected={bot.id === selectedId}
           title={bot.name}
           onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}

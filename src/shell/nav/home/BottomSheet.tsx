@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { BotFace } from '../../../bots';
+import { ChatMascot } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { Layer } from '../../kit/Layer';
 import './BottomSheet.css';
@@ -34,7 +34,7 @@ export function BottomSheet({ className, marks, label, onClose, children }: Bott
 export function BotHead({ bot, children }: { bot: Bot; children?: ReactNode }) {
   return (
     <div className="mv4-botsheet__head">
-      <BotFace bot={bot} size={52} />
+      <ChatMascot bot={bot} size={52} />
       <span className="mv4-botsheet__words">
         <h2>{bot.name}</h2>
         {bot.description && <small>{bot.description}</small>}

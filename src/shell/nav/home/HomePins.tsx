@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { BotFace } from '../../../bots';
+import { ChatMascot } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { isBotBusy, mainThreadOf } from '../../engineState/threads/bots';
@@ -22,7 +22,7 @@ const HomePin = memo(function HomePin({ bot, size, isActive, hasStar, gestures }
       bot={bot}
       face={
         <>
-          <BotFace bot={bot} size={size} />
+          <ChatMascot bot={bot} size={size} />
           <UnreadCount threadId={mainThreadOf(bot)} />
           {isBotBusy(bot) && (
             <span className="r18-pin__live" role="img" aria-label={t('Работает')} />

@@ -18,8 +18,8 @@ import { BotSidebar } from './BotSidebar';
 
 /** The bots whose faces were drawn, one entry for each time. */
 const drawn: string[] = [];
-vi.mock('../../../bots/avatar/BotFace', () => ({
-  BotFace({ bot }: { bot: Bot }) {
+vi.mock('../../../bots/avatar/ChatMascot', () => ({
+  ChatMascot({ bot }: { bot: Bot }) {
     drawn.push(bot.id);
     return null;
   },

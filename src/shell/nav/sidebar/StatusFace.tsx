@@ -1,4 +1,4 @@
-import { BotFace } from '../../../bots/avatar/BotFace';
+import { ChatMascot } from '../../../bots/avatar/ChatMascot';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mainThreadOf } from '../../engineState/threads/bots';
@@ -15,7 +15,7 @@ export function StatusFace({ bot, size }: { bot: Bot; size: number }) {
   const status = botStatus(bot);
   return (
     <span className={status === 'waiting' ? 'status-face is-waiting' : 'status-face'}>
-      <BotFace bot={bot} size={size} />
+      <ChatMascot bot={bot} size={size} />
       <UnreadCount threadId={mainThreadOf(bot)} />
       {status === 'waiting' && <span className="visually-hidden">{t('Ждёт вас')}</span>}
       {status === 'working' && (

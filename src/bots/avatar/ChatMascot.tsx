@@ -3,7 +3,7 @@ import { BotAvatar, type BotAvatarProps } from './BotAvatar';
 import { FaceGround, useBotEye } from './laterEyes';
 import { useLiveState } from './useLiveState';
 
-interface BotFaceProps {
+interface ChatMascotProps {
   bot: BotAvatarProps['bot'];
   size?: number;
   title?: string;
@@ -12,7 +12,7 @@ interface BotFaceProps {
   interactive?: boolean;
 }
 
-function ClassicFace({ bot, size = 30, ...eye }: BotFaceProps) {
+function ClassicFace({ bot, size = 30, ...eye }: ChatMascotProps) {
   const BotEye = useBotEye();
   const state = useLiveState(bot);
   return BotEye ? (
@@ -23,7 +23,7 @@ function ClassicFace({ bot, size = 30, ...eye }: BotFaceProps) {
 }
 
 /** A bot's round picture. Where its name stands beside it, screen readers skip it. */
-export function BotFace({ interactive = false, ...face }: BotFaceProps) {
+export function ChatMascot({ interactive = false, ...face }: ChatMascotProps) {
   const isR18 = useR18Ui();
   if (!isR18) return <ClassicFace {...face} interactive={interactive} />;
   const className = `r18d-chat-mascot ${face.className ?? ''}`.trim();

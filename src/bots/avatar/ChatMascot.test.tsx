@@ -5,7 +5,7 @@ import { makeBot, makeThread } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { generateEye } from '../eye/model/generateEye';
-import { BotFace } from './BotFace';
+import { ChatMascot } from './ChatMascot';
 import { saveMascotLook } from './looks/lookStore';
 
 // The eye comes with the first that is shown.
@@ -22,20 +22,20 @@ const face = () => document.querySelector<HTMLElement>('[data-testid="mascot-sco
 it('works, is done for a moment, and rests', () => {
   vi.useFakeTimers();
   const bot = (busy: boolean) => makeBot('scout', { tasks: [makeThread('t1', { busy })] });
-  const { rerender } = render(<BotFace bot={bot(true)} size={36} />);
+  const { rerender } = render(<ChatMascot bot={bot(true)} size={36} />);
   expect(face()?.dataset.state).toBe('working');
-  rerender(<BotFace bot={bot(false)} size={36} />);
+  rerender(<ChatMascot bot={bot(false)} size={36} />);
   expect(face()?.dataset.state).toBe('done');
-  rerender(<BotFace bot={bot(true)} size={36} />);
+  rerender(<ChatMascot bot={bot(true)} size={36} />);
   expect(face()?.dataset.state).toBe('working');
-  rerender(<BotFace bot={bot(false)} size={36} />);
+  rerender(<ChatMascot bot={bot(false)} size={36} />);
   act(() => vi.advanceTimersByTime(1800));
   expect(face()?.dataset.state).toBe('idle');
 });
 
 it('is one of the critters until somebody chooses another pack, whatever its size', () => {
   const tasks = [makeThread('t1', { waiting: true })];
-  render(<BotFace bot={makeBot('scout', { tasks })} size={18} />);
+  render(<ChatMascot bot={makeBot('scout', { tasks })} size={18} />);
   expect(face()?.dataset).toMatchObject({ r18Pack: 'zoo', state: 'approval' });
   expect(face()?.querySelector('.r18-eyes')).not.toBeNull();
   expect(face()?.querySelector('.r18-mascot-badge')?.textContent).toBe('!');
@@ -43,13 +43,13 @@ it('is one of the critters until somebody chooses another pack, whatever its siz
 
 it('says that a bot waits for the user before it says that it works', () => {
   const tasks = [makeThread('t1', { busy: true }), makeThread('t2', { waiting: true })];
-  render(<BotFace bot={makeBot('scout', { tasks })} size={36} />);
+  render(<ChatMascot bot={makeBot('scout', { tasks })} size={36} />);
   expect(face()?.dataset.state).toBe('approval');
 });
 
 it('shows a new look at once, whatever the pack', () => {
   localStorage.setItem('tolva-r18-mascot-pack', 'portraits');
-  render(<BotFace bot={makeBot('scout')} />);
+  render(<ChatMascot bot={makeBot('scout')} />);
   expect(face()?.querySelector('img')?.getAttribute('src')).toMatch(/^\/avatars\/portraits\//);
   act(() => {
     saveMascotLook('scout', {
@@ -67,7 +67,7 @@ it('is the same eye everywhere in the classic interface, in the colour of the en
   localStorage.setItem('tolva-r18-ui', 'classic');
   const bots = Array.from({ length: 7 }, (_, place) => makeBot(`id-${place}`, { color: 'coral' }));
   const { state } = fakeEngine({ bots });
-  render(inWorkspace(<BotFace bot={bots[6] as Bot} />, { engine: state }));
+  render(inWorkspace(<ChatMascot bot={bots[6] as Bot} />, { engine: state }));
   await settle();
   // The seventh takes another shape than its own, which is too much like its neighbour's.
   const { sig } = generateEye('id-6', { family: 'ember', variant: 1 });
@@ -77,7 +77,7 @@ it('is the same eye everywhere in the classic interface, in the colour of the en
 it('shows in the classic interface that others do its work', async () => {
   localStorage.setItem('tolva-r18-ui', 'classic');
   const tasks = [makeThread('t1', { busy: true, waitingForTeammates: true })];
-  render(inWorkspace(<BotFace bot={makeBot('scout', { color: 'coral', tasks })} />));
+  render(inWorkspace(<ChatMascot bot={makeBot('scout', { color: 'coral', tasks })} />));
   await settle();
   expect(eye('scout')?.dataset).toMatchObject({
     seed: 'scout',
