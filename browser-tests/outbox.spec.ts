@@ -1,6 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, type TestEngine, test } from './engine';
+import { holdBack } from './holdBack';
 
 test.use({ serviceWorkers: 'allow' });
 
@@ -210,23 +211,47 @@ test.describe('with an account', () => {
     expect((await post('verify', { email, code })).ok()).toBe(true);
   }
 
+  const late = 'Written too late';
+  /** Refused at once, it is back in the text field; found later, it went out by itself. */
+  async function expectKept(page: Page): Promise<void> {
+    const sent = page.locator('.message--user', { hasText: late });
+    const find = async () => [await field(page).inputValue(), ...(await sent.allInnerTexts())];
+    await expect.poll(async () => (await find()).join()).toContain(late);
+    await field(page).press('Enter');
+    await expect(sent).toHaveCount(1);
+    await expect(field(page)).toHaveValue('');
+  }
+
   test('a message survives the end of the session in which it was sent', async ({
     context,
     engine,
   }) => {
     await signIn(context, engine);
     const page = await openChat(context, engine);
+    // The page learns of the end by the message itself, not while it is being typed.
+    const letGo = await holdBack(page, '**/api/auth/session');
     await context.request.post(`${engine.url}/api/auth/logout`);
-    await write(page, 'Written too late');
+    const refusal = page.waitForResponse((answer) => /\/bots\/.*\/messages/.test(answer.url()));
+    await write(page, late);
+    expect((await refusal).status()).toBe(401);
+    letGo();
+    await page.reload();
+    await signIn(context, engine);
+    await page.reload();
+    await expectKept(page);
+  });
+
+  test('what is written as the session ends stands in the field after the next sign-in', async ({
+    context,
+    engine,
+  }) => {
+    await signIn(context, engine);
+    const page = await openChat(context, engine);
+    await field(page).fill(late);
+    await context.request.post(`${engine.url}/api/auth/logout`);
     await expect(field(page)).toHaveCount(0);
     await signIn(context, engine);
     await page.reload();
-    // Refused at once, it is back in the text field; found offline, it went out by itself.
-    const sent = page.locator('.message--user', { hasText: 'Written too late' });
-    const find = async () => [await field(page).inputValue(), ...(await sent.allInnerTexts())];
-    await expect.poll(async () => (await find()).join()).toContain('Written too late');
-    await field(page).press('Enter');
-    await expect(sent).toHaveCount(1);
-    await expect(field(page)).toHaveValue('');
+    await expect(field(page)).toHaveValue(late);
   });
 });

@@ -39,10 +39,14 @@ export function appendToDraft(composer: ComposerState, threadId: string, text: s
   setDraft(composer, threadId, written ? `${written}\n\n${text}` : text);
 }
 
-/** Puts a text that comes back in front of what was written since. */
-export function returnToDraft(composer: ComposerState, threadId: string, text: string): void {
+/** A text that comes back, in front of what was written since. */
+export function draftWith(composer: ComposerState, threadId: string, text: string): string {
   const since = composer.get().drafts[threadId] ?? '';
-  setDraft(composer, threadId, since.trim() ? `${text}\n\n${since}` : text);
+  return since.trim() ? `${text}\n\n${since}` : text;
+}
+
+export function returnToDraft(composer: ComposerState, threadId: string, text: string): void {
+  setDraft(composer, threadId, draftWith(composer, threadId, text));
 }
 
 export function changeFiles(

@@ -53,13 +53,17 @@ export function createDelivery(
     return offline || !ready || isBehind || lacksFiles || engine.get().sending;
   }
 
-  const store = (message: Message): Promise<Outcome> =>
-    outbox.enqueue(message).then(
+  const store = (message: Message, onStored?: () => void): Promise<Outcome> =>
+    outbox.enqueue(message, onStored).then(
       () => 'safe',
       () => 'unstored',
     );
 
-  async function sendNow(message: Message, isFollowUp: boolean): Promise<Outcome> {
+  async function sendNow(
+    message: Message,
+    isFollowUp: boolean,
+    onStored?: () => void,
+  ): Promise<Outcome> {
     const { botId, threadId, text, sendId, attachments, replyToId = null } = message;
     const references = attachments.flatMap(({ uploaded }) => uploaded ?? []);
     const send = isFollowUp ? engine.queueMessage579 : engine.sendMessage;
@@ -77,7 +81,8 @@ export function createDelivery(
         engine.clearSendError();
       }
       const nextAttemptAt = Date.now() + retryPause(1);
-      return store({ ...message, attempts: 1, nextAttemptAt, lastError: engineErrorText(error) });
+      const lastError = engineErrorText(error);
+      return store({ ...message, attempts: 1, nextAttemptAt, lastError }, onStored);
     }
   }
 
@@ -88,15 +93,14 @@ export function createDelivery(
       return busy || selectedQueued579.length > 0 || livePhase !== 'open';
     },
 
-    async deliver(message: Message, isFollowUp: boolean): Promise<Outcome> {
+    /** What is not safe is still kept by the outbox, until it stands in the composer again. */
+    async deliver(message: Message, isFollowUp: boolean, onStored?: () => void): Promise<Outcome> {
       const isFirst = underWay === 0;
       underWay += 1;
       try {
         if (isFirst) await whenReady(outbox);
         const canGo = isFirst && !mustWait(message);
-        const outcome = await (canGo ? sendNow(message, isFollowUp) : store(message));
-        if (outcome !== 'safe') void outbox.acknowledge([message.sendId]);
-        return outcome;
+        return await (canGo ? sendNow(message, isFollowUp, onStored) : store(message, onStored));
       } finally {
         underWay -= 1;
       }

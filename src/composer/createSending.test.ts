@@ -33,7 +33,7 @@ function makeSending() {
     sendMessage: vi.fn(async (..._message: unknown[]): Promise<unknown> => null),
     queueMessage579: vi.fn(async (..._message: unknown[]): Promise<unknown> => null),
     uploadAttachment: vi.fn(async () => picture),
-    enqueue: vi.fn(async (input: OutboxInput) => input as OutboxItem),
+    enqueue: vi.fn(async (input: OutboxInput, _onStored?: () => void) => input as OutboxItem),
     keep: vi.fn(() => true),
     acknowledge: vi.fn(async () => {}),
     markNetworkError: vi.fn(),
@@ -43,12 +43,18 @@ function makeSending() {
   const api = answerCalls(new EngineClient(), { uploadAttachment });
   const composer = createComposerState();
   const gate = { hasNoModel: false, isStarterBlocked: false };
+  const draft = () => composer.get().drafts[threadId];
+  /** What the device would still have if the page ended now. */
+  const device = { draft: '' };
   const parts = {
     engine: { ...engine, ...calls, api, clearSendError: vi.fn(), loopbackEngine: true },
     outbox: { ...outbox, ...calls },
     composer,
     readGate: () => gate,
     pinFeed: vi.fn(),
+    keepDraft: (_threadId: string, text = draft()) => {
+      device.draft = text ?? '';
+    },
   } as unknown as ComposerParts;
   const choose = (uploadId: string, values: Partial<PendingAttachment> = {}) =>
     composer.set(({ files }) => ({
@@ -68,7 +74,8 @@ function makeSending() {
     choose,
     sending: createSending(parts, () => true),
     write: (text: string) => setDraft(composer, threadId, text),
-    draft: () => composer.get().drafts[threadId],
+    draft,
+    device,
   };
 }
 
@@ -130,9 +137,8 @@ it('leaves a message without an answer to the outbox', async () => {
   test.sendMessage.mockRejectedValueOnce(new EngineError('gone', 0, undefined, true));
   test.write('hello');
   await test.sending.submit();
-  expect(test.enqueue).toHaveBeenCalledWith(
-    expect.objectContaining({ sendId: sendIds()[0], text: 'hello', attempts: 1 }),
-  );
+  const [stored] = test.enqueue.mock.lastCall ?? [];
+  expect(stored).toMatchObject({ sendId: sendIds()[0], text: 'hello', attempts: 1 });
   expect(test.markNetworkError).toHaveBeenCalled();
   expect(test.draft()).toBe('');
 });
@@ -231,6 +237,21 @@ it('stores an offline message with its files, or keeps everything when it cannot
   expect(test.draft()).toBe('');
 });
 
+it('takes an offline message with its files from the composer as soon as the device has it', async () => {
+  test.outbox.set({ offline: true });
+  test.choose('u1');
+  test.write('look');
+  test.enqueue.mockImplementationOnce(async (input, onStored) => {
+    expect(test.draft()).toBe('look');
+    onStored?.();
+    expect(test.draft()).toBe('');
+    test.write('typed since');
+    return input as OutboxItem;
+  });
+  await test.sending.submit();
+  expect(test.draft()).toBe('typed since');
+});
+
 it('says which file is gone, and sends nothing without it', async () => {
   const lost = new File(['x'], 'moved.pdf');
   vi.spyOn(lost, 'slice').mockImplementation(() => {
@@ -248,9 +269,12 @@ it('says which file is gone, and sends nothing without it', async () => {
 it('takes a waiting follow-up back without losing what is being written', async () => {
   const item = { queueId: 'q', botId: 'a', threadId, text: 'earlier', where: 'engine' } as const;
   test.write('half a th');
-  test.unqueue579.mockResolvedValueOnce(false);
+  test.unqueue579.mockImplementationOnce(async () => {
+    expect(test.device.draft).toBe('earlier\n\nhalf a th');
+    return false;
+  });
   await test.sending.editQueued(item);
-  expect(test.draft()).toBe('half a th');
+  expect([test.draft(), test.device.draft]).toEqual(['half a th', 'half a th']);
   await test.sending.editQueued({ ...item, attachments: [picture] });
   expect(test.draft()).toBe('earlier\n\nhalf a th');
   expect(test.composer.get().files[threadId]).toMatchObject([

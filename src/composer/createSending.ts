@@ -1,6 +1,6 @@
 import { newId } from '../engine/client/headers';
 import { translate } from '../i18n/translate';
-import { changeFiles, focusComposer, returnToDraft } from './composerState';
+import { changeFiles, draftWith, focusComposer, returnToDraft } from './composerState';
 import { createDelivery, isUnreachable, type Message } from './createDelivery';
 import { composeText } from './messageText';
 import type { OutboxAttachment } from './outbox/types';
@@ -22,7 +22,7 @@ const toOutboxAttachment = ({ uploadId, file, uploaded }: PendingAttachment): Ou
 });
 
 export function createSending(parts: ComposerParts, isOnScreen: () => boolean): Sending {
-  const { engine, outbox, composer, readGate, pinFeed } = parts;
+  const { engine, outbox, composer, readGate, pinFeed, keepDraft } = parts;
   const { deliver, isFollowUp } = createDelivery(parts, isOnScreen);
   /** What was refused keeps its id when it is sent again: the engine may have stored it after all. */
   let refused: { key: string; sendId: string } | null = null;
@@ -84,17 +84,27 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
     refused = null;
     // Files that are only here cannot be kept at once: such a message leaves the composer last.
     const isKept = files.every((file) => file.uploaded) && outbox.keep(message);
+    let isTaken = false;
+    const take = () => {
+      if (!isTaken) takeWritten(composer, written);
+      isTaken = true;
+    };
     if (isKept) {
-      takeWritten(composer, written);
+      take();
       leaving = null;
     }
-    const outcome = await deliver(message, isBehind);
+    const outcome = await deliver(message, isBehind, take);
     if (outcome === 'safe') {
-      if (!isKept) takeWritten(composer, written);
+      take();
       return;
     }
     refused = { key, sendId };
-    if (isKept) giveBackWritten(composer, written);
+    if (isTaken) {
+      giveBackWritten(composer, written);
+      // The chat may be gone, and with it what stores the drafts.
+      keepDraft(threadId);
+    }
+    void outbox.acknowledge([sendId]);
     if (outcome === 'unstored') {
       const queueError = 'Не удалось сохранить сообщение в офлайн-очередь. Черновик сохранён.';
       composer.set({ queueError: translate(queueError) });
@@ -120,12 +130,19 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
       const message: Message = { ...selection, text, sendId: newId(), attachments: [] };
       pinFeed();
       outbox.keep(message);
-      return (await deliver(message, isFollowUp())) === 'safe';
+      const isSafe = (await deliver(message, isFollowUp())) === 'safe';
+      if (!isSafe) void outbox.acknowledge([message.sendId]);
+      return isSafe;
     },
 
     async editQueued(item) {
-      if (!(await engine.unqueue579(item))) return false;
       const { threadId, queueId, text, attachments = [] } = item;
+      // Before it leaves the queue: the page may end at any moment.
+      keepDraft(threadId, draftWith(composer, threadId, text));
+      if (!(await engine.unqueue579(item))) {
+        keepDraft(threadId);
+        return false;
+      }
       const files = attachments.map((file, at) => toChosenFile(file, `q579:${queueId}:${at}`));
       const ids = new Set(files.map(({ uploadId }) => uploadId));
       changeFiles(composer, threadId, (all) => [
@@ -133,6 +150,7 @@ export function createSending(parts: ComposerParts, isOnScreen: () => boolean): 
         ...files,
       ]);
       returnToDraft(composer, threadId, text);
+      keepDraft(threadId);
       focusComposer();
       return true;
     },

@@ -57,6 +57,8 @@ export interface ComposerParts {
   readGate: () => SendGate;
   /** The feed goes to its end and stays there. */
   pinFeed: () => void;
+  /** Stores the draft of a thread on this device at once, or this text in its place. */
+  keepDraft: (threadId: string, text?: string) => void;
 }
 
 export interface Attachments {

@@ -10,6 +10,9 @@ const writeDelayMs = 300;
 
 const lastAccountKey = 'tolva.draft-account.v1';
 
+/** What each composer held when its chat left the screen: it may be written into meanwhile. */
+const lastKept = new WeakMap<ComposerState, Record<string, string>>();
+
 /** Earlier versions named accounts after an address or the device. A thread belongs to one account, so
  * nobody else has written what waits in it. */
 export function adoptDraft(place: string): void {
@@ -56,7 +59,7 @@ export function placeOfDraft(engine: EngineState, threadId: string): string | un
 export function keepDrafts(engine: EngineState, composer: ComposerState): () => void {
   let openPlace = '';
   let openThreadId = '';
-  let { drafts } = composer.get();
+  let drafts = lastKept.get(composer) ?? {};
   const pending = new Map<string, string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -98,10 +101,12 @@ export function keepDrafts(engine: EngineState, composer: ComposerState): () => 
   };
 
   open();
+  keep();
   const stops = [engine.subscribe(open), composer.subscribe(keep)];
   window.addEventListener('pagehide', flush);
   return () => {
     flush();
+    lastKept.set(composer, drafts);
     for (const stop of stops) stop();
     window.removeEventListener('pagehide', flush);
   };

@@ -116,6 +116,17 @@ describe('drafts', () => {
     back.stop();
   });
 
+  it('are kept when they were written while another screen stood in place of the chat', async () => {
+    const { engine, composer, stop } = await openChat();
+    setDraft(composer, 'a-main', 'typed');
+    stop();
+    setDraft(composer, 'a-main', 'typed and dictated');
+    const end = keepDrafts(engine, composer);
+    window.dispatchEvent(new Event('pagehide'));
+    expect(stored()).toEqual(['typed and dictated']);
+    end();
+  });
+
   it('do not come back once they were sent', async () => {
     const { composer, stop } = await openChat();
     setDraft(composer, 'a-main', 'send me');

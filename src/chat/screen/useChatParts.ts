@@ -12,6 +12,8 @@ import type { WorkspaceStore } from '../../shell/stores/types';
 import type { ChatParts, ChatView } from '../ChatParts';
 import { createFeedControl } from '../feed/feedControl';
 import { useReadiness } from '../readiness/useReadiness';
+import { writeDraft } from './drafts';
+import { placeOfDraft } from './keepDrafts';
 
 const firstView: ChatView = {
   editingId: null,
@@ -30,13 +32,18 @@ export function useChatParts(engine: EngineState, workspaceStore: WorkspaceStore
   const readiness = useReadiness(engine);
   const [own] = useState(() => {
     const feed = createFeedControl();
+    const composer = composerStateOf(engine);
     const composerParts: ComposerParts = {
       engine,
       workspaceStore,
       outbox,
-      composer: composerStateOf(engine),
+      composer,
       readGate: readiness.get,
       pinFeed: () => feed.pin(),
+      keepDraft: (threadId, text = composer.get().drafts[threadId] ?? '') => {
+        const place = placeOfDraft(engine, threadId);
+        if (place) writeDraft(place, text);
+      },
     };
     return { composerParts, feed, view: createStore(firstView) };
   });

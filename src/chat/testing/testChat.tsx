@@ -30,6 +30,7 @@ export function chatPartsFor(
     composer: createComposerState(),
     readGate: () => ({ hasNoModel: false, isStarterBlocked: false }),
     pinFeed: () => {},
+    keepDraft: () => {},
     feed: createFeedControl(),
     readiness: readiness as unknown as Readiness,
     view: createStore<ChatView>({

@@ -191,8 +191,9 @@ export function createOutbox(
     keep: waiting.keep,
     flush,
 
-    async enqueue(input) {
+    async enqueue(input, onStored) {
       const item = await waiting.enqueue(input);
+      onStored?.();
       await refresh();
       if (isLoopback || isBrowserOnline()) void flush();
       return item;

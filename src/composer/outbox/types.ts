@@ -61,7 +61,8 @@ export interface Outbox {
   /** Holds a message that is being sent past the outbox, so that a page that ends meanwhile does
    * not take it along. Answers whether the device has it. */
   keep(input: OutboxInput & { sendId: string }): boolean;
-  enqueue(input: OutboxInput): Promise<OutboxItem>;
+  /** `onStored` is called in the moment in which the device has the message. */
+  enqueue(input: OutboxInput, onStored?: () => void): Promise<OutboxItem>;
   retry(id: number): Promise<void>;
   cancel(id: number): Promise<void>;
   /** These messages need no delivery any more. */
