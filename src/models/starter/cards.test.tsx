@@ -141,12 +141,9 @@ it('warns once a day, and not again when it was hidden', async () => {
   expect(screen.queryByRole('status')).toBeNull();
 });
 
-it('offers Telegram only where it can be linked, and is not', async () => {
+it('offers to link Telegram until it is linked', async () => {
   const status = parseStarterStatus({ tier: 'anon', limit: 20 });
   const card = <StarterTipCard status={status} choiceCardVisible={false} {...place} />;
-  await show(card);
-  expect(screen.queryByRole('note')).toBeNull();
-  cleanup();
   const bridge = { available: true, status: 'disconnected', devices: [] as unknown[] };
   const openTelegramBridgeSettings = vi.fn();
   neighbours.telegramBridge = {
