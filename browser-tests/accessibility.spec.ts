@@ -37,9 +37,12 @@ async function findFaults(builder: AxeBuilder): Promise<unknown[]> {
 async function showIn(page: Page, theme: 'dark' | 'light'): Promise<void> {
   await page.emulateMedia({ colorScheme: theme });
   await expect(page.locator('html')).toHaveAttribute('data-theme', theme);
-  // Colours that are still changing tell nothing; with less motion they change within a frame.
+  // Colours that are still changing tell nothing.
   await page.evaluate(
     () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
+  );
+  await page.waitForFunction(() =>
+    document.getAnimations().every((one) => !(one instanceof CSSTransition)),
   );
 }
 

@@ -82,7 +82,8 @@ test('reasoning, steps and words come in, and the finished answer takes their pl
 });
 
 test.describe('on a phone', () => {
-  test.use({ viewport: { width: 390, height: 664 } });
+  // So tall that the line of steps is in sight when the answer is whole.
+  test.use({ viewport: { width: 390, height: 720 } });
 
   test('what is unfolded opens below the line that was pressed', async ({ page, engine }) => {
     await open(page, engine);

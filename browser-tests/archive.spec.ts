@@ -99,6 +99,8 @@ test('a new conversation with the main bot begins with one press, and ends in a 
   await page.goto(engine.url);
   await page.getByRole('button', { name: 'Conversation menu' }).click();
   await page.getByRole('menuitem', { name: 'Start fresh' }).click();
+  // The chat before offers the same, without these words.
+  await expect(page.locator('.chief60-start__intro')).toBeVisible();
   const actions = page.getByRole('group', { name: 'Chief quick actions' });
   await expect(actions.getByRole('button')).toHaveCount(4);
   await expectAccessible(page, '.chief60-start');

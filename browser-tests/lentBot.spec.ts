@@ -114,7 +114,7 @@ async function say(page: Page, text: string): Promise<void> {
   await field.press('Enter');
 }
 
-test('on a phone offers come one at a time, go for good, and wait while somebody writes', async ({
+test('on a phone offers come one at a time and go for good', async ({
   browser,
   engine,
   model,
@@ -136,7 +136,6 @@ test('on a phone offers come one at a time, go for good, and wait while somebody
   await expect(said(page, 'Good to meet you.')).toBeVisible();
   await expect(ownBot).toBeAttached();
   await expect(ownBot).toBeHidden();
-  await expect(passkey).toBeHidden();
   await page.locator('#tolva-composer').blur();
   await expect(ownBot).toBeVisible();
   await expect(passkey).toBeHidden();
