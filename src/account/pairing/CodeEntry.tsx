@@ -123,14 +123,14 @@ export function CodeEntry({
           <UnavailableState
             title={t('Tolva не отвечает')}
             description={t(
-              'Проверьте, что Tolva запущен на этом устройстве, и повторите. Введённый код сохранится.',
+              'Проверьте, что движок запущен на этом устройстве, и повторите. Введённый код сохранится.',
             )}
             onRetry={retry}
             busy={check === 'running'}
           />
           {check === 'failed' && (
             <FormError>
-              {t('Tolva всё ещё недоступен. Повторите через несколько секунд.')}
+              {t('Движок всё ещё недоступен. Повторите через несколько секунд.')}
             </FormError>
           )}
           <p className="pairing-screen__hint">

@@ -97,7 +97,7 @@ function SecretCard({ secret, place }: SecretCardProps) {
       ref={frame}
       icon={KeyRound}
       heading={secret.title || t('Нужен защищённый ключ')}
-      text={secret.description || t('Значение уходит прямо в Tolva и не появляется в сообщении.')}
+      text={secret.description || t('Значение уходит прямо в движок и не появляется в сообщении.')}
       className="interactive-card vault-r12"
       data-vault-r12={place.messageId}
       aria-busy={isBusy}

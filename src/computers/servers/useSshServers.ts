@@ -25,7 +25,7 @@ interface Notice {
 }
 
 const messageOf = (failure: unknown): string =>
-  failure instanceof Error ? failure.message : String(failure);
+  (failure instanceof Error && failure.message) || 'error';
 const isUnreachable = (failure: unknown): boolean =>
   failure instanceof Error && 'code' in failure && failure.code === 'unreachable';
 

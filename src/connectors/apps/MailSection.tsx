@@ -34,7 +34,7 @@ export function MailSection({ action }: { action: Action }) {
       head={{
         isSection: true,
         title: t('Почта · IMAP / SMTP'),
-        description: t('Tolva проверит подключение; после отправки пароль скрыт.'),
+        description: t('Движок проверит подключение; после отправки пароль скрыт.'),
         action: (
           <div className="apps-section__actions">
             <IconButton label={t('Обновить почту')} disabled={isBusy} onClick={refresh}>

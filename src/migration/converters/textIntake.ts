@@ -67,7 +67,7 @@ function describePackage(value: Json): AgentExportSummary {
     skills: lists.skills.length,
     routines: lists.routines.length,
     warnings: [
-      translate('Перед импортом Tolva ещё раз проверит содержимое и безопасность пакета.'),
+      translate('Перед импортом движок ещё раз проверит содержимое и безопасность пакета.'),
     ],
   };
 }

@@ -32,7 +32,7 @@ export function SpendCapsCard() {
   return (
     <section className="settings-card">
       <header className="settings-card__head">
-        <span className="eyebrow">{t('Лимиты Tolva')}</span>
+        <span className="eyebrow">{t('Лимиты движка')}</span>
         <h3>{t('Лимиты для подписок API и CLI')}</h3>
         <Pill>{t('0 = без лимита')}</Pill>
       </header>

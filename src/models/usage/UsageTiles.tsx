@@ -34,7 +34,7 @@ export function UsageTiles({ report: { total, notBilled } }: { report: UsageRepo
       </Tile>
       <Tile label={t('К оплате')} value={costText(total.billableUsd, total.isUnpriced)}>
         {notBilled.turns === 0
-          ? t('По данным Tolva')
+          ? t('По данным движка')
           : t('Подписка (оценка): {value0} ответов', { value0: notBilled.turns })}
       </Tile>
       <Tile label={t('Подписка')} value={tokens}>

@@ -67,7 +67,7 @@ export function TeamMap({ data }: { data: ProfileData }) {
           <p className="profile-tools__none">{t('Передач между ботами пока не записано.')}</p>
         )}
         {map.collaborations.map(({ id, label, at }) => (
-          <SettingsRow key={id} label={label} sub={formatDateTime(at) ?? t('Записано в Tolva')} />
+          <SettingsRow key={id} label={label} sub={formatDateTime(at) ?? t('Записано движком')} />
         ))}
       </SettingsGroup>
     </>

@@ -42,7 +42,7 @@ export function AppearanceSettings({ advanced }: SettingsPageProps) {
       <section className="settings-card">
         <header className="settings-card__head">
           <span className="eyebrow">{t('Данные')}</span>
-          <h3>{t('Только ваш Tolva')}</h3>
+          <h3>{t('Только ваш движок')}</h3>
         </header>
         <p>
           {t(

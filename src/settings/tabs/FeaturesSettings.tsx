@@ -35,7 +35,7 @@ const rows: {
   {
     id: 'suggestedReplies',
     title: 'Подсказки ответов',
-    description: 'Разрешить Tolva предлагать быстрые ответы.',
+    description: 'Разрешить движку предлагать быстрые ответы.',
     Icon: MessageSquareReply,
   },
 ];

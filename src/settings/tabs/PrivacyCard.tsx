@@ -41,7 +41,7 @@ export function PrivacyCard() {
           />
           <PrivacyToggleRow
             label={t('Ежедневная отметка')}
-            description={t('Разрешает Tolva раз в день подавать служебный сигнал.')}
+            description={t('Разрешает движку раз в день подавать служебный сигнал.')}
             checked={privacy.dailyCheckin}
             disabled={privacy.offTheGrid}
             onChange={save('dailyCheckin')}

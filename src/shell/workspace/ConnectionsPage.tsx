@@ -10,7 +10,7 @@ import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 
 function connectionSentence({ pending, connected }: ConnectedService): string {
-  if (pending) return 'Tolva проверяет подключение. Пока ничего делать не нужно.';
+  if (pending) return 'Движок проверяет подключение. Пока ничего делать не нужно.';
   return connected ? 'Сервис доступен для сценариев Tolva.' : 'Сервис сейчас не подключён.';
 }
 

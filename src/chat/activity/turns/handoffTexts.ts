@@ -12,7 +12,7 @@ export function handoffStateLabel({ state, waitingOn, why }: Handoff): string {
     case 'waiting':
       return waitingOn?.kind === 'bot' ? translate('Ждёт коллегу') : translate('Ждёт вас');
     case 'done':
-      return translate('Готово');
+      return translate('Завершено');
     default:
       return why ? translate('Не удалось: {value0}', { value0: why }) : translate('Ошибка');
   }

@@ -104,7 +104,7 @@ export function MailboxForm(props: MailboxFormProps) {
           {isBusy ? t('Проверяем…') : t('Подключить')}
         </Button>
       </div>
-      <small>{t('Пароль один раз уходит в Tolva и не хранится в браузере.')}</small>
+      <small>{t('Пароль один раз уходит в движок и не хранится в браузере.')}</small>
     </form>
   );
 }

@@ -56,7 +56,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
     const text = engineErrorText(failure);
     // What a mail server says in Russian helps nobody who reads English.
     return language === 'en' && /[а-яё]/i.test(text)
-      ? t('Tolva не смог подключить этот ящик. Проверьте пароль приложения и серверы.')
+      ? t('Движок не смог подключить этот ящик. Проверьте пароль приложения и серверы.')
       : text;
   });
   const [tab, setTab] = useState<SheetTab>('all');

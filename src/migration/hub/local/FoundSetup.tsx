@@ -79,7 +79,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
         />
         <span>
           {t('Импортировать найденные серверы MCP')}
-          <small>{t('Только после ответа Tolva.')}</small>
+          <small>{t('Только после ответа движка.')}</small>
         </span>
       </label>
       <div className="settings-card__actions">

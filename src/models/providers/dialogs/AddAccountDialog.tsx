@@ -57,7 +57,7 @@ export function AddAccountDialog({ onClose, onCreated }: AddAccountDialogProps) 
       onSubmit={create}
       onClose={onClose}
     >
-      <p>{t('Tolva создаст отдельный профиль подписки и откроет для него защищённый вход.')}</p>
+      <p>{t('Движок создаст отдельный профиль подписки и откроет для него защищённый вход.')}</p>
       <SelectField
         label={t('iux.provider')}
         value={kind}

@@ -23,7 +23,7 @@ export function KeyField({ label, value, onChange, isReplacing = false, hint }: 
       placeholder={t('Вставьте ключ провайдера')}
       hint={
         isReplacing
-          ? t('Ключ уже сохранён. Новый заменит его, только когда Tolva его примет.')
+          ? t('Ключ уже сохранён. Новый заменит его, только когда движок его примет.')
           : hint
       }
       value={value}

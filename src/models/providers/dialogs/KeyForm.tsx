@@ -65,7 +65,7 @@ export function KeyForm({ instance, action, apply, onClose }: WayProps) {
       {!isInstanceReady(instance) && (
         <>
           <h3>{t('Подключить по API-ключу')}</h3>
-          <p>{t('Ключ уходит прямо в Tolva и не попадает в журнал.')}</p>
+          <p>{t('Ключ уходит прямо в движок и не попадает в журнал.')}</p>
         </>
       )}
       {needsUrl && (
