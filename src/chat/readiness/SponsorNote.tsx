@@ -10,8 +10,8 @@ export function SponsorNote() {
   const provider = useStore(readiness, (state) => state.sponsorProvider);
   return (
     <>
-      <strong>{t('Модель спонсора не отвечает')}</strong>
-      <p>{t('iux.sponsor_model_hint', { value0: name ?? t('Провайдер спонсора') })}</p>
+      <strong>{t('iux.sponsor_model_down')}</strong>
+      <p>{t('iux.sponsor_model_hint', { value0: name ?? t('iux.provider_sponsor') })}</p>
       {provider && <small data-iux-sponsor-model>{provider}</small>}
     </>
   );

@@ -11,8 +11,8 @@ export function TccChecklist({ tcc }: { tcc: TccState }) {
   const { t } = useI18n();
   const canOpen = canOpenPermissionPanes();
   const rows: [PermissionPane, string, boolean][] = [
-    ['accessibility', t('Универсальный доступ'), tcc.accessibility],
-    ['screen', t('Запись экрана'), tcc.screenRecording],
+    ['accessibility', t('Универсальный доступ (Accessibility)'), tcc.accessibility],
+    ['screen', t('Запись экрана (Screen Recording)'), tcc.screenRecording],
   ];
   return (
     <>

@@ -73,7 +73,7 @@ export function ComputerAuditLog({ computer }: { computer: ComputerRecord }) {
 
 function Steps({ rows, hasFailed }: { rows: ComputerAuditRow[]; hasFailed: boolean }) {
   const { t } = useI18n();
-  if (hasFailed) return <p>{t('Журнал пока недоступен. Попробуйте позже.')}</p>;
+  if (hasFailed) return <p>{t('Журнал пока недоступен. Попробуй позже.')}</p>;
   if (rows.length === 0) {
     return <p>{t('Пока пусто — бот ещё ничего не делал на этом компьютере.')}</p>;
   }

@@ -49,13 +49,13 @@ const modes: { mode: BindingMode; title: string; hint: string; Icon: LucideIcon 
   {
     mode: 'cloud_computer',
     title: 'Облачный компьютер',
-    hint: 'Рабочий стол в облаке или ваш сервер',
+    hint: 'Свой рабочий стол в облаке или твой сервер',
     Icon: Cloud,
   },
   {
     mode: 'personal_bridge',
     title: 'Этот компьютер',
-    hint: 'Ваш Mac: приложения, файлы и браузер',
+    hint: 'Твой Mac: приложения, файлы и браузер',
     Icon: Laptop,
   },
   {
@@ -92,7 +92,7 @@ export function WhereBotWorksPanel({
   return (
     <div className="t21-where" data-t21-where="">
       <p className="t21-hint">
-        {t('Выберите, где бот выполняет работу. Это можно сменить в любой момент.')}
+        {t('Выбери, где бот выполняет работу. Это можно сменить в любой момент.')}
       </p>
       {waiting && <HelpCard computer={waiting} {...ways} />}
       <div
@@ -173,7 +173,7 @@ export function WhereBotWorksPanel({
         />
         <p className="t21-hint">
           {current.accessLevel === 'ask'
-            ? t('Бот спрашивает вас перед кликами и важными действиями.')
+            ? t('Бот спрашивает тебя перед кликами и важными действиями.')
             : t('Бот работает сам, без карточек подтверждения.')}
         </p>
       </section>

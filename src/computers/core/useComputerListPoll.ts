@@ -38,7 +38,7 @@ export function useComputerListPoll(
   }, [botId, everyMs, list, asked]);
   return {
     data,
-    error: hasFailed ? t('Не удалось обновить список компьютеров. Попробуйте ещё раз.') : null,
+    error: hasFailed ? t('Не удалось обновить список компьютеров. Попробуй ещё раз.') : null,
     refresh: useCallback(() => setAsked((count) => count + 1), []),
   };
 }

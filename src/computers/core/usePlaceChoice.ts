@@ -77,7 +77,7 @@ export function usePlaceChoice(
     wanted,
     isBusy: saving.running !== null,
     hasFailed: saving.error !== null,
-    result: saving.error ? t('Не сохранено. Попробуйте ещё раз.') : saving.done,
+    result: saving.error ? t('Не сохранилось. Попробуй ещё раз.') : saving.done,
     digest: guarded?.digest,
     forgetGuarded: () => setGuarded(null),
     async saveConfirmed(token: string): Promise<void> {

@@ -43,14 +43,14 @@ export function useRowActions(onChanged: () => void) {
         }
         return status === 'online' ? t('Готов') : t('Запускается…');
       };
-      return run(id, work, t('Не получилось разбудить. Попробуйте ещё раз.'), true);
+      return run(id, work, t('Не получилось разбудить. Попробуй ещё раз.'), true);
     },
     sleep(computer: ComputerRecord) {
       const work = async () =>
         (await putToSleep(computer)).deferred
           ? t('Идёт задача — уснёт после неё')
           : t('Уснул. Данные сохранены');
-      return run(computer.computerId, work, t('Не получилось усыпить. Попробуйте ещё раз.'));
+      return run(computer.computerId, work, t('Не получилось усыпить. Попробуй ещё раз.'));
     },
     revoke(computer: ComputerRecord) {
       setQuestion(null);

@@ -95,7 +95,7 @@ export function ComputerScreenView(props: ComputerScreenViewProps) {
       )}
       <ComputerScreenStage screen={screen} computer={computer} targetRef={targetRef} />
       {isControlled && !isOwn && (
-        <small>{t('Пока вы управляете, бот ждёт и ничего не нажимает.')}</small>
+        <small>{t('Пока ты управляешь, бот ждёт и ничего не нажимает.')}</small>
       )}
       {isFrameMode && <small>{t('Экран обновляется реже — сеть медленная')}</small>}
       {handoverId && (

@@ -43,7 +43,7 @@ const isUnclear = (failure: unknown) =>
   !(failure instanceof EngineError) || failure.status === 0 || failure.status >= 500;
 
 const notTaken = () =>
-  translate('Управление сейчас занято. Попробуйте ещё раз через несколько секунд.');
+  translate('Управление сейчас занято. Попробуй ещё раз через несколько секунд.');
 const notDisconnected = () => translate('Не получилось отключить. Попробуй ещё раз.');
 const notGivenBack = () => translate('Не удалось вернуть управление боту. Попробуйте ещё раз.');
 

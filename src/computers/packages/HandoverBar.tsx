@@ -21,15 +21,15 @@ export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarPr
   const frame = useKeepFocus(state === 'busy');
   const [requestId] = useState(() => newRequestKey('ho_'));
   const waiting = t(
-    'Бот ждёт вас: введите код или пройдите проверку на экране, потом нажмите «Готово, продолжай».',
+    'Бот ждёт тебя: введи код или пройди проверку на экране, потом нажми «Готово, продолжай».',
   );
   const texts: Record<typeof state, string> = {
     waiting,
     busy: waiting,
     resumed: t('Спасибо! Бот продолжает.'),
     already_used: t('Уже продолжено — бот работает.'),
-    forbidden: t('Ссылка открыта из другого аккаунта или устарела. Откройте её из своего чата.'),
-    error: t('Не отправилось. Нажмите ещё раз.'),
+    forbidden: t('Ссылка открыта из другого аккаунта или устарела. Открой её из своего чата.'),
+    error: t('Не отправилось. Нажми ещё раз.'),
   };
   const goesOn = state === 'resumed' || state === 'already_used';
 
@@ -45,7 +45,7 @@ export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarPr
       ref={frame}
       tabIndex={-1}
       className={`seq66-handover is-${state}`}
-      aria-label={t('Бот ждёт вас')}
+      aria-label={t('Бот ждёт тебя')}
       data-seq66-handover={state}
     >
       <p role="status">{texts[state]}</p>

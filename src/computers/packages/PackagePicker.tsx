@@ -48,7 +48,7 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
 
   const missing = computerId
     ? undefined
-    : t('Сначала подключите облачный компьютер или свой сервер — набор ставится на него.');
+    : t('Сначала подключи облачный компьютер или свой сервер — набор ставится на него.');
   return (
     <section ref={frame} tabIndex={-1} className="seq66-picker" data-seq66-picker="">
       <h3>{t('Выбрать готовый набор')}</h3>

@@ -44,7 +44,7 @@ export function PausedRoutineNote({ status, computerId, onChanged }: PausedRouti
         </div>
       )}
       {(error || (done && !pausedRoutine)) && (
-        <p role="status">{error ? t('Не получилось возобновить. Попробуйте ещё раз.') : done}</p>
+        <p role="status">{error ? t('Не получилось возобновить. Попробуй ещё раз.') : done}</p>
       )}
     </div>
   );

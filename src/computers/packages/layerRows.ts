@@ -10,7 +10,7 @@ import {
 
 export const layerName = (id: PackageLayerId): string =>
   ({
-    tailscale_exit: translate('Ваш домашний IP'),
+    tailscale_exit: translate('Твой домашний IP'),
     human_handoff: translate('Помощь с телефона за 5 секунд'),
     chrome_profile: translate('Браузер помнит входы'),
     finops_guard: translate('Защита от перерасхода'),

@@ -79,7 +79,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
       <ol className="vps-steps">
         <li>
           <div className="t21-part">
-            <strong>{t('Откройте терминал сервера и вставьте команду')}</strong>
+            <strong>{t('Открой терминал сервера и вставь команду')}</strong>
             <pre className="vps-code" translate="no" data-t21-command="">
               {installCommand()}
             </pre>
@@ -97,7 +97,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
         </li>
         <li>
           <div className="t21-part">
-            <strong>{t('Когда сервер спросит код, вставьте этот')}</strong>
+            <strong>{t('Когда сервер спросит код, вставь этот')}</strong>
             {code && (
               <pre className="vps-code" translate="no" data-t21-code="">
                 {code.code}
@@ -105,7 +105,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
             )}
             {(hasFailed || !code) && (
               <p className="t21-hint">
-                {hasFailed ? t('Не получилось получить код. Попробуйте ещё раз.') : waiting}
+                {hasFailed ? t('Не получилось получить код. Попробуй ещё раз.') : waiting}
               </p>
             )}
             <div className="t21-actions">
@@ -116,7 +116,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
               )}
               {code && (
                 <span className="t21-hint">
-                  {t('Код действует {value0}', { value0: formatMinutesSeconds(leftMs) })}
+                  {t('Код действует ещё {value0}', { value0: formatMinutesSeconds(leftMs) })}
                 </span>
               )}
               <Button size="sm" variant="ghost" data-t21-new-code="" onClick={renew}>
@@ -125,7 +125,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
             </div>
             <p className="t21-hint">
               {t(
-                'Вставляйте код только в окно сервера, когда он спросит. Не добавляйте его в команду.',
+                'Вставляй код только в окно сервера, когда он спросит. Не добавляй его в команду.',
               )}
             </p>
           </div>

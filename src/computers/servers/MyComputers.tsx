@@ -32,13 +32,13 @@ export function MyComputers({ data, refresh }: ComputersCardProps) {
       </header>
       <p>
         {t(
-          'Всё, что подключено к Tolva: облачный компьютер, ваш Mac или ПК и свои серверы. Статус обновляется сам.',
+          'Всё, что подключено к Tolva: облачный компьютер, твой Mac или ПК и свои серверы. Статус обновляется сам.',
         )}
       </p>
       <ComputerRows list={data.computers} onChanged={refresh} />
       {data.computers.length === 0 && (
         <p data-my-computers-seq54-empty="">
-          {t('Пока ничего не подключено. Добавьте свой сервер или откройте Tolva на Mac.')}
+          {t('Пока ничего не подключено. Добавь свой сервер или открой Tolva на Mac.')}
         </p>
       )}
       <div className="settings-card__actions">
@@ -72,7 +72,7 @@ export function VpsOneCommandCard({ data, refresh }: ComputersCardProps) {
     <div className="t21-part" data-byo-vps-seq54="">
       <p>
         {t(
-          'Свой сервер подключается одной командой: вставьте её в окно сервера и введите одноразовый код из Tolva.',
+          'Свой сервер подключается одной командой: скопируй её в окно сервера и введи одноразовый код из Tolva.',
         )}
       </p>
       <pre className="vps-code" translate="no">

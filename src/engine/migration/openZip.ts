@@ -54,7 +54,7 @@ export function zipErrorText(error: unknown): string | undefined {
       return translate('mig.err_unsafe_zip');
     case 'locked':
       return translate(
-        'Этот архив закрыт паролем. Распакуйте его, упакуйте снова без пароля и повторите.',
+        'Этот архив закрыт паролем. Распакуй его, упакуй снова без пароля и повтори.',
       );
     default:
       return undefined;

@@ -31,7 +31,7 @@ export function LeftOut({ coverage, agents, lostMessages }: LeftOutProps) {
     const value0 = lostMessages.toLocaleString(uiLocale());
     reasons.unshift(
       t(
-        'История чатов не перенесена (сообщений: {value0}): здесь её негде хранить. Сохраните файл экспорта.',
+        'История чатов не перенесена (сообщений: {value0}): здесь её негде хранить. Сохрани файл экспорта.',
         { value0 },
       ),
     );

@@ -77,7 +77,7 @@ export async function readExport(
     if (!partOfExport.test(file.name)) throw error;
     throw new ImportError(
       translate(
-        'Это лишь один файл из экспорта. Перетащите сюда весь архив или папку, в которой он лежит.',
+        'Это лишь один файл из экспорта. Перетащи сюда весь архив или папку, в которой он лежит.',
       ),
     );
   }

@@ -56,7 +56,7 @@ export function ModelFailoverModal({
         {canShare(bot) && (
           <Button size="sm" onClick={share}>
             <Share aria-hidden="true" />
-            {t('Поделиться ботом')}
+            {t('Поделиться ботом · r19j')}
           </Button>
         )}
       </div>

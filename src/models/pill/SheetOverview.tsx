@@ -102,8 +102,8 @@ export function SheetOverview({
         {canShare(bot) && (
           <SettingsRow
             icon={<Share />}
-            label={t('Поделиться ботом')}
-            value={t('Пригласить')}
+            label={t('Поделиться ботом · r19j')}
+            sub={t('Код приглашения · r19j')}
             onClick={onShare}
           />
         )}

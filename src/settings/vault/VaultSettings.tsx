@@ -60,7 +60,7 @@ export function VaultSettings() {
           ? t('Удалено из Vault. MCP-серверы без ключа: {value0}.', {
               value0: keysOff.join(', '),
             })
-          : t('Удалено из сейфа.'),
+          : t('Удалено из Vault.'),
       );
     } catch (error) {
       dispatch({ type: 'fail', message: engineErrorText(error) });

@@ -48,7 +48,7 @@ export function FurtherRows({ bot, onClassic, onClose }: FurtherRowsProps) {
             testId="classic"
             icon={<Settings2 />}
             label={t('Все настройки бота')}
-            sub={t('Диалоги, голос, папка, сейф, копия и архив')}
+            sub={t('Диалоги, голос, папка, Vault, копия и архив')}
             onClick={onClassic}
           />
         </SettingsGroup>

@@ -38,7 +38,7 @@ export function ComputerPanel({
       <section className="t21-part">
         <h3>{t('Файлы (общая папка)')}</h3>
         <p className="t21-hint">
-          {t('Папка ~/Tolva-Shared: бот кладёт сюда отчёты и счета, а вы добавляете свои файлы.')}
+          {t('Папка ~/Tolva-Shared: бот кладёт сюда отчёты и счета, а ты добавляешь свои файлы.')}
         </p>
         {hasFiles ? (
           <SharedFolder computerId={computerId} />

@@ -28,7 +28,7 @@ export function NetworkExit({ exit }: { exit: ReturnType<typeof useNetworkExit> 
           />
           <p className="t21-hint">
             {t(
-              'Банки и магазины видят ваш обычный домашний или рабочий адрес — меньше проверок и капчи. Работает через ваш собственный Tailscale; Tolva не хранит ключи.',
+              'Банки и магазины видят твой обычный домашний или рабочий адрес — меньше проверок и капчи. Работает через твой собственный Tailscale; Tolva не хранит ключи.',
             )}
           </p>
           {note && <p role="status">{note}</p>}

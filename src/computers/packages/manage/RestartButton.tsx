@@ -11,16 +11,16 @@ import { type ComputerRecord, computerRowTitle } from '../../core/records';
 import { restartSafely } from '../packagesApi';
 
 export const screenIsHeld = () =>
-  translate('Сейчас экраном управляете вы — верните управление боту и попробуйте ещё раз.');
+  translate('Сейчас экраном управляешь ты — верни управление боту и попробуй ещё раз.');
 
 function explain(failure: unknown): string {
   const { code, status } = failure instanceof EngineError ? failure : { code: '', status: 0 };
   if (code === 'restart_not_allowed') {
-    return translate('Этому пользователю нельзя перезапускать сервер. Разрешите это через sudo.');
+    return translate('Этому пользователю нельзя перезапускать сервер. Разреши это через sudo.');
   }
   return status === 409
     ? screenIsHeld()
-    : translate('Не получилось перезапустить. Попробуйте ещё раз.');
+    : translate('Не получилось перезапустить. Попробуй ещё раз.');
 }
 
 /** Restarts a computer. A server that also does other work is restarted only after a yes. */

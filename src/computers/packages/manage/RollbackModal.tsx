@@ -18,7 +18,7 @@ const SHOWN_DAYS = 7;
 
 function explain(failure: unknown): string {
   const status = failure instanceof EngineError ? failure.status : 0;
-  if (status === 403 || status === 404) return translate('Этой копии больше нет. Выберите другую.');
+  if (status === 403 || status === 404) return translate('Этой копии больше нет. Выбери другую.');
   if (status === 409) return screenIsHeld();
   return translate('Не получилось вернуть. Повторить безопасно.');
 }
@@ -102,14 +102,14 @@ export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProp
       <div className="manage-copies">
         <p className="t21-hint">
           {t(
-            'Выберите день — компьютер вернётся к копии того времени. Бот, браузер и входы на сайты будут как тогда.',
+            'Выбери день — компьютер вернётся к копии того времени. Бот, браузер и входы на сайты будут как тогда.',
           )}
         </p>
         {copies === null && <Skeleton label={t('Загружаем…')} />}
         {copies?.length === 0 && (
           <p>
             {hasNoList
-              ? t('Список копий сейчас недоступен. Попробуйте позже.')
+              ? t('Список копий сейчас недоступен. Попробуй позже.')
               : t('Копий пока нет — первая появится этой ночью.')}
           </p>
         )}

@@ -122,7 +122,7 @@ export function SharedFolder({ computerId }: { computerId: string }) {
       {entries === null && <Skeleton label={t('Загружаем…')} />}
       {entries?.length === 0 && (
         <p className="folder__empty">
-          {error ?? t('Пока пусто. Загрузите файл или дождитесь первого отчёта бота.')}
+          {error ?? t('Пока пусто. Загрузи файл или дождись первого отчёта бота.')}
         </p>
       )}
       {entries && entries.length > 0 && (

@@ -6,7 +6,7 @@ import type { ComputerRecord } from '../../core/records';
 import { type NetworkResult, readPackageStatus, switchNetworkExit } from '../packagesApi';
 import { type ComputerTier, homeIpAvailable, type NetworkMode } from '../records';
 
-const notSwitched = () => translate('Не удалось переключить сеть. Попробуйте ещё раз.');
+const notSwitched = () => translate('Не удалось переключить сеть. Попробуй ещё раз.');
 
 /** The engine says that this kind of computer has no other way out. */
 const isRefusal = (failure: unknown): boolean =>
@@ -18,12 +18,12 @@ const isRefusal = (failure: unknown): boolean =>
 function describeSwitch(wanted: NetworkMode, { mode, authUrl }: NetworkResult): string {
   if (authUrl) {
     return translate(
-      'Подтвердите вход в Tailscale на своём устройстве — после этого сайты будут видеть ваш домашний IP.',
+      'Подтверди вход в Tailscale на своём устройстве — после этого сайты будут видеть твой домашний IP.',
     );
   }
   if (mode !== wanted) return notSwitched();
   return mode === 'tailscale_exit'
-    ? translate('Готово: сайты видят ваш домашний IP')
+    ? translate('Готово: сайты видят твой домашний IP')
     : translate('Готово: снова стандартный IP сервера');
 }
 

@@ -23,9 +23,7 @@ export function useSharedFolder(computerId: string) {
       const found = await listFolder(computerId, folder).catch(() => null);
       if (turn !== asked.current) return;
       setEntries(found ?? []);
-      setError(
-        found ? null : translate('Папка сейчас недоступна. Проверьте, что компьютер в сети.'),
-      );
+      setError(found ? null : translate('Папка сейчас недоступна. Проверь, что компьютер в сети.'));
     },
     [computerId],
   );
@@ -57,7 +55,7 @@ export function useSharedFolder(computerId: string) {
     setNote(
       sent === files.length
         ? translate('Загружено: {value0}', { value0: sent })
-        : translate('Загружено {value0} из {value1}. Остальные попробуйте ещё раз.', {
+        : translate('Загружено {value0} из {value1}. Остальные попробуй ещё раз.', {
             value0: sent,
             value1: files.length,
           }),

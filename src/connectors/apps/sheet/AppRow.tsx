@@ -15,7 +15,7 @@ const labels: Record<AppSheetItem['status'], string> = {
   off: 'Выключено',
   authorize: 'Авторизовать',
   connect: 'Подключить',
-  pending: 'Проверяем…',
+  pending: 'Проверка…',
 };
 
 interface AppRowProps {
