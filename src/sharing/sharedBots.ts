@@ -3,6 +3,7 @@ import { asRecord } from '../engine/records/coerce';
 import type { Lease } from '../engine/records/lease';
 import type { ProviderInstance } from '../engine/records/providerTypes';
 import { grantOf, type Share } from '../engine/records/share';
+import { known } from '../engine/records/take';
 import type { Bot } from '../engine/records/types';
 import { isSharedBot, readSharedBots, sharedBots } from '../engine/sharedBots';
 import { translate } from '../i18n/translate';
@@ -39,6 +40,22 @@ export const storedShare = (botId: string): StoredShare => asRecord(readSharedBo
 /** For so long what this device has just learned counts before the engine's record of the bot. */
 export const FRESH_MS = 120_000;
 
+/** What holds only while the same account of the sponsor answers. */
+export const ofAccount = {
+  provider: undefined,
+  allowedModels: undefined,
+  allowedModelId: undefined,
+  modelLabel: undefined,
+  modelLabelsSeq73: undefined,
+  listAt: undefined,
+};
+
+/** A name that comes from the grant says nothing of the account behind it. */
+export function hasOtherAccount(before: Share, now: Share = {}): boolean {
+  const ids = [before.sponsorInstanceId, now.sponsorInstanceId];
+  return ids[0] !== ids[1] && ids.every((id) => id && !id.startsWith('sponsor:'));
+}
+
 /**
  * What the engine tells of a sharing and what the device remembers of the same one. Null where the
  * bot is one's own.
@@ -50,7 +67,10 @@ export function shareSources(bot: Bot): { told: Partial<Lease>; kept: StoredShar
   const kept = storedShare(id);
   const now = shared?.share.grantId;
   const before = grantOf(kept.grantId, kept.sponsorInstanceId);
-  if (!now || !before || now === before) return { told, kept };
+  if (!now || !before || now === before) {
+    const isOther = hasOtherAccount(kept, shared?.share);
+    return { told, kept: isOther ? known({ ...kept, ...ofAccount }) : kept };
+  }
   // The record of the bot may be older than the code that was redeemed here.
   const isOutdated = kept.switchedFrom === now && Date.now() - Number(kept.switchedAt) < FRESH_MS;
   return isOutdated ? { told: {}, kept } : { told, kept: {} };

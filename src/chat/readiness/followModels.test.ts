@@ -3,11 +3,15 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeLease } from '../../engine/records/lease';
 import { createStore } from '../../engine/store';
 import { makeInstance } from '../../models/testing/makeInstance';
+import { leasesCheck } from '../../sharing/leasesCheck';
 import { connectedEngine, makeBot, makeMessage, settle } from '../../shell/engineState/testEngine';
 import { followModels } from './followModels';
 import type { ReadinessValues } from './types';
 
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  localStorage.clear();
+  leasesCheck.set({ state: 'ok' });
+});
 
 const quota = 'Error: usage limit reached, try again in 5 minutes';
 
@@ -44,6 +48,25 @@ it('tries a repair once, also when it fails', async () => {
   await engine.refreshInstances();
   await engine.refreshBots();
   expect(saveModel.mock.calls).toEqual([['a', 'a-main', { instanceId: 'one', model: 'sonnet' }]]);
+});
+
+it('repairs nothing before it is known what others share, and waits four seconds for it', async () => {
+  vi.useFakeTimers();
+  leasesCheck.set({ state: 'unknown' });
+  const checked = await open('gone');
+  expect(checked.saveModel).not.toHaveBeenCalled();
+  leasesCheck.set({ state: 'ok' });
+  expect(checked.saveModel).toHaveBeenCalledOnce();
+  checked.models.stop();
+
+  leasesCheck.set({ state: 'unknown' });
+  const unchecked = await open('gone');
+  vi.advanceTimersByTime(3999);
+  expect(unchecked.saveModel).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(unchecked.saveModel).toHaveBeenCalledOnce();
+  unchecked.models.stop();
+  vi.useRealTimers();
 });
 
 it('takes the quota notice away with the model it was about', async () => {

@@ -2,7 +2,7 @@ import type { Store } from '../../engine/store';
 import { isAuthErrorLine } from '../../i18n/botText';
 import { translate } from '../../i18n/translate';
 import { isInstanceReady } from '../../models/instances';
-import { leasesCheck } from '../../sharing/leasesCheck';
+import { type LeasesCheck, leasesCheck } from '../../sharing/leasesCheck';
 import { sharedBotOf, upsertSharedBot } from '../../sharing/sharedBots';
 import { emptyCore } from '../../shell/engineState/context';
 import { sameJson } from '../../shell/engineState/sameJson';
@@ -25,6 +25,9 @@ const sources = [
   'sendErrorRaw',
 ] as const satisfies (keyof EngineValues)[];
 
+/** For so long a repair waits for somebody to begin checking what others share. */
+const PATIENCE_MS = 4000;
+
 export interface ModelFollower
   extends Pick<Readiness, 'switchModel' | 'dismissQuota' | 'requestOwnModel'> {
   /** Reads everything anew, for instance in another language. */
@@ -41,6 +44,15 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
   let lastModel: { botId: string; instanceId: string } | null = null;
   let wantsOwnModel = false;
   let lastAnswer: string | undefined;
+  let isPatient = true;
+  let areLeasesKnown = false;
+
+  function readLeases(): LeasesCheck {
+    const { state } = leasesCheck.get();
+    const leases = state === 'unknown' && !isPatient ? 'failed' : state;
+    areLeasesKnown ||= leases === 'ok' || leases === 'failed';
+    return leases;
+  }
 
   /** An answer, or none, can tell more of an account than the list that was read before. */
   function followAnswers({ selectedMessages, instances, ...now }: EngineValues): void {
@@ -91,8 +103,10 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
     const current = quotas.filter(notice, `${instanceId}/${model}`);
     const quota = models.isSponsored ? null : current;
     const isRepairable = models.check === 'ready' && !models.isSponsored;
-    const wanted = isRepairable ? findModelRepair(now, leasesCheck.get().state) : null;
-    const missing = wanted ? null : models.missing;
+    const leases = readLeases();
+    const wanted = isRepairable ? findModelRepair(now, leases) : null;
+    // What is about to be repaired, or may belong to somebody else, is not called missing.
+    const missing = wanted || !areLeasesKnown ? null : models.missing;
     state.set((old) => ({
       ...models,
       missing: sameJson(old.missing, missing) ? old.missing : missing,
@@ -112,10 +126,15 @@ export function followModels(engine: EngineState, state: Store<ReadinessValues>)
     leasesCheck.subscribe(refresh),
   ];
   refresh();
+  const patience = setTimeout(() => {
+    isPatient = false;
+    refresh();
+  }, PATIENCE_MS);
 
   return {
     refresh,
     stop() {
+      clearTimeout(patience);
       for (const stop of stops) stop();
     },
 

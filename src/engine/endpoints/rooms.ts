@@ -85,7 +85,9 @@ export const RoomsApi = {
   async list(): Promise<Room[]> {
     const body = await sharingFetch(rooms);
     const list = collect(body.rooms ?? body.items, normalizeRoom);
-    const home = list.find((room) => room.kind !== 'private' && room.workspaceId) ?? list[0];
+    const home =
+      list.find((room) => room.kind !== 'private' && room.workspaceId) ??
+      list.find((room) => room.workspaceId);
     rememberWorkspace({ workspaceId: home?.workspaceId });
     rememberWorkspace(body);
     return list;

@@ -9,7 +9,13 @@ import { hasLoanEnded } from '../../engine/sharedBots';
 import { inviterName } from '../inviteTexts';
 import { mergeLimits } from '../limits';
 import { summarizeShareContents } from '../shareContents';
-import { type StoredShare, storedShare, upsertSharedBot } from '../sharedBots';
+import {
+  hasOtherAccount,
+  ofAccount,
+  type StoredShare,
+  storedShare,
+  upsertSharedBot,
+} from '../sharedBots';
 import { shareDetails } from './share';
 
 /** Everything that belongs to one grant, and goes with it. */
@@ -41,13 +47,15 @@ export function keepShare(botId: string, share: StoredShare): void {
   const old = storedShare(botId);
   const before = grantOf(old.grantId, old.sponsorInstanceId);
   const isSwitch = before && share.grantId && before !== share.grantId;
+  const isOther = isSwitch || hasOtherAccount(old, share);
   const hasOtherModel = share.allowedModelId && share.allowedModelId !== old.allowedModelId;
   upsertSharedBot({
     botId,
     ...(hasOtherModel && { modelLabel: undefined }),
+    ...(isOther && { ...ofAccount, grantId: undefined }),
     ...(isSwitch && { ...nothing, kind: 'gift', switchedFrom: before, switchedAt: Date.now() }),
     ...known(share),
-    limitSeq85: mergeLimits(isSwitch ? undefined : old.limitSeq85, share.limitSeq85),
+    limitSeq85: mergeLimits(isOther ? undefined : old.limitSeq85, share.limitSeq85),
   });
 }
 
@@ -73,7 +81,10 @@ export function keepLease({ botId, share }: Lease, bots: Bot[]): void {
   const bot = bots.find(({ id }) => id === botId);
   if (!botId || bot?.shared === null || hasLoanEnded(bot)) return;
   const current = bot ? shareDetails(bot)?.grantId : storedShare(botId).grantId;
-  if (current && share.grantId && current !== share.grantId) return;
+  const isOfOther = share.grantId
+    ? share.grantId !== current
+    : share.leaseId !== undefined && share.leaseId !== storedShare(botId).leaseId;
+  if (current && isOfOther) return;
   const now = Date.now();
   keepShare(botId, {
     ...share,

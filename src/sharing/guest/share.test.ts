@@ -71,6 +71,17 @@ it('leaves nothing of the old grant when the bot moves to another one', () => {
   });
 });
 
+it('forgets the models of an account in whose place another one answers', () => {
+  const ofOne = { sponsor_instance_id: 'one', provider_label: 'Maker', model_label: 'Small' };
+  const other = { grant_id: 'g', sponsor_instance_id: 'two' };
+  redeemed('g', ofOne);
+  const fresh = { sponsor: 'Sponsor of g', provider: null, modelLabel: null, models: undefined };
+  expect(detailsOf(other)).toMatchObject(fresh);
+  expect(detailsOf({ ...other, sponsor_instance_id: 'sponsor:g' })?.provider).toBe('Maker');
+  keepShare('a', { grantId: 'g', sponsorInstanceId: 'two' });
+  expect(detailsOf(other)).toMatchObject({ ...fresh, limit: undefined });
+});
+
 it('believes a code that was just redeemed before an older record of the bot, for two minutes', () => {
   redeemed('one');
   redeemed('two');
@@ -85,6 +96,8 @@ it('takes the amounts from whoever told them last, and no lease of another grant
   const bots = [makeBot('a', { shared: leaseOf('one', { used_amount: 10 }) })];
   const limit = () => formatLimit(bots[0] && shareDetails(bots[0])?.limit);
   keepLease(leaseOf('two', { used_amount: 999 }), bots);
+  expect(limit()).toBe('10 / 1K tokens');
+  keepLease(leaseOf('', { sponsor_instance_id: 'x', lease_id: 'l', used_amount: 999 }), bots);
   expect(limit()).toBe('10 / 1K tokens');
   keepLease(leaseOf('one', { used_amount: 500 }), bots);
   expect(limit()).toBe('500 / 1K tokens');

@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  leasesCheck.set({ state: 'ok' });
+  leasesCheck.set({ state: 'unknown' });
 });
 
 const leases =
@@ -51,6 +51,8 @@ it('keeps what is lent fresh, and asks nothing more of whoever has nothing', asy
   localStorage.clear();
   answer = leases();
   const end = followLeases(fakeEngine({ allBots: [], busy: false }).state);
+  // Whoever signs in again waits for nothing that was known before.
+  expect(leasesCheck.get().state).toBe('ok');
   await pass(180_000);
   expect(asked).toHaveBeenCalledTimes(4);
   end();

@@ -2,7 +2,7 @@ import { SharingApi } from '../../engine/endpoints/sharing';
 import { readSharedBots } from '../../engine/sharedBots';
 import type { EngineState } from '../../shell/engineState/types';
 import { keepLease } from '../guest/keepShare';
-import { leasesCheck } from '../leasesCheck';
+import { setLeasesCheck } from '../leasesCheck';
 import { addRentedBot, hasRentedBots } from '../rentedBots';
 
 const EVERY_MS = 60_000;
@@ -17,8 +17,8 @@ export function followLeases(engine: EngineState): () => void {
     const isFirst = !hasAnswered;
     const isKnownEmpty = !hasRentedBots() && !hasShares() && !Object.keys(readSharedBots()).length;
     if (!isFirst && (document.hidden || isKnownEmpty)) return;
-    if (isFirst) leasesCheck.set({ state: 'pending' });
-    const fail = () => !hasAnswered && leasesCheck.set({ state: 'failed' });
+    if (isFirst) setLeasesCheck('pending');
+    const fail = () => !hasAnswered && setLeasesCheck('failed');
     const timer = window.setTimeout(fail, FIRST_PATIENCE_MS);
     try {
       // A lease that ends by its time ends without an event.
@@ -28,7 +28,7 @@ export function followLeases(engine: EngineState): () => void {
         keepLease(lease, engine.get().allBots);
       }
       hasAnswered = true;
-      leasesCheck.set({ state: 'ok' });
+      setLeasesCheck('ok');
     } catch {
       fail();
     } finally {

@@ -1,5 +1,6 @@
 import type { DirectoryEntry, Room, RoomPayer } from '../../engine/records/roomTypes';
 import type { Bot } from '../../engine/records/types';
+import { canShare } from '../shareBot';
 import { roomBudgetState } from './roomRules';
 
 const ROOM_INVITE_EMAIL_RE = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
@@ -41,9 +42,7 @@ export function findCandidates(
   { concierge: conciergeState, isAdmin }: Room,
 ): DirectoryEntry[] {
   const wanted = query.trim().toLowerCase();
-  // What somebody has lent is not lent on, nor after its end.
-  const lendable = ownBots.filter(({ shared }) => shared === undefined);
-  const own = lendable.map(({ id, name }) =>
+  const own = ownBots.filter(canShare).map(({ id, name }) =>
     entry({
       kind: 'bot',
       id,
@@ -53,7 +52,8 @@ export function findCandidates(
     }),
   );
   const unique = new Map<string, DirectoryEntry>();
-  if (conciergeState && callsConcierge(wanted)) unique.set(concierge.id, concierge);
+  const isWanted = callsConcierge(wanted) || wanted.startsWith('@vant');
+  if (conciergeState && isWanted) unique.set(concierge.id, concierge);
   for (const one of [...found, ...own]) {
     const fits = `${one.name} ${one.handle ?? ''}`.toLowerCase().includes(wanted);
     if (fits && one.id !== concierge.id && !unique.has(one.id)) unique.set(one.id, one);

@@ -119,13 +119,16 @@ it('offers an address first, each bot once, and to members only their own bots',
   ];
   const own = [
     { id: 'own', name: 'Pat bot' },
+    { id: 'mine', name: 'Owl', shared: null },
     { id: 'lent', name: 'Pat helper', shared: normalizeLease({ kind: 'gift' }) },
   ];
   const ids = (query: string, isAdmin: boolean) =>
     findCandidates(query, found, own, makeRoom({ isAdmin })).map(({ id }) => id);
   expect(ids('pat', true)).toEqual(['p', 'own']);
   expect(ids('pat@work.example', true)).toEqual(['email:pat@work.example', 'p']);
-  expect(ids('', false)).toEqual(['own']);
+  expect(ids('', false)).toEqual(['own', 'mine']);
+  const served = makeRoom({ isAdmin: true, concierge: {} });
+  expect(findCandidates('@vantrel', [], [], served)).toMatchObject([{ kind: 'concierge' }]);
 });
 
 it.each([

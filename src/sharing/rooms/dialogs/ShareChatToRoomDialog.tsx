@@ -13,7 +13,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CodesInLog } from '../../CodesInLog';
 import { CLIENT_ROOM_DAYS, formatRoomUsd } from '../roomRules';
-import { loadRooms } from '../roomsStore';
+import { reloadRooms } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { RoomPresetPicker } from './RoomPresetPicker';
 import { RoomShareResult } from './RoomShareResult';
@@ -65,7 +65,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
         title,
       });
       const copied = url !== '' && (await writeClipboardText(url));
-      await loadRooms();
+      await reloadRooms();
       setResult({ url, roomId, copied });
     });
   return (
