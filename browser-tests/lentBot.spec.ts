@@ -114,11 +114,7 @@ async function say(page: Page, text: string): Promise<void> {
   await field.press('Enter');
 }
 
-test('on a phone offers come one at a time and go for good', async ({
-  browser,
-  engine,
-  model,
-}) => {
+test('on a phone offers come one at a time and go for good', async ({ browser, engine, model }) => {
   const { link } = await lend(engine, model);
   const device = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
   const page = await (await browser.newContext(device)).newPage();
