@@ -87,6 +87,7 @@ test('the computer of the engine is set up in three steps', async ({ page, engin
   await expect(wizard.getByText('Account connected')).toBeVisible();
   await wizard.getByRole('button', { name: 'Continue' }).click();
   await expect(wizard.getByText('Google Chrome · Chromium')).toBeVisible();
+  await wizard.getByRole('button', { name: 'I allowed both permissions' }).click();
   await wizard.getByRole('button', { name: 'Continue' }).click();
   await wizard.getByRole('button', { name: 'Start working' }).click();
   await expect(wizard).toHaveCount(0);
