@@ -146,7 +146,7 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await expect(page.locator('.side577').getByRole('img', { name: 'boat.png' })).toBeVisible();
   await page.getByRole('button', { name: 'Close panel' }).last().click();
 
-  // The next day she finds the room where she left it, and what is new.
+  // The next day she finds in the room what she has begun, and what is new.
   await field(bea).fill('Half a thought');
   await bea.locator('.r20a-composer input[type=file]').setInputFiles(menu);
   await expect(bea.getByRole('button', { name: 'Send' })).toBeEnabled();
@@ -155,6 +155,7 @@ test('people talk among themselves, ask the bot when they want it, and hand each
   await say(page, 'Good morning');
   const again = await (await browser.newContext({ storageState: state })).newPage();
   await again.goto(engine.url.replace('127.0.0.1', GUEST_HOST));
+  await again.locator('[data-r20a-group]').click();
   await expect(said(again, 'Good morning')).toBeVisible();
   await expect(again.getByText('New messages', { exact: true })).toBeVisible();
   await expect(field(again)).toHaveValue('Half a thought');
@@ -198,7 +199,7 @@ test('a bot waits for a yes, is stopped, and rests while the budget is used up',
   await bea.context().close();
 });
 
-test('what waits in a room finds people elsewhere, and a reload leaves them in the room', async ({
+test('what waits in a room finds people elsewhere, and a reload leads out of it', async ({
   page,
   browser,
   engine,
@@ -223,6 +224,8 @@ test('what waits in a room finds people elsewhere, and a reload leaves them in t
   await row.getByRole('button', { name: 'Open' }).click();
   await expect(said(bea, 'are you there?')).toBeVisible();
   await bea.reload();
+  await expect(bea.locator('#tolva-composer')).toBeVisible();
+  await bea.locator('[data-r20a-group]').click();
   await expect(said(bea, 'are you there?')).toBeVisible();
   await expect(inbox(bea)).toBeHidden();
 
@@ -442,7 +445,7 @@ test('whoever is put out hears nothing more', async ({ page, browser, engine }) 
   await bea.context().close();
 });
 
-test('whoever is let in again is told so, and nothing moves where they are', async ({
+test('whoever is let in again is told so, and finds the group in the list', async ({
   page,
   browser,
   engine,
@@ -456,17 +459,15 @@ test('whoever is let in again is told so, and nothing moves where they are', asy
   await bea.getByRole('button', { name: 'Back' }).click();
 
   const home = bea.getByRole('dialog', { name: 'Bots' });
-  const bots = home.locator('[data-r18-list] .row');
-  const placesOfBots = () => placesOf(bots.first(), bots.last());
   await expect(home.getByRole('button', { name: 'New Project Group' })).toBeVisible();
-  const before = await placesOfBots();
   await page.getByRole('button', { name: /^Bea/ }).click();
   const inbox = home.getByRole('button', { name: 'Inbox, 1 unread' });
   await expect(inbox).toBeVisible();
   await home.getByRole('tab', { name: 'Team' }).click();
   await expect(home.getByRole('button', { name: 'Summer fair' })).toBeVisible();
   await home.getByRole('tab', { name: 'Just me' }).click();
-  expect(await placesOfBots()).toEqual(before);
+  // The switch has taken the place of the button.
+  await expect(home.getByRole('button', { name: 'New Project Group' })).toBeHidden();
 
   await inbox.click();
   await bea.getByRole('button', { name: /added you to the room “Summer fair”/ }).click();
@@ -491,6 +492,9 @@ test('a guest who adds a bot pays for it until the host agrees', async ({
   await expect(asked).toContainText('paid by room');
   // The host has a Mira as well.
   const shared = page.getByRole('region', { name: 'Shared bots' });
-  await expect(shared.getByRole('button')).toHaveText([/@mira.*paid by room/, /@mira2.*Bea's/]);
+  await expect(shared.getByRole('button')).toHaveText([
+    /@mira.*paid by room/,
+    /@mira2.*paid by room/,
+  ]);
   await bea.context().close();
 });

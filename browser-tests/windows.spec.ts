@@ -44,9 +44,9 @@ test('what is said in a room reaches each of five windows that show it', {
   await page.getByLabel('Room name').fill('Summer fair');
   await page.getByRole('button', { name: 'Create group' }).click();
   await expect(page.getByRole('heading', { name: 'Summer fair' })).toBeVisible();
-  // New windows go on where the last one was left.
   const pages = await openMore(page, engine, 5);
   for (const [index, each] of pages.entries()) {
+    await each.locator('[data-r20a-group]').click();
     await each.locator('[data-r20a-input]').fill(`Line ${index}`);
     await each.locator('[data-r20a-input]').press('Enter');
     await expect(each.locator('[data-r20a-input]')).toHaveValue('');

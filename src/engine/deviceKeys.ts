@@ -51,7 +51,6 @@ const keys = {
     'tolva-memory-drafts',
     'tolva.r20a.draft.',
     'tolva.r20a.send.',
-    'tolva.r20a.open',
     'tolva.bookmarks69.v1',
     'tolva.stopped-answers',
     'tolva.seq65.reasoning',
@@ -87,6 +86,7 @@ const keys = {
     // Of earlier versions.
     'tolva.canvas.entries',
     'tolva.r20a.person',
+    'tolva.r20a.open',
     'tolva-awaited-code',
     'tolva.oauth.pending.seq64',
     'tolva.voice.prefill',

@@ -29,6 +29,8 @@ export interface StoredShare extends Share {
   contentsSeq81?: ShareContents;
   contentsGrantSeq81?: string;
   ownInstanceId?: string;
+  /** The account of the sponsor, where the share names it only by its grant. */
+  physicalInstanceSeq73?: string;
   /** The grant that the bot had before, and when it changed. */
   switchedFrom?: string;
   switchedAt?: number;
@@ -50,10 +52,15 @@ export const ofAccount = {
   listAt: undefined,
 };
 
-/** A name that comes from the grant says nothing of the account behind it. */
-export function hasOtherAccount(before: Share, now: Share = {}): boolean {
-  const ids = [before.sponsorInstanceId, now.sponsorInstanceId];
-  return ids[0] !== ids[1] && ids.every((id) => id && !id.startsWith('sponsor:'));
+/** The account that answers. A name that comes from the grant says nothing of the one behind it. */
+export const accountOf = (share: StoredShare = {}): string | undefined =>
+  share.sponsorInstanceId?.startsWith('sponsor:')
+    ? share.physicalInstanceSeq73
+    : share.sponsorInstanceId;
+
+export function hasOtherAccount(before: StoredShare, now?: StoredShare): boolean {
+  const ids = [accountOf(before), accountOf(now)];
+  return ids[0] !== ids[1] && ids.every(Boolean);
 }
 
 /**

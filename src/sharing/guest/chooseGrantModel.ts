@@ -1,4 +1,5 @@
 import { SharingApi } from '../../engine/endpoints/sharing';
+import { known } from '../../engine/records/take';
 import type { ModelSelection } from '../../engine/records/types';
 import {
   guestInstanceOf,
@@ -7,6 +8,7 @@ import {
   sponsorModelErrorKey,
 } from './grantModels';
 import { keepShare } from './keepShare';
+import { keepNewLabel } from './newLabels';
 import type { ShareDetails } from './share';
 
 export const notSaved = 'Сервер не сохранил модель. Повторите попытку.';
@@ -32,24 +34,30 @@ export async function chooseGrantModel(
   const before = find();
   const instanceId = before && guestInstanceOf(before);
   if (!before || !instanceId) throw new GrantModelRefusal('seq73.grant_changed');
-  const { grantId, modelId, modelLabel, modelLabels } = before;
+  const { grantId, account, provider, modelId, modelLabel, modelLabels } = before;
   let [model, label] = [wanted, modelLabels[wanted]];
+  let newLabel: string | undefined;
   if (grantId) {
     try {
       const asked = { allowed_model_id: wanted, sponsor_instance_id: instanceId };
       const answer = await SharingApi.grantModel(grantId, asked);
       model = answer.model ?? wanted;
-      label = answer.label || modelLabels[model];
+      newLabel = answer.label;
+      label = newLabel || modelLabels[model];
     } catch (failure) {
       if (!hasNoGrantModels(failure))
         throw new GrantModelRefusal(sponsorModelErrorKey(failure) ?? notSaved);
     }
   }
   const now = find();
-  if (now?.grantId !== grantId) throw new GrantModelRefusal('seq73.grant_changed');
+  const hasOther = account && now?.account && now.account !== account;
+  if (now?.grantId !== grantId || hasOther) throw new GrantModelRefusal('seq73.grant_changed');
   if (!now || !mayUseModel(now, model)) throw new GrantModelRefusal('seq73.err_model_not_allowed');
   label ??= now.models?.find(({ id }) => id === model)?.label;
+  if (newLabel) keepNewLabel(botId, now, model, newLabel);
   keepShare(botId, {
+    ...known({ grantId, physicalInstanceSeq73: account }),
+    ...(provider && { provider }),
     allowedModelId: model,
     sponsorInstanceId: instanceId,
     ...(label && { modelLabel: label }),

@@ -10,6 +10,7 @@ import { inviterName } from '../inviteTexts';
 import { mergeLimits } from '../limits';
 import { summarizeShareContents } from '../shareContents';
 import {
+  accountOf,
   hasOtherAccount,
   ofAccount,
   type StoredShare,
@@ -40,6 +41,7 @@ const nothing: Record<
   contentsSeq81: undefined,
   contentsGrantSeq81: undefined,
   ownInstanceId: undefined,
+  physicalInstanceSeq73: undefined,
 };
 
 /** Lays what has become known over what was; another grant begins anew. */
@@ -48,6 +50,7 @@ export function keepShare(botId: string, share: StoredShare): void {
   const before = grantOf(old.grantId, old.sponsorInstanceId);
   const isSwitch = before && share.grantId && before !== share.grantId;
   const isOther = isSwitch || hasOtherAccount(old, share);
+  const account = accountOf(share) ?? (isOther ? undefined : accountOf(old));
   const hasOtherModel = share.allowedModelId && share.allowedModelId !== old.allowedModelId;
   upsertSharedBot({
     botId,
@@ -55,6 +58,7 @@ export function keepShare(botId: string, share: StoredShare): void {
     ...(isOther && { ...ofAccount, grantId: undefined }),
     ...(isSwitch && { ...nothing, kind: 'gift', switchedFrom: before, switchedAt: Date.now() }),
     ...known(share),
+    ...(share.sponsorInstanceId && { physicalInstanceSeq73: account }),
     limitSeq85: mergeLimits(isOther ? undefined : old.limitSeq85, share.limitSeq85),
   });
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SharingApi } from '../../engine/endpoints/sharing';
 import { normalizeInvitation } from '../../engine/records/invitation';
 import { normalizeLease } from '../../engine/records/lease';
 import { normalizeRedemption } from '../../engine/records/redemption';
@@ -7,6 +8,7 @@ import { sharedBotsKey } from '../../engine/sharedBots';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { formatLimit } from '../limitTexts';
 import { storedShare } from '../sharedBots';
+import { chooseGrantModel } from './chooseGrantModel';
 import { keepLease, keepShare, readRedemption } from './keepShare';
 import { shareDetails, sharedBadgeText, shareFraction, shareMark } from './share';
 
@@ -80,6 +82,41 @@ it('forgets the models of an account in whose place another one answers', () => 
   expect(detailsOf({ ...other, sponsor_instance_id: 'sponsor:g' })?.provider).toBe('Maker');
   keepShare('a', { grantId: 'g', sponsorInstanceId: 'two' });
   expect(detailsOf(other)).toMatchObject({ ...fresh, limit: undefined });
+});
+
+it('knows the account behind the name of a grant', () => {
+  redeemed('g', { sponsor_instance_id: 'one', provider_label: 'Maker' });
+  keepShare('a', { sponsorInstanceId: 'sponsor:g', allowedModelId: 'large' });
+  const providerOf = (id: string) =>
+    detailsOf({ grant_id: 'g', sponsor_instance_id: id })?.provider;
+  expect(['one', 'sponsor:g', 'two'].map(providerOf)).toEqual(['Maker', 'Maker', null]);
+});
+
+it('calls a model what its sponsor has just called it, until the list knows better', async () => {
+  const labelIn = (label: string) => {
+    const models = ['small', { id: 'large', label }];
+    return detailsOf(wire('one', { allowed_models: models }))?.models?.[1]?.label;
+  };
+  const choose = () =>
+    chooseGrantModel('a', 'large', () =>
+      detailsOf(wire('one', { allowed_models: [{ id: 'large', label: 'Old' }] })),
+    );
+  vi.spyOn(SharingApi, 'grantModel').mockResolvedValue({ model: 'large', label: 'New' });
+  redeemed('one');
+  await choose();
+  expect(labelIn('Old')).toBe('New');
+  expect(labelIn('Newest')).toBe('Newest');
+  await choose();
+  vi.advanceTimersByTime(120_001);
+  expect(labelIn('Old')).toBe('Old');
+});
+
+it('keeps the choice of a model under the grant that gave it', async () => {
+  redeemed('one', { lease_id: 'l' });
+  vi.spyOn(SharingApi, 'grantModel').mockResolvedValue({ model: 'large', label: undefined });
+  await chooseGrantModel('a', 'large', () => detailsOf(wire('two')));
+  expect(storedShare('a')).toMatchObject({ grantId: 'two', allowedModelId: 'large' });
+  expect(storedShare('a').leaseId).toBeUndefined();
 });
 
 it('believes a code that was just redeemed before an older record of the bot, for two minutes', () => {

@@ -7,6 +7,7 @@ import { translate } from '../../i18n/translate';
 import { limitFraction, mergeLimits } from '../limits';
 import type { ShareContents } from '../shareContents';
 import {
+  accountOf,
   FRESH_MS,
   type SharedBotRecord,
   type StoredShare,
@@ -14,11 +15,14 @@ import {
   shareSources,
   storedShare,
 } from '../sharedBots';
+import { relabel } from './newLabels';
 
 /** Everything that the screens of a shared bot show. */
 export interface ShareDetails extends SharedBotRecord {
   kind: 'gift' | 'rent';
   grantId: string | undefined;
+  /** Of the sponsor, as far as it is known by more than its grant. */
+  account: string | undefined;
   models: SharedModel[] | undefined;
   modelId: string | undefined;
   /** Of models that were chosen before. */
@@ -61,11 +65,12 @@ export function shareDetails(bot: Bot): ShareDetails | null {
   const isSameModel = modelId === kept.allowedModelId;
   const labelInList = models?.find(({ id }) => id === modelId)?.label;
   const grantId = told.grantId ?? grantOf(kept.grantId, kept.sponsorInstanceId) ?? undefined;
-  return {
+  return relabel(bot.id, told.allowedModels, {
     ...record,
     modelLabel: told.modelLabel ?? labelInList ?? (isSameModel ? (kept.modelLabel ?? null) : null),
     kind: told.kind ?? kept.kind ?? 'gift',
     grantId,
+    account: accountOf(told) ?? accountOf(kept),
     models: models ?? keptModels,
     modelId,
     modelLabels: kept.modelLabelsSeq73 ?? {},
@@ -76,7 +81,7 @@ export function shareDetails(bot: Bot): ShareDetails | null {
       kept.contentsGrantSeq81 && kept.contentsGrantSeq81 === grantId
         ? kept.contentsSeq81
         : undefined,
-  };
+  });
 }
 
 /** How much of the limit is used, from 0 to 1; null where there is none. */

@@ -54,7 +54,7 @@ function useDirectory(query: string): DirectoryEntry[] {
     let isCurrent = true;
     const take = (entries: DirectoryEntry[]) => isCurrent && setFound(entries);
     const ask = () => RoomsApi.directory(query).then(take, () => take([]));
-    const timer = setTimeout(ask, query ? TYPING_PAUSE_MS : 0);
+    const timer = setTimeout(ask, TYPING_PAUSE_MS);
     return () => {
       isCurrent = false;
       clearTimeout(timer);

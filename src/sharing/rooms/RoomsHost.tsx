@@ -37,8 +37,7 @@ export function RoomsHost() {
   const phase = useStore(engine, (state) => state.authPhase);
   const person = useStore(engine, personName);
   const isAvailable = useRooms((state) => state.available);
-  // From the start as it was left, or the bots would give way to the team under the pointer.
-  const scope = useRooms((state) => (state.available || !state.isKnown ? state.scope : 'me'));
+  const scope = useRooms((state) => (state.available ? state.scope : 'me'));
   const isOpen = useRooms((state) => state.openRoomId !== null);
   const [request, setRequest] = useState<ViewRequest | null>(null);
 

@@ -15,7 +15,7 @@ interface RoomsSourceProps {
 export function RoomsSource({ onChange }: RoomsSourceProps) {
   const { engine, navigation } = useWorkspace();
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
-  // After a reload a room stands there before the list of rooms is known.
+  // A room to which something leads may open before the list of rooms is known.
   const hasRooms = useRooms(
     (state) => state.available || (state.openRoomId !== null && !isOffline),
   );

@@ -1,8 +1,7 @@
 import { Plus } from 'lucide-react';
-import { useState } from 'react';
 import type { RoomBot } from '../../engine/records/roomTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import type { RoomsScope } from '../../shell/device/shownRoom';
+import type { RoomsScope } from '../../shell/device/roomsScope';
 import { Count } from '../../shell/kit/Count';
 import { Row } from '../../shell/kit/Row';
 import { useFirstMoment } from '../../shell/kit/useFirstMoment';
@@ -11,7 +10,7 @@ import { focusRoomField } from './chat/focusRoomField';
 import { readDraft, writeDraft } from './chat/roomDrafts';
 import { RoomBotFace, RoomFace } from './RoomFace';
 import { roomKindIcon } from './roomKinds';
-import { meIn, roomBotNote } from './roomRules';
+import { meIn, roomBotPayerText } from './roomRules';
 import {
   hasSharedRooms,
   hasUnreadRooms,
@@ -100,7 +99,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
               isLow
               mark={<RoomBotFace name={bot.name} size={24} />}
               title={bot.handle}
-              note={roomBotNote(bot, myName)}
+              note={roomBotPayerText(bot, myName)}
               press={{
                 title: t('Спросить {value0}', { value0: bot.handle }),
                 onClick: () => ask(bot),
@@ -123,10 +122,7 @@ function Switcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
   const { t } = useI18n();
   const scope = useRooms((state) => state.scope);
   const hasNews = useRooms(hasUnreadRooms) && scope !== 'team';
-  const hasSharedNow = useRooms(hasSharedRooms);
-  const [hadShared] = useState(hasSharedNow);
-  // Others let the user in and put them out: the bots below do not move while their sheet is open.
-  const hasShared = variant === 'home' && scope === 'me' ? hadShared : hasSharedNow;
+  const hasShared = useRooms(hasSharedRooms);
   const isNew = useFirstMoment(hasShared);
 
   const create = () => {

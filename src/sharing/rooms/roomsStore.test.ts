@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import type { Room } from '../../engine/records/roomTypes';
-import { readShownRoom } from '../../shell/device/shownRoom';
 import {
   findRoom,
   forgetRooms,
@@ -64,17 +63,6 @@ it('shows the team only where there is one, and remembers the wish', async () =>
   await loading;
   expect(roomsStore.get().scope).toBe('me');
   expect(localStorage.getItem(scopeKey)).toBe('team');
-});
-
-it('goes on in a new tab where the last one was left', () => {
-  const nextTab = () => {
-    sessionStorage.clear();
-    return readShownRoom();
-  };
-  openRoom('r1');
-  expect(nextTab()).toBe('r1');
-  openRoom(null);
-  expect(nextTab()).toBeNull();
 });
 
 it('shows nobody the rooms of whoever was signed in before', async () => {

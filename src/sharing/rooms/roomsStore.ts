@@ -2,13 +2,7 @@ import { RoomsApi } from '../../engine/endpoints/rooms';
 import { tell, whenPersonLeaves } from '../../engine/pageEvents';
 import type { Room } from '../../engine/records/roomTypes';
 import { createStore } from '../../engine/store';
-import {
-  type RoomsScope,
-  readRoomsScope,
-  readShownRoom,
-  saveRoomsScope,
-  saveShownRoom,
-} from '../../shell/device/shownRoom';
+import { type RoomsScope, readRoomsScope, saveRoomsScope } from '../../shell/device/roomsScope';
 import { useStore } from '../../shell/kit/useStore';
 
 export const roomTabs = ['chat', 'access', 'files', 'board'] as const;
@@ -17,8 +11,6 @@ export type RoomTab = (typeof roomTabs)[number];
 export interface RoomsState {
   /** The engine serves rooms. */
   available: boolean;
-  /** It was asked for them, whatever came of it. */
-  isKnown: boolean;
   rooms: Room[];
   scope: RoomsScope;
   /** The room on the main stage, and what of it is shown. */
@@ -30,10 +22,9 @@ export interface RoomsState {
 
 const emptyState = (): RoomsState => ({
   available: false,
-  isKnown: false,
   rooms: [],
   scope: readRoomsScope(),
-  openRoomId: readShownRoom(),
+  openRoomId: null,
   tab: 'chat',
   soughtId: null,
 });
@@ -69,7 +60,6 @@ export function openRoom(
   soughtId: string | null = null,
 ): void {
   if (roomId !== null) setRoomsScope('team');
-  saveShownRoom(roomId);
   roomsStore.set(({ rooms: known, scope }) => {
     // A room that is closed to the viewer stands in the list no longer than on the stage.
     const rooms = known.filter(({ id, accessRevoked }) => id === roomId || !accessRevoked);
@@ -138,7 +128,6 @@ async function load(): Promise<void> {
   } catch {
     // What is known stays; without any rooms their controls stay away until the next load.
   }
-  if (own === generation) roomsStore.set({ isKnown: true });
 }
 
 /** Reads the list of rooms. Whoever asks while it is being read gets the same answer. */
@@ -168,7 +157,6 @@ export async function loadRoom(roomId: string): Promise<boolean> {
 export function forgetRooms(): void {
   generation += 1;
   loading = null;
-  saveShownRoom(null);
   roomsStore.set(emptyState());
 }
 

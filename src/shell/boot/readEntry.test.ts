@@ -2,7 +2,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { clearPendingInvite, getPendingInvite } from '../device/pendingInvites';
 import { getRefCreator } from '../device/sharingLinks';
-import { readShownRoom, saveShownRoom } from '../device/shownRoom';
 import { neighbours } from '../screens/neighbours';
 import { readEntry } from './readEntry';
 import { pairMacReturn } from './returnAfterSignIn';
@@ -66,14 +65,6 @@ it('keeps an invite and who recommended it before it cleans the address', () => 
   expect(getRefCreator()).toBe('anna');
   open('/i/efgh?ref=x');
   expect(getRefCreator()).toBe('anna');
-});
-
-it('leaves the room that was open when the link of a room leads on', () => {
-  saveShownRoom('r1');
-  open('/?a=1');
-  expect(readShownRoom()).toBe('r1');
-  open('/g/abcd');
-  expect(readShownRoom()).toBeNull();
 });
 
 it('drops the whole fragment inside Telegram, and takes no code from it', () => {

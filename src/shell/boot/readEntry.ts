@@ -3,7 +3,6 @@ import { applyDeviceProfile } from '../device/currentDevice';
 import { capturePendingRoomLink } from '../device/pendingInvites';
 import { replaceAddress } from '../device/replaceAddress';
 import { captureSharingLink } from '../device/sharingLinks';
-import { saveShownRoom } from '../device/shownRoom';
 import type { AppRootProps } from '../root/AppRoot';
 import { neighbours, type TmaLaunch } from '../screens/neighbours';
 import { isPairPathWithoutCode, pairQrTokenFromUrl, readPairMacPath } from './addressReaders';
@@ -32,8 +31,7 @@ export function readEntry(page: Window, tasks = neighbours): Entry {
   }
   const linkCode = launch ? null : tasks.takeTmaLinkCode(page);
   const route = captureSharingLink(page);
-  // The link leads on from the room that was left open, which may be closed by now.
-  if (capturePendingRoomLink(page)) saveShownRoom(null);
+  capturePendingRoomLink(page);
   takeThreadLink(page);
 
   const pairMac = readPairMacPath(location);

@@ -1,6 +1,5 @@
 import { tabStorage } from '../../engine/deviceStorage';
 import { replaceAddress } from '../device/replaceAddress';
-import { saveShownRoom } from '../device/shownRoom';
 import { saveOpenThread } from '../engineState/threads/openThread';
 import type { Selection } from '../engineState/types';
 
@@ -15,8 +14,6 @@ export function takeThreadLink(page: Window): void {
   if (!botId || !threadId) return;
   linked.thread = { botId, threadId };
   saveOpenThread(linked.thread, tabStorage);
-  // It would stand before the chat.
-  saveShownRoom(null);
   for (const name of ['bot', 'thread']) searchParams.delete(name);
   replaceAddress(page, address.pathname + address.search + address.hash);
 }

@@ -7,7 +7,6 @@ import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
 import { comesFromShowcase } from '../device/sharingLinks';
-import { readShownRoom } from '../device/shownRoom';
 import { isR18UiOn, useR18Ui } from '../device/useR18Ui';
 import { useEngineState } from '../engineState/useEngineState';
 import { lazyNamed } from '../kit/lazyNamed';
@@ -40,11 +39,13 @@ export interface AppRootProps {
   pairQrR15?: string | null;
 }
 
-/** Until the neighbours report. A room that stood there before a reload stays. */
-function firstReports(): Reports {
-  const openRoomId = readShownRoom();
-  return { updates: null, hasRooms: openRoomId !== null, hasRoomNews: false, openRoomId };
-}
+/** Until the neighbours report. */
+const firstReports: Reports = {
+  updates: null,
+  hasRooms: false,
+  hasRoomNews: false,
+  openRoomId: null,
+};
 
 function useWorkspaceParts(): WorkspaceParts {
   const engine = useEngineState();
@@ -54,7 +55,7 @@ function useWorkspaceParts(): WorkspaceParts {
     engine,
     settingsStore,
     workspaceStore,
-    reports: createStore(firstReports()),
+    reports: createStore(firstReports),
     navigation: createNavigation({
       engine,
       profile: currentDeviceProfile,

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { ROOM_INVITE_TTLS_MS, RoomsApi } from '../../../engine/endpoints/rooms';
 import type { RoomInviteTtl } from '../../../engine/records/roomTypes';
-import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ModalLayer } from '../../../shell/kit/ModalLayer';
@@ -47,7 +46,10 @@ export function RoomInviteDialog({ roomId, onClose }: RoomInviteDialogProps) {
       patchRoom(roomId, ({ invites }) => ({ invites: [invite, ...invites] }));
       setResult({ url: invite.url, copied: await writeClipboardText(invite.url) });
     });
-  const end = formatTime(Date.now() + ROOM_INVITE_TTLS_MS[ttl], { day: 'numeric', month: 'short' });
+  const end = new Date(Date.now() + ROOM_INVITE_TTLS_MS[ttl]).toLocaleDateString(undefined, {
+    day: 'numeric',
+    month: 'short',
+  });
   return (
     <ModalLayer
       title={title}

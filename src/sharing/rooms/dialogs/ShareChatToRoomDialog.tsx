@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
+import { normalizeRoom } from '../../../engine/records/room';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
 import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
 import { isSharedBot } from '../../../engine/sharedBots';
@@ -13,7 +14,7 @@ import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { CodesInLog } from '../../CodesInLog';
 import { CLIENT_ROOM_DAYS, formatRoomUsd } from '../roomRules';
-import { reloadRooms } from '../roomsStore';
+import { reloadRooms, upsertRoom } from '../roomsStore';
 import { useRoomAction } from '../useRoomAction';
 import { RoomPresetPicker } from './RoomPresetPicker';
 import { RoomShareResult } from './RoomShareResult';
@@ -55,16 +56,21 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
   const share = () =>
     run(async () => {
       await ownName.save();
+      const expiresAt = preset === 'client' ? Date.now() + CLIENT_ROOM_DAYS * DAY_MS : null;
       const { roomId, inviteUrl: url } = await RoomsApi.shareChat({
         threadId,
         startMessageId: startId,
         hidesSecrets,
         note: note.trim(),
         preset,
-        expiresAt: preset === 'client' ? Date.now() + CLIENT_ROOM_DAYS * DAY_MS : null,
+        expiresAt,
         title,
       });
       const copied = url !== '' && (await writeClipboardText(url));
+      const kind = preset === 'client' ? 'client_room' : 'project_group';
+      // Stands in the list until the engine tells of it.
+      const room = normalizeRoom({ id: roomId, title, kind, expiresAt });
+      if (room) upsertRoom(room);
       await reloadRooms();
       setResult({ url, roomId, copied });
     });

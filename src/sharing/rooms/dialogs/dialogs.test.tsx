@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../../engine/client/testing/stubFetch';
+import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Message } from '../../../engine/records/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine } from '../../../shell/stores/testing/fakes';
@@ -62,6 +63,7 @@ const say = (id: string, text: string) =>
 
 it('shows what of a chat stays hidden, and leaves the hiding to the engine', async () => {
   const sent = stubFetch({ body: { roomId: 'new', inviteUrl: '/g/abc' } });
+  vi.spyOn(RoomsApi, 'list').mockRejectedValueOnce(new Error('offline'));
   const selectedMessages = [
     say('a', 'Old'),
     ...['b', 'c', 'd'].map((id) => say(id, id)),
@@ -87,6 +89,7 @@ it('shows what of a chat stays hidden, and leaves the hiding to the engine', asy
     body: { sourceThreadId: 't', startMessageId: 'b', redactMode: 'auto_pii_secrets' },
   });
   expect(JSON.stringify(sent[0]?.body)).not.toContain('hidden]');
+  expect(findRoom('new')).toMatchObject({ title: 'Fair', kind: 'project_group' });
 });
 
 it('says when the secret of a link is not shown again', async () => {

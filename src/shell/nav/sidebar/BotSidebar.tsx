@@ -1,9 +1,7 @@
 import { Plus, Search } from 'lucide-react';
-import { useLayoutEffect } from 'react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { keysHere } from '../../device/keysHere';
-import { readRoomsScope } from '../../device/shownRoom';
 import { LionMark } from '../../kit/LionMark';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
@@ -64,13 +62,8 @@ function SelectedBotFolders() {
 /** The column of a wide window in which bots are found, pinned and opened. */
 export function BotSidebar() {
   const { t } = useI18n();
-  const { engine, navigation } = useWorkspace();
+  const { navigation } = useWorkspace();
   const mode = useStore(navigation, (state) => state.navigationMode);
-  useLayoutEffect(() => {
-    // The rooms come later, and take this over.
-    if (engine.get().authPhase !== 'connected') return;
-    document.documentElement.dataset.r20aScope ??= readRoomsScope();
-  }, [engine]);
   return (
     <aside
       className={`bot-sidebar bot-sidebar--${mode} r18-sb`}
