@@ -18,7 +18,7 @@ export default defineConfig({
         'main.js': 'local-engine/main.ts',
         'foreignReader.js': 'local-engine/foreignReader.ts',
         // Servers that people have connected start it by this name, also after an update.
-        'tolva-openapi-mcp-runner.mjs': 'local-engine/reach/mint/runner.ts',
+        'tolva-openapi-mcp-runner.mjs': 'local-engine/integrations/mint/runner.ts',
       },
       output: { entryFileNames: '[name]', chunkFileNames: '[name]-[hash].js' },
     },

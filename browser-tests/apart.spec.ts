@@ -1,5 +1,5 @@
 import type { BrowserContext, FrameLocator, Page } from '@playwright/test';
-import { launchData, testBot } from '../local-engine/people/testTelegram';
+import { createLaunchData, testBotToken } from '../local-engine/people/testTelegram';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 import { expect, type TestEngine, test } from './engine';
 import { expectNoBreach, hostilePage } from './hostilePage';
@@ -16,7 +16,7 @@ test.use({
   engineEnv: {
     TOLVA_PACE: 'fast',
     TOLVA_HOSTS: `${HOME},${PUBLIC}`,
-    TOLVA_TELEGRAM_BOT: testBot,
+    TOLVA_TELEGRAM_BOT: testBotToken,
   },
   launchOptions: {
     executablePath: findChromium() ?? undefined,
@@ -62,7 +62,9 @@ const places: Record<
   },
   async 'Telegram’s page'(page, engine) {
     const { url } = await openSecureDoor(engine, PUBLIC);
-    const { linkCode } = await post(engine, 'auth/telegram-miniapp', { initData: launchData() });
+    const { linkCode } = await post(engine, 'auth/telegram-miniapp', {
+      initData: createLaunchData(),
+    });
     await post(engine, 'auth/telegram-miniapp/link/complete', { linkCode });
     const telegram = new TelegramWeb(page, url);
     await telegram.open();

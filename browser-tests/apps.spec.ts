@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { NotesService } from '../local-engine/reach/connectors/testing/notesService';
+import { NotesService } from '../local-engine/integrations/connectors/testing/notesService';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 
@@ -88,7 +88,7 @@ test('a service gets its key from the Vault by name, and stays off without tools
   await card.getByRole('button', { name: 'Connect: GitHub' }).click();
   await expect(card).toContainText(/connected and turned on \(\d+ tools\)/);
   await expect(card.getByText('On', { exact: true })).toBeVisible();
-  expect(service.asked.at(-1)?.headers.authorization).toBe('Bearer read-only-4711');
+  expect(service.requests.at(-1)?.headers.authorization).toBe('Bearer read-only-4711');
   expect(await page.content()).not.toContain('read-only-4711');
   await service.stop();
 });

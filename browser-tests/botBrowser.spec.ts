@@ -1,6 +1,6 @@
 import { readdirSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { TestSite } from '../local-engine/reach/browser/testSite';
+import { TestSite } from '../local-engine/integrations/browser/testSite';
 import { expect, test } from './engine';
 
 const isRunning = (pid: number): boolean => {
@@ -20,7 +20,7 @@ test('the bot opens a site in a browser of its own, which ends with the engine',
   await engine.change('PATCH', '/api/config', { browserEngine });
   await page.goto(engine.url);
   const field = page.locator('#tolva-composer');
-  await field.fill(`Open ${site.at('/')}`);
+  await field.fill(`Open ${site.urlOf('/')}`);
   await field.press('Enter');
   await expect(page.getByText('Fresh from the hills', { exact: true })).toBeVisible();
   await expect(page.locator('[data-screen-card577]')).toBeVisible();

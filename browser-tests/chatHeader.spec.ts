@@ -1,4 +1,4 @@
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expect, test } from './engine';
 import { placesOf } from './places';
 

@@ -1,4 +1,4 @@
-import { SshHost } from '../local-engine/reach/computers/testing/sshHost';
+import { SshHost } from '../local-engine/integrations/computers/testing/sshHost';
 import { expectAccessible } from './axe';
 import { expect, test } from './engine';
 

@@ -1,4 +1,4 @@
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import type { TestEngine } from './engine';
 
 /** Gives the owner a model of their own, whose prices are known. */

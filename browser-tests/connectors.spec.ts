@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { NotesService } from '../local-engine/reach/connectors/testing/notesService';
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { NotesService } from '../local-engine/integrations/connectors/testing/notesService';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expect, type TestEngine, test } from './engine';
 
 async function call(engine: TestEngine, method: string, path: string, body: object) {

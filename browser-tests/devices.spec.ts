@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { chromium } from 'playwright-core';
-import { freePort } from '../local-engine/base/http/testPort';
-import { playTailscale } from '../local-engine/reach/outside/testing/playTailscale';
+import { findFreePort } from '../local-engine/base/http/testPort';
+import { simulateTailscale } from '../local-engine/integrations/remoteAccess/testing/simulateTailscale';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 import { expectAccessible } from './axe';
 import { expect, test } from './engine';
@@ -17,12 +17,12 @@ let play: (state?: object) => void;
 test.use({
   engineEnv: async ({ browserName: _ }, use) => {
     programs = mkdtempSync(join(tmpdir(), 'tolva-programs-'));
-    play = playTailscale(programs);
+    play = simulateTailscale(programs);
     await use({
       PATH: [programs, process.env.PATH].join(delimiter),
       TOLVA_PACE: 'fast',
       TOLVA_HOME_ADDRESS: HOME,
-      TOLVA_TAILNET_PORT: String(await freePort()),
+      TOLVA_TAILNET_PORT: String(await findFreePort()),
     });
     rmSync(programs, { recursive: true, force: true });
   },

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Asked, TestServer } from '../local-engine/reach/models/testServer';
-import { asWav } from '../local-engine/reach/models/voices/wav';
+import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
+import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 import { expectAccessible } from './axe';
 import { expect, test as withEngine } from './engine';
@@ -14,18 +14,20 @@ const file = join(folder, 'speech.wav');
 /** Two seconds that are as loud as a voice; the browser plays them again and again. */
 function writeSpeech() {
   const wave = Int16Array.from({ length: RATE * 2 }, (_, i) => 9000 * Math.sin(i / 35));
-  writeFileSync(file, asWav(new Uint8Array(wave.buffer), RATE));
+  writeFileSync(file, toWav(new Uint8Array(wave.buffer), RATE));
 }
 writeSpeech();
 
 /** Stands for the service that turns speech into text: it hears what the test says. */
-const test = withEngine.extend<{ service: { url: string; says: string; asked: Asked[] } }>({
+const test = withEngine.extend<{
+  service: { url: string; says: string; asked: RecordedRequest[] };
+}>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
   service: async ({}, use) => {
     const server = await TestServer.start(({ path }) =>
       path === '/audio/transcriptions' ? { text: service.says } : { data: [] },
     );
-    const service = { url: server.url, says: '', asked: server.asked };
+    const service = { url: server.url, says: '', asked: server.requests };
     await use(service);
     await server.stop();
   },

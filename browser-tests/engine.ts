@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base, expect } from '@playwright/test';
-import { freePort } from '../local-engine/base/http/testPort';
+import { findFreePort } from '../local-engine/base/http/testPort';
 import { Phone } from './simulatedPhone';
 
 /*
@@ -140,7 +140,7 @@ export const test = base.extend<OfTest, OfWorker>({
   workerEngine: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names of this pattern
     async ({}, use) => {
-      const engine = new TestEngine(await freePort());
+      const engine = new TestEngine(await findFreePort());
       await use(engine);
       await engine.kill();
       await rm(engine.data, { recursive: true, force: true });

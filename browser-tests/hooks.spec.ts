@@ -1,4 +1,4 @@
-import { TestMailServer } from '../local-engine/reach/mail/testMailServer';
+import { TestMailServer } from '../local-engine/integrations/mail/testMailServer';
 import { expectAccessible } from './axe';
 import { expect, test } from './engine';
 
@@ -69,7 +69,7 @@ test('a letter wakes a bot, once the app that the form names is connected', asyn
   await events.getByRole('button', { name: 'Create' }).click();
   await expect(events.getByText('Event automation created')).toBeVisible();
   await expect(events.getByRole('listitem')).toContainText('email · new_email');
-  mail.letters += 1;
+  mail.messageCount += 1;
   await engine.control({ do: 'advance', ms: 61_000 });
   type Runs = { runs: { routineName: string; status: string }[] };
   await expect

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs';
 import type { Page } from '@playwright/test';
-import { KovaFolder } from '../local-engine/importing/predecessor/testing/writeKova';
+import { KovaFolder } from '../local-engine/importing/predecessor/testing/kovaFolder';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
 
@@ -124,7 +124,7 @@ test('new messages come for all, and passwords move without being seen', async (
   await openImportPage(page, engine.url);
   await moveTwo(page);
   await press(page, 'Done');
-  kova.say('nova', ['Which deals are open?', 'Three of them.', 'And now?']);
+  kova.writeChat('nova', ['Which deals are open?', 'Three of them.', 'And now?']);
   await page.getByRole('tab', { name: 'Switch centre' }).click();
   const centre = page.getByRole('tabpanel', { name: 'Single switch centre' });
   await centre.getByRole('button', { name: 'Bring new messages for all' }).click();

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
 import { GUEST_HOST, invite, openAsGuest, typeEmailAndCode } from './guest';
@@ -158,7 +158,7 @@ test('a guest whose budget is used up asks for more, or goes on with a model of 
   await openLentBot(sheet);
 
   await expect(page.getByText('0 / 200 tokens').filter({ visible: true })).toHaveCount(1);
-  model.think = () => ({ text: 'A short answer.' });
+  model.createReply = () => ({ text: 'A short answer.' });
   await say(page, 'One');
   await expect(said(page, 'A short answer.')).toHaveCount(1);
   await say(page, 'Two');
@@ -224,7 +224,7 @@ test('a link that leads nowhere any more says why, and an ended bot keeps its hi
   const pause = page.locator('.r19-dock', { hasText: 'You have paused this bot' });
   await pause.getByRole('button', { name: 'Continue' }).click();
   await expect(pause).toHaveCount(0);
-  model.think = () => ({ text: 'A short answer.' });
+  model.createReply = () => ({ text: 'A short answer.' });
   await say(page, 'One');
   await expect(said(page, 'A short answer.')).toBeVisible();
   await act(lent.invite_id, 'pause');

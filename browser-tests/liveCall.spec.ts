@@ -1,4 +1,4 @@
-import { TestLiveService } from '../local-engine/reach/voice/testLiveService';
+import { TestLiveService } from '../local-engine/integrations/voice/testLiveService';
 import { expectAccessible } from './axe';
 import { expect, test as withEngine } from './engine';
 import { microphone, watchMicrophone, withMicrophone } from './microphone';
@@ -89,6 +89,6 @@ test('a service is set up, a call held by keyboard, and the microphone free afte
   await expect.poll(stillOpen).toEqual([]);
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeEnabled();
   await expect.poll(() => engine.read('/api/live/call')).toEqual({ call: null, ready: true });
-  const asked = () => service.asked.map(({ path }) => path);
+  const asked = () => service.requests.map(({ path }) => path);
   await expect.poll(asked).toContain('/realtime/calls/rtc_1/hangup');
 });

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { TestDesktop } from '../local-engine/reach/desktops/testDesktop';
+import { TestDesktop } from '../local-engine/integrations/desktops/testDesktop';
 import { expectAccessible } from './axe';
 import { test as base, expect } from './engine';
 import { middleOf } from './places';
@@ -51,15 +51,15 @@ test('connect a desktop, steer it, lose it and hand it back', { tag: '@phone' },
   await page.getByRole('button', { name: 'Take control' }).click();
   await expect(screen).toHaveAttribute('data-input-enabled', 'true');
   await expect(zoom).toHaveText('1×');
-  expect(desktop.heard).toEqual([]);
+  expect(desktop.received).toEqual([]);
   await canvas.click({ position: { x: 30, y: 30 } });
   await page.keyboard.press('a');
   await page.keyboard.press('Escape');
-  await expect.poll(() => desktop.heard.slice(1)).toEqual(['key 97', 'key 65307']);
+  await expect.poll(() => desktop.received.slice(1)).toEqual(['key 97', 'key 65307']);
   // An on-screen keyboard names no keys; its text comes as an insertion.
   await page.getByRole('button', { name: 'Open keyboard' }).click();
   await page.keyboard.insertText('ж');
-  await expect.poll(() => desktop.heard.at(-1)).toBe('key 16778294');
+  await expect.poll(() => desktop.received.at(-1)).toBe('key 16778294');
 
   // A finger moves an enlarged desktop, and presses nothing on it.
   await page.getByRole('button', { name: 'Zoom in' }).click();
@@ -67,9 +67,9 @@ test('connect a desktop, steer it, lose it and hand it back', { tag: '@phone' },
   const top = await readTop();
   await swipeUp(page, canvas, 80);
   await expect.poll(readTop).toBeGreaterThan(top);
-  expect(desktop.heard.at(-1)).toBe('key 16778294');
+  expect(desktop.received.at(-1)).toBe('key 16778294');
 
-  desktop.drop();
+  desktop.disconnectAll();
   await expect(screen).toHaveAttribute('data-stop-reason', 'disconnect');
   await expect(canvas).toHaveCount(0);
   await page.getByRole('button', { name: 'Reconnect' }).click();
@@ -98,9 +98,9 @@ test('a link leads to a computer, whose user takes over and gives back', async (
   await layer.getByRole('button', { name: 'Take over' }).click();
   await expect(layer.locator('[data-t21-phase=controlled]')).toBeVisible();
   await layer.locator('canvas').click({ position: { x: 30, y: 30 } });
-  await expect.poll(() => desktop.heard).not.toEqual([]);
+  await expect.poll(() => desktop.received).not.toEqual([]);
   await page.keyboard.press('Escape');
-  await expect.poll(() => desktop.heard.at(-1)).toBe('key 65307');
+  await expect.poll(() => desktop.received.at(-1)).toBe('key 65307');
   await layer.getByRole('button', { name: 'Give back to bot' }).click();
   await expect(layer.getByText('Bot is working')).toBeVisible();
   await page.keyboard.press('Escape');

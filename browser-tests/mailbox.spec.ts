@@ -1,4 +1,4 @@
-import { TestMailServer } from '../local-engine/reach/mail/testMailServer';
+import { TestMailServer } from '../local-engine/integrations/mail/testMailServer';
 import { expectAccessible } from './axe';
 import { expect, test } from './engine';
 

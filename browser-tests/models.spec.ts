@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expectAccessible } from './axe';
 import { chooseInMenu } from './conversationMenu';
 import { test as base, expect } from './engine';
@@ -58,7 +58,7 @@ test('a thread keeps the account, the model and the effort that were chosen for 
 
   model.replies = [{ text: 'Thought through.' }];
   await ask(page, 'Think', 'Thought through.');
-  expect(model.asked[0]).toMatchObject({ model: 'gpt-oss:20b', reasoning_effort: 'high' });
+  expect(model.requests[0]).toMatchObject({ model: 'gpt-oss:20b', reasoning_effort: 'high' });
   await page.reload();
   await expect(pill).toHaveText('OpenAI Home · gpt-oss:20b · High');
   await page.locator('[data-r18-sb-row] button').first().click();
@@ -97,7 +97,7 @@ test('backups keep their order, and the first of them answers when the model fai
   await page.keyboard.press('Escape');
   model.replies = [{ status: 401 }, { text: 'Here I am.' }];
   await ask(page, 'Anybody there?', 'Here I am.');
-  expect(model.asked.map((asked) => asked.model)).toEqual(['gpt-oss:20b', 'large']);
+  expect(model.requests.map((asked) => asked.model)).toEqual(['gpt-oss:20b', 'large']);
 });
 
 test.describe('on a phone', () => {
@@ -118,6 +118,6 @@ test.describe('on a phone', () => {
     await expect(page.locator('[data-r20b-model-pill]')).toHaveText('OpenAI Home · gpt-oss:20b');
     model.replies = [{ text: 'Quick.' }];
     await ask(page, 'Quick', 'Quick.');
-    expect(model.asked[0]).toMatchObject({ model: 'gpt-oss:20b', reasoning_effort: 'low' });
+    expect(model.requests[0]).toMatchObject({ model: 'gpt-oss:20b', reasoning_effort: 'low' });
   });
 });

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expectAccessible } from './axe';
 import { test as base, expect, type TestEngine } from './engine';
 

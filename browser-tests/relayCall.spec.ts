@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { WebSocket } from 'ws';
-import { TestVoiceAgents } from '../local-engine/reach/voice/testVoiceAgents';
+import { TestVoiceAgents } from '../local-engine/integrations/voice/testVoiceAgents';
 import { expect, test as withEngine } from './engine';
 import { microphone, watchMicrophone, withMicrophone } from './microphone';
 
@@ -128,22 +128,22 @@ for (const voice of voices) {
     await Promise.all([watchMicrophone(page), watchSound(page), leadToTest(page, agents)]);
     await page.goto(engine.url);
     await page.getByRole('button', { name: 'Start a live voice call' }).click();
-    await expect.poll(() => agents.told.length).toBe(1);
-    agents.say(voice.hello);
+    await expect.poll(() => agents.received.length).toBe(1);
+    agents.sendMessage(voice.hello);
     const bar = page.locator('.live-call-bar');
     await expect(bar).toContainText('Live with Tolva');
-    const told = () => JSON.stringify(agents.told);
+    const told = () => JSON.stringify(agents.received);
     await expect.poll(told).toMatch(voice.microphone);
 
-    agents.say(voice.heard('What can you do?'));
+    agents.sendMessage(voice.heard('What can you do?'));
     await expect(bar).toContainText('What can you do?');
-    for (const piece of voice.answer) agents.say(piece);
+    for (const piece of voice.answer) agents.sendMessage(piece);
     await expect(bar).toContainText('Let me see.');
     await expect.poll(() => soundsIn(page)).toBe(1);
-    agents.say(voice.interruption);
+    agents.sendMessage(voice.interruption);
     await expect.poll(() => soundsIn(page)).toBe(0);
 
-    agents.say(voice.call);
+    agents.sendMessage(voice.call);
     await expect.poll(told).toMatch(voice.result);
     await expect(page.locator('.message--user').last()).toContainText('What can you do?');
 

@@ -4,13 +4,13 @@ import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createServer } from 'node:tls';
-import { certify } from '../local-engine/reach/outside/testing/playTailscale';
+import { createCertificate } from '../local-engine/integrations/remoteAccess/testing/simulateTailscale';
 import type { TestEngine } from './engine';
 
 /** Gives the engine an address with https, as a proxy before it does. */
 export async function openSecureDoor({ port }: TestEngine, host: string) {
   const folder = mkdtempSync(join(tmpdir(), 'tolva-certificate-'));
-  certify(folder, host);
+  createCertificate(folder, host);
   const [key, cert] = ['key.pem', 'cert.pem'].map((name) => readFileSync(join(folder, name)));
   rmSync(folder, { recursive: true });
   const server = createServer({ key, cert }, (browser) => {

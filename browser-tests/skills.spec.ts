@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { NotesService } from '../local-engine/reach/connectors/testing/notesService';
+import { NotesService } from '../local-engine/integrations/connectors/testing/notesService';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 

@@ -1,5 +1,5 @@
 import type { Locator } from '@playwright/test';
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expect, test } from './engine';
 import { placesOf } from './places';
 

@@ -1,4 +1,4 @@
-import { launchData, testBot } from '../local-engine/people/testTelegram';
+import { createLaunchData, testBotToken } from '../local-engine/people/testTelegram';
 import { findChromium, quietBrowser } from '../scripts/browser.mjs';
 import { expectAccessible } from './axe';
 import { test as base, expect } from './engine';
@@ -10,7 +10,7 @@ const test = base.extend<{ telegram: TelegramWeb }>({
 test.use({
   viewport: { width: 390, height: 844 },
   hasTouch: true,
-  engineEnv: { TOLVA_PACE: 'fast', TOLVA_SIGN_IN: '1', TOLVA_TELEGRAM_BOT: testBot },
+  engineEnv: { TOLVA_PACE: 'fast', TOLVA_SIGN_IN: '1', TOLVA_TELEGRAM_BOT: testBotToken },
   // As most people have it: a page inside another one gets no storage, and no cookie but its own.
   launchOptions: {
     executablePath: findChromium() ?? undefined,
@@ -84,7 +84,7 @@ test.describe('with a linked account', () => {
   let post: (path: string, data: object) => Promise<Record<string, string>>;
   test.beforeEach(async ({ telegram, engine }) => {
     post = await signInOwner(telegram, engine.url, () => engine.readMailedCode());
-    const { linkCode } = await post('auth/telegram-miniapp', { initData: launchData() });
+    const { linkCode } = await post('auth/telegram-miniapp', { initData: createLaunchData() });
     await post('auth/telegram-miniapp/link/complete', { linkCode });
   });
 
@@ -145,7 +145,7 @@ test('a code that Telegram shows on a phone is typed on the computer', async ({
   engine,
 }) => {
   const post = await signInOwner(telegram, engine.url, () => engine.readMailedCode());
-  const { linkCode } = await post('auth/telegram-miniapp', { initData: launchData() });
+  const { linkCode } = await post('auth/telegram-miniapp', { initData: createLaunchData() });
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto(engine.url);
   await expect(page.locator(composer)).toBeEnabled();
@@ -162,7 +162,7 @@ test('a code that Telegram shows on a phone is typed on the computer', async ({
 });
 
 test.describe('tried outside Telegram', () => {
-  test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_TELEGRAM_BOT: testBot } });
+  test.use({ engineEnv: { TOLVA_PACE: 'fast', TOLVA_TELEGRAM_BOT: testBotToken } });
 
   test('what the tab More offers opens in front of it, and Telegram leads back', async ({
     page,

@@ -1,5 +1,5 @@
 import type { FrameLocator, Locator, Page } from '@playwright/test';
-import { launchData } from '../local-engine/people/testTelegram';
+import { createLaunchData } from '../local-engine/people/testTelegram';
 import { telegramWebOrigins } from '../src/engine/telegramWeb';
 
 /** Frames the address behind its own, speaks the events of Mini Apps, and has Telegram's buttons. */
@@ -54,7 +54,7 @@ export class TelegramWeb {
 
   async open(startParam = '', origin = telegramWebOrigins[0]): Promise<void> {
     const fragment = new URLSearchParams({
-      tgWebAppData: launchData({}, { startParam }),
+      tgWebAppData: createLaunchData({}, { startParam }),
       tgWebAppVersion: '8.0',
       tgWebAppPlatform: 'web',
     });

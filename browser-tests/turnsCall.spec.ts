@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Asked, TestServer } from '../local-engine/reach/models/testServer';
-import { asWav } from '../local-engine/reach/models/voices/wav';
+import { type RecordedRequest, TestServer } from '../local-engine/integrations/models/testServer';
+import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
 import { expectAccessible } from './axe';
 import { expect, test as withEngine } from './engine';
 import { microphone, watchMicrophone, withMicrophone } from './microphone';
@@ -16,14 +16,14 @@ function soundOf(loudSeconds: number, quietSeconds: number): Uint8Array {
   const wave = Int16Array.from({ length: RATE * (loudSeconds + quietSeconds) }, (_, i) =>
     i < RATE * loudSeconds ? 9000 * Math.sin(i / 35) : 0,
   );
-  return asWav(new Uint8Array(wave.buffer), RATE);
+  return toWav(new Uint8Array(wave.buffer), RATE);
 }
 // The browser plays it again and again.
 writeFileSync(file, soundOf(1, 2));
 
 interface Service {
   url: string;
-  asked: Asked[];
+  requests: RecordedRequest[];
   /** Until then what was said stays a sound, and the call in its first phrase. */
   understand: () => void;
 }
@@ -82,5 +82,5 @@ test('speaks with a bot phrase by phrase, and interrupts it', async ({ page, eng
   await bar.getByRole('button', { name: 'Hang up' }).press('Enter');
   await expect(page.getByRole('button', { name: 'Start a live voice call' })).toBeFocused();
   await expect.poll(() => microphone(page)).toEqual(['ended on', 'ended on']);
-  expect(service.asked.map(({ path }) => path)).toContain('/v1/tts');
+  expect(service.requests.map(({ path }) => path)).toContain('/v1/tts');
 });

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
-import { TestModel } from '../local-engine/reach/models/testModel';
+import { TestModel } from '../local-engine/integrations/models/testModel';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test } from './engine';
 
@@ -81,7 +81,7 @@ test('what a bot uses is shown, exported and capped', async ({ page, engine }) =
 
   await ask(page, 'Are you there?');
   await expect(answers.last()).toContainText('All of Tolva has used up its 100 tokens for today');
-  expect(model.asked).toHaveLength(1);
+  expect(model.requests).toHaveLength(1);
   await answers.last().getByRole('button', { name: 'Spending and limits' }).click();
   await all.getByLabel('Tokens per day').fill('1000');
   await settings.getByRole('button', { name: 'Save limits' }).click();

@@ -1,9 +1,9 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
-import { TestModel } from '../local-engine/reach/models/testModel';
-import { asWav } from '../local-engine/reach/models/voices/wav';
-import { drawLandscape } from '../local-engine/reach/played/picture';
+import { TestModel } from '../local-engine/integrations/models/testModel';
+import { toWav } from '../local-engine/integrations/models/textToSpeech/wav';
+import { drawLandscape } from '../local-engine/integrations/simulated/landscapeImage';
 import { expectAccessible } from './axe';
 import { expect, type TestEngine, test as withEngine } from './engine';
 
@@ -25,7 +25,7 @@ const test = withEngine.extend<{ maker: Maker }>({
       if (text) asked.push(JSON.parse(text));
       if (request.url === '/audio/speech') {
         response.setHeader('content-type', 'audio/wav');
-        return response.end(asWav(new Uint8Array(16_000 * 20), 8000));
+        return response.end(toWav(new Uint8Array(16_000 * 20), 8000));
       }
       const data = request.url === '/models' ? [{ id: 'gpt-image-2' }] : [{ b64_json: picture }];
       response.setHeader('content-type', 'application/json');

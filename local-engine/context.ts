@@ -1,96 +1,105 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Clock } from './base/clock';
 import type { Database } from './base/database/database';
-import type { Erasing } from './base/database/erasing';
+import type { DataEraser } from './base/database/dataEraser';
 import type { DataFolder } from './base/dataFolder';
 import type { Events } from './base/events/events';
-import type { Language } from './base/words/language';
+import type { Language } from './base/texts/language';
 import type { Turns } from './bot/turn/turns';
-import type { Backups } from './homes/backup/backups';
-import type { FileStore } from './homes/files/fileStore';
-import type { Safe } from './homes/safe/safe';
-import type { Limits } from './homes/settings/limits';
-import type { OpenCalls } from './people/openCalls';
+import type { Callbacks } from './callbacks';
+import type { Browsers } from './integrations/browser/browsers';
+import type { SimulatedComputers } from './integrations/computers/simulatedComputers';
+import type { Connections } from './integrations/connectors/connections';
+import type { Desktops } from './integrations/desktops/desktops';
+import type { Mailer } from './integrations/mail/mailer';
+import type { LocalServers } from './integrations/models/localServers';
+import type { RemoteAccess } from './integrations/remoteAccess/remoteAccess';
+import type { SimulatedAgents } from './integrations/simulated/simulatedAgents';
+import type { LiveCalls } from './integrations/voice/liveCalls';
+import type { OpenRequests } from './people/openRequests';
+import type { RateLimiter } from './people/rateLimiter';
 import type { Caller } from './people/sessions';
-import type { Tries } from './people/tries';
-import type { Browsers } from './reach/browser/browsers';
-import type { PlayedComputers } from './reach/computers/playedComputers';
-import type { Connections } from './reach/connectors/connections';
-import type { Desktops } from './reach/desktops/desktops';
-import type { Postbox } from './reach/mail/postbox';
-import type { LocalServers } from './reach/models/localServers';
-import type { Outside } from './reach/outside/outside';
-import type { Agents } from './reach/played/agents';
-import type { LiveCalls } from './reach/voice/liveCalls';
 import type { Settings } from './settings';
-import type { Upstairs } from './upstairs';
+import type { Backups } from './workspaces/backup/backups';
+import type { FileStore } from './workspaces/files/fileStore';
+import type { Limits } from './workspaces/settings/limits';
+import type { Vault } from './workspaces/vault/vault';
 
-/** Everything that lives as long as the process. */
+/** The services of a running engine. They live as long as the process. */
 export interface Engine {
   settings: Settings;
-  /** Keeps a second engine away. */
+  /** Locked against a second engine. */
   folder: DataFolder;
   db: Database;
-  erasing: Erasing;
+  eraser: DataEraser;
   clock: Clock;
   events: Events;
   turns: Turns;
   files: FileStore;
-  safe: Safe;
+  vault: Vault;
   backups: Backups;
-  postbox: Postbox;
-  tries: Tries;
-  openCalls: OpenCalls;
-  agents: Agents;
-  playedComputers: PlayedComputers;
+  mailer: Mailer;
+  rateLimiter: RateLimiter;
+  openRequests: OpenRequests;
+  simulatedAgents: SimulatedAgents;
+  simulatedComputers: SimulatedComputers;
   localServers: LocalServers;
-  /** What each account had set when the engine started. */
+  /** The settings that differ from the defaults, by account. */
   limits: Map<string, Partial<Limits>>;
   connections: Connections;
   browsers: Browsers;
   desktops: Desktops;
-  outside: Outside;
+  remoteAccess: RemoteAccess;
   liveCalls: LiveCalls;
-  upstairs: Upstairs;
-  /** What each person read last: bots also speak while no page is open. */
+  callbacks: Callbacks;
+  /** The language that each person read last, for bots that write while no page is open. */
   languages: Map<string, Language>;
-  /** Breaks off, with the process, what still waits for others. */
-  ending: AbortSignal;
-  /** Ends everything; the promise waits for the browsers, which store what they know. */
+  /** Aborts pending requests to other services when the engine closes. */
+  shutdownSignal: AbortSignal;
+  /** Stops everything. The promise waits until the browsers have stored their data. */
   close(): Promise<void>;
 }
 
-/** The engine as one person may use it in one home. Functions that read or change data take it first
- * and ask for `accountId` in every query. */
+/**
+ * The engine as one person uses it in one workspace. Functions that read or change data take it
+ * as their first argument and filter every query by `accountId`.
+ */
 export interface Workspace extends Engine {
-  /** The home: whose data it is. */
+  /** The workspace that owns the data. */
   accountId: string;
-  /** The account of the person who asks. In one's own home both are the same. */
+  /**
+   * The account of the person who makes the request. In the person's own workspace it equals
+   * `accountId`.
+   */
   person: string;
-  /** In which language the page reads that asks; absent where no page does. */
+  /** The language of the requesting page; absent if no page makes the request. */
   language?: Language;
 }
 
-/** What a route finds in its context: `c.var.workspace`, `c.var.caller`, and `c.env.outgoing`. */
+/**
+ * What a route finds in its Hono context: `c.var.workspace`, `c.var.caller` and `c.env.outgoing`.
+ */
 export interface ApiEnv {
   Bindings: HttpBindings;
   Variables: { workspace: Workspace; caller: Caller };
 }
 
-/** Whoever lives there reads a page of their own, also when somebody else's call leads there. */
+/** The language of the request is dropped, because another person may have made that request. */
 export const workspaceOf = (
   engine: Engine,
   accountId: string,
   person: string | null = accountId,
 ): Workspace => ({ ...engine, accountId, person: person ?? accountId, language: undefined });
 
-/** The same home in the hands of another person, who reads a page of their own. */
+/** Returns the same workspace for another person, without the language of the current request. */
 export const asPerson = (w: Workspace, person: string | null): Workspace => {
   const wanted = person ?? w.accountId;
   return wanted === w.person ? w : { ...w, person: wanted, language: undefined };
 };
 
-/** Who acts in the home of somebody else; nobody in the own one. Data that names only guests stays
- * right when a backup brings it into another account. */
-export const guestIn = ({ accountId, person }: Workspace): string | undefined =>
+/**
+ * Returns the person who acts in the workspace of another account, or undefined for its owner.
+ * Data that names only guests stays correct when a backup restores it into another account.
+ */
+export const guestIdOf = ({ accountId, person }: Workspace): string | undefined =>
   person === accountId ? undefined : person;

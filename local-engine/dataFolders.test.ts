@@ -16,12 +16,12 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from './base/database/database';
 import { StartFailure } from './base/startFailure';
 import { workspaceOf } from './context';
-import { findFileByPath } from './homes/files/files';
-import { listSecrets, openSecret } from './homes/safe/secrets';
-import { ownHostOf } from './people/accounts';
-import { Seat } from './rooms/testRoom';
+import { readLocalHostName } from './people/accounts';
+import { RoomClient } from './rooms/testRoom';
 import { Guest } from './sharing/testSharing';
 import { TestEngine } from './testEngine';
+import { findFileByPath } from './workspaces/files/files';
+import { decryptSecret, listSecrets } from './workspaces/vault/secrets';
 
 let folder = '';
 beforeEach(() => {
@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-/** The data folder as an earlier release has left it. */
+/** Restores the data folder that an earlier release has created. */
 function bringBack(release: string): void {
   const from = join(import.meta.dirname, 'testing', release);
   cpSync(from, folder, { recursive: true });
@@ -40,7 +40,7 @@ const start = () => TestEngine.start({ dataFolder: folder });
 const mode = (name: string) => statSync(join(folder, name)).mode & 0o777;
 
 test.each([
-  // The first release had no place for secrets.
+  // The first release could not store secrets.
   ['first-release', []],
   ['december-2026', ['rain-4711']],
 ])('the data folder of the %s opens complete, and is private', async (release, known) => {
@@ -52,8 +52,8 @@ test.each([
     chmodSync(join(folder, name), rights);
   }
   const engine = await start();
-  // Bookmarks and drafts lie in the browser under the address that was printed then.
-  expect(ownHostOf(engine.engine)).toBe('127.0.0.1');
+  // The browser stores bookmarks and drafts under the address that this release printed.
+  expect(readLocalHostName(engine.engine)).toBe('127.0.0.1');
   const [, , , question, , , card, thanks, answer] = await engine.messages();
   expect(question?.text).toContain('When do I cut roses? Ёлка 🌹');
   expect(card?.card).toMatchObject({ title: 'Set up “Morning summary”?' });
@@ -66,7 +66,7 @@ test.each([
   const w = workspaceOf(engine.engine, 'local');
   const file = findFileByPath(w, question?.attachments?.[0]?.path ?? '');
   expect(readFileSync(w.files.pathOf(file?.id ?? ''), 'utf8')).toBe('rose;cut\nwhite;march\n');
-  const secrets = listSecrets(w, 'secret').map((secret) => openSecret(w, 'secret', secret.id));
+  const secrets = listSecrets(w, 'secret').map((secret) => decryptSecret(w, 'secret', secret.id));
   expect(secrets).toEqual(known);
   expect(existsSync(join(folder, 'before-update.db'))).toBe(true);
   expect([mode(''), mode('key'), mode('tolva.db')]).toEqual([0o700, 0o600, 0o600]);
@@ -84,9 +84,12 @@ test('a room and a lent bot of an earlier release go on as they were', async () 
   const engine = await start();
   const bea = new Guest(engine, 'bea@example.org');
   const { body } = await bea.call<{ rooms: { id: string }[] }>('GET', '/api/rooms');
-  const room = new Seat(body.rooms[0]?.id ?? '', bea, bea.headers, bea.accountId);
-  await room.say('@tolva thanks', [(await room.read()).bots[0]?.id ?? '']);
-  const said = (await room.quiet()).messages.map(({ authorName, text }) => [authorName, text]);
+  const room = new RoomClient(body.rooms[0]?.id ?? '', bea, bea.headers, bea.accountId);
+  await room.send('@tolva thanks', [(await room.read()).bots[0]?.id ?? '']);
+  const said = (await room.waitUntilIdle()).messages.map(({ authorName, text }) => [
+    authorName,
+    text,
+  ]);
   expect(said).toEqual([
     ['Owner', '@tolva hello'],
     ['Bea', '@Owner I water the roses'],
@@ -145,7 +148,7 @@ test('without their key the saved passwords go only when the owner says so', asy
 
 test('a second engine does not open the folder, and names the one that holds it', async () => {
   const engine = await start();
-  engine.engine.folder.tellAddress(engine.url);
+  engine.engine.folder.writeAddress(engine.url);
   const failure = await start().catch((error) => error);
   expect(failure.message).toContain(`Tolva already runs with the data in ${folder}: ${engine.url}`);
   expect((await engine.ask('thanks')).text).toContain('You are welcome');

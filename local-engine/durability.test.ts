@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { build } from 'vite';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { Database } from './base/database/database';
-import { TestModel } from './reach/models/testModel';
+import { TestModel } from './integrations/models/testModel';
 import type { MessageRecord } from './wire';
 
 const root = join(import.meta.dirname, '..');
@@ -26,7 +26,7 @@ afterEach(async () => {
 const env = { ...process.env, PORT: '0', TOLVA_DATA: folder, TOLVA_TEST: '1' };
 const main = join(bundle, 'main.js');
 
-/** `before` runs in the shell that becomes the engine. */
+/** `before` runs in the shell that then becomes the engine. */
 async function start(before = ':'): Promise<void> {
   const command = `${before}; exec "$0" "$1"`;
   child = spawn('sh', ['-c', command, process.execPath, main], {
@@ -37,7 +37,7 @@ async function start(before = ':'): Promise<void> {
   url = /http:\S+/.exec(String(greeting))?.[0] ?? '';
 }
 
-/** Ends the process as a power cut would. */
+/** Ends the process as abruptly as a power cut. */
 async function kill(): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   const ended = new Promise((resolve) => child.once('exit', resolve));
@@ -164,17 +164,17 @@ test('a kill gives no guest more than was lent', async () => {
   const write = (sendId: string) =>
     call<Json>(`/api/bots/${botId}/messages`, { text: 'Hello', sendId }, guest);
 
-  model.think = () => ({ text: 'Hel', isSilent: true });
+  model.createReply = () => ({ text: 'Hel', isSilent: true });
   await write('first');
-  while (model.asked.length === 0) await new Promise((resolve) => setTimeout(resolve, 20));
+  while (model.requests.length === 0) await new Promise((resolve) => setTimeout(resolve, 20));
   await kill();
   await start();
   expect(await write('second')).toMatchObject({ code: 'ERR_CAP_EXCEEDED' });
-  expect(model.asked).toHaveLength(1);
+  expect(model.requests).toHaveLength(1);
   await model.stop();
 });
 
-// Only Linux can change the limits of a process that runs.
+// Only Linux can change the limits of a running process.
 test.runIf(process.platform === 'linux')(
   'an engine starts on a full disk, lets people read, and goes on once there is room',
   async () => {
@@ -215,7 +215,7 @@ test('an engine that is killed while it restores a backup still has the old work
   await call(`${backup}/preview`, { id, password: 'december roses 2026' });
   const before = await messages();
 
-  // The first message that the restore brings never ends.
+  // The first message that is restored from the backup blocks the restore for ever.
   const db = new Database(join(folder, 'tolva.db'));
   db.exec(`
     CREATE VIEW endless AS WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n)

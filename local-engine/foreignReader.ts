@@ -2,38 +2,41 @@ import { setPriority } from 'node:os';
 import { buffer } from 'node:stream/consumers';
 import { Worker } from 'node:worker_threads';
 
-/** A program that the engine starts for whatever strangers have written: it reads its input as the
- * kind that its first argument names, and prints the text. The second one says how many milliseconds it
- * may take. */
+/**
+ * The engine starts this program to read untrusted content. The first argument names the kind of
+ * content and the second one the time limit in milliseconds. The program reads the content from
+ * its input and prints the text.
+ */
 const readers: Record<string, (content: Buffer) => Promise<string | null>> = {
-  office: async (content) => (await import('./homes/files/office/readOffice')).readOffice(content),
-  pdf: async (content) => (await import('./homes/files/pdfText')).readPdf(content),
+  office: async (content) =>
+    (await import('./workspaces/files/office/readOffice')).readOffice(content),
+  pdf: async (content) => (await import('./workspaces/files/readPdf')).readPdf(content),
   letter: async (content) =>
-    (await import('./reach/mail/letterText')).letterText(content.toString()),
+    (await import('./integrations/mail/mailHtmlToText')).mailHtmlToText(content.toString()),
   table: async (content) =>
-    (await import('./homes/data/layOutTable')).layOutTable(content.toString()),
+    (await import('./workspaces/data/importTable')).importTable(content.toString()),
   backup: async (content) =>
-    (await import('./homes/backup/checkSnapshot')).reportSnapshot(content.toString()),
+    (await import('./workspaces/backup/checkSnapshot')).reportSnapshot(content.toString()),
 };
 
 const MB = 1024 * 1024;
 const [, , kind = '', within] = process.argv;
-/** A table is read cell by cell. */
-const MOST_MEMORY = (kind === 'table' ? 1600 : 900) * MB;
-/** More than any letter or table for people. The engine takes it in at once. */
-const LONGEST = 20 * MB;
+/** A table is read cell by cell, which needs more memory. */
+const MAX_MEMORY = (kind === 'table' ? 1600 : 900) * MB;
+/** Longer than any mail or table that people read. The engine loads the whole text into memory. */
+const MAX_TEXT_LENGTH = 20 * MB;
 
-// While something is read, only another thread can look at the clock and at the memory. It does so
-// also when the engine is gone.
-const guard = `
+// Reading blocks the main thread, so a worker watches time and memory. It also stops the program
+// when the engine has ended.
+const watchdogSource = `
   const end = () => process.kill(process.pid, 'SIGKILL');
   setTimeout(end, ${Number(within)});
-  setInterval(() => process.memoryUsage.rss() > ${MOST_MEMORY} && end(), 50);
+  setInterval(() => process.memoryUsage.rss() > ${MAX_MEMORY} && end(), 50);
 `;
-new Worker(guard, { eval: true }).unref();
-// People come first.
+new Worker(watchdogSource, { eval: true }).unref();
+// A lower priority than the engine and its users.
 setPriority(5);
 
 const text = await readers[kind]?.(await buffer(process.stdin));
-if (text && text.length > LONGEST) process.exit(1);
+if (text && text.length > MAX_TEXT_LENGTH) process.exit(1);
 process.stdout.write(text ?? '');

@@ -1,10 +1,10 @@
 import type { AddressInfo } from 'node:net';
 import { StartFailure } from './base/startFailure';
+import { recordCrash } from './integrations/reports/crashes';
 import { openEngine } from './openEngine';
-import { ownHostOf } from './people/accounts';
+import { readLocalHostName } from './people/accounts';
 import { inviteByCommand } from './people/inviteByCommand';
-import { printStartCode } from './people/startCode';
-import { recordCrash } from './reach/reports/crashes';
+import { printPairingCode } from './people/printPairingCode';
 import { listen } from './server';
 import { readSettings } from './settings';
 
@@ -20,24 +20,24 @@ if (command.length > 0) {
   }
 }
 
-/** Where the failures of the running engine are noted. */
+/** Crash reports are written to this folder. */
 let dataFolder = '';
-// Whatever fails in the background costs only itself: what was confirmed lies on the disk.
+// An error in the background must not end the engine. All confirmed data is already on the disk.
 process.on('uncaughtException', (error) => {
   console.error(error);
   if (dataFolder) recordCrash(dataFolder, error);
 });
 
-/** Opens the engine that the variables describe, and gives the way to close it. */
-async function open(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
+/** Starts the engine with the given environment variables and returns a function that stops it. */
+async function startEngine(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
   const settings = readSettings(env);
   dataFolder = settings.dataFolder;
   const engine = openEngine(settings);
   const server = await listen(engine);
-  const url = `http://${ownHostOf(engine)}:${(server.address() as AddressInfo).port}`;
-  engine.folder.tellAddress(url);
+  const url = `http://${readLocalHostName(engine)}:${(server.address() as AddressInfo).port}`;
+  engine.folder.writeAddress(url);
   console.log(`Tolva is ready: ${url}`);
-  if (settings.needsSignIn) void printStartCode(engine);
+  if (settings.needsSignIn) void printPairingCode(engine);
   process.send?.('ready');
   return async () => {
     const closed = new Promise((resolve) => server.close(resolve));
@@ -48,17 +48,17 @@ async function open(env: NodeJS.ProcessEnv): Promise<() => Promise<void>> {
 }
 
 try {
-  let close = await open(process.env);
+  let close = await startEngine(process.env);
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.on(signal, () => void close().finally(() => process.exit(0)));
   }
-  // One process serves many tests after each other, each with settings and data of its own.
+  // One process serves many tests in a row, each with its own settings and data.
   if (process.env.TOLVA_TEST === '1') {
     process.on('message', async (env: NodeJS.ProcessEnv) => {
       await close();
-      // Programs that the engine starts are looked for on its PATH.
+      // The engine looks up the programs that it starts in this PATH.
       process.env = env;
-      close = await open(env);
+      close = await startEngine(env);
     });
   }
 } catch (error) {

@@ -1,103 +1,103 @@
 import { join } from 'node:path';
 import { Clock } from './base/clock';
-import { Erasing } from './base/database/erasing';
-import { openData } from './base/database/openData';
+import { DataEraser } from './base/database/dataEraser';
+import { openDatabase } from './base/database/openDatabase';
 import { DataFolder } from './base/dataFolder';
 import { Events } from './base/events/events';
 import { asStartFailure } from './base/startFailure';
-import { openLanguages } from './base/words/language';
-import { watchMutations } from './bot/asking/confirm';
-import { asksSince } from './bot/asking/ranBefore';
-import { watchPutOut } from './bot/runs/putOut';
-import { startRoutines } from './bot/runs/routineRuns';
-import { watchApps } from './bot/runs/watchApps';
-import { startNext } from './bot/turn/conversation';
+import { loadLanguages } from './base/texts/language';
+import { watchMutations } from './bot/approvals/confirmMutation';
+import { readApprovalStart } from './bot/approvals/earlierRuns';
+import { watchRevokedAccounts } from './bot/routineRuns/revokedAccounts';
+import { startRoutineScheduler } from './bot/routineRuns/routineScheduler';
+import { watchApps } from './bot/routineRuns/watchApps';
+import { startNextQueued } from './bot/turn/receiveMessage';
 import { Turns } from './bot/turn/turns';
+import { callbacks } from './callbacks';
 import type { Engine } from './context';
-import { Backups } from './homes/backup/backups';
-import { FileStore } from './homes/files/fileStore';
-import { tidyFiles } from './homes/files/tidyFiles';
-import { gatherFacts } from './homes/memory/gatherFacts';
-import { openOwnSafe } from './homes/safe/safe';
-import { openLimits } from './homes/settings/limits';
-import { settleAside } from './homes/storage/setAside';
-import { dropHiddenThreads } from './homes/threads/threads';
+import { Browsers } from './integrations/browser/browsers';
+import { SimulatedComputers } from './integrations/computers/simulatedComputers';
+import { Connections } from './integrations/connectors/connections';
+import { Desktops } from './integrations/desktops/desktops';
+import { Mailer } from './integrations/mail/mailer';
+import { LocalServers } from './integrations/models/localServers';
+import { RemoteAccess } from './integrations/remoteAccess/remoteAccess';
+import { SimulatedAgents } from './integrations/simulated/simulatedAgents';
+import { LiveCalls } from './integrations/voice/liveCalls';
 import { ensureLoopbackAccount } from './people/accounts';
-import { noteUnasked } from './people/hiddenAskers';
-import { OpenCalls } from './people/openCalls';
-import { Tries } from './people/tries';
-import { Browsers } from './reach/browser/browsers';
-import { PlayedComputers } from './reach/computers/playedComputers';
-import { Connections } from './reach/connectors/connections';
-import { Desktops } from './reach/desktops/desktops';
-import { Postbox } from './reach/mail/postbox';
-import { LocalServers } from './reach/models/localServers';
-import { Outside } from './reach/outside/outside';
-import { Agents } from './reach/played/agents';
-import { LiveCalls } from './reach/voice/liveCalls';
+import { recordOpenAccess } from './people/hiddenProxy';
+import { OpenRequests } from './people/openRequests';
+import { RateLimiter } from './people/rateLimiter';
 import type { Settings } from './settings';
-import { payCutRequests } from './sharing/lentPurse';
-import { watchLentTurns } from './sharing/lentTurns';
-import { tellOfForgottenWishes } from './showcase/wishes';
-import { upstairs } from './upstairs';
+import { chargeInterruptedRequests } from './sharing/lentBudget';
+import { watchLoans } from './sharing/lentTurns';
+import { announceOldRequests } from './showcase/listingRequests';
+import { Backups } from './workspaces/backup/backups';
+import { deleteUnusedFiles } from './workspaces/files/deleteUnusedFiles';
+import { FileStore } from './workspaces/files/fileStore';
+import { mergeFactNotes } from './workspaces/memory/mergeFactNotes';
+import { loadLimits } from './workspaces/settings/limits';
+import { reconcileSetAsideItems } from './workspaces/storage/setAsideItems';
+import { deleteHiddenThreads } from './workspaces/threads/threads';
+import { openEngineVault } from './workspaces/vault/vault';
 
-/** Opens the data folder and goes on where the last process stopped. */
+/** Opens the data folder and resumes the work of the last process. */
 export function openEngine(settings: Settings): Engine {
   let folder: DataFolder | undefined;
   try {
     folder = new DataFolder(settings.dataFolder);
-    return openIn(folder, settings);
+    return createEngine(folder, settings);
   } catch (error) {
     folder?.release();
     throw asStartFailure(error, settings.dataFolder);
   }
 }
 
-function openIn(folder: DataFolder, settings: Settings): Engine {
-  const db = openData(folder.path, settings.databasePatience);
-  const safe = openOwnSafe(db, folder.path, settings.forgetsPasswords);
+function createEngine(folder: DataFolder, settings: Settings): Engine {
+  const db = openDatabase(folder.path, settings.databaseTimeouts);
+  const vault = openEngineVault(db, folder.path, settings.forgetsPasswords);
   const events = new Events(db);
-  const turns = new Turns(startNext);
+  const turns = new Turns(startNextQueued);
   const ending = new AbortController();
   const connections = new Connections();
   const browsers = new Browsers(join(settings.dataFolder, 'browsers'));
   const clock = new Clock(db);
   const desktops = new Desktops(clock);
   const liveCalls = new LiveCalls();
-  const outside = new Outside(db, settings);
+  const remoteAccess = new RemoteAccess(db, settings);
   const engine: Engine = {
     settings,
     folder,
     db,
-    erasing: new Erasing(db, folder.path),
+    eraser: new DataEraser(db, folder.path),
     clock,
     events,
     turns,
     files: new FileStore(join(settings.dataFolder, 'files')),
-    safe,
+    vault,
     backups: new Backups(join(settings.dataFolder, 'backups')),
-    postbox: new Postbox(
+    mailer: new Mailer(
       settings.mailSender,
       settings.isTest ? join(settings.dataFolder, 'outbox.jsonl') : undefined,
     ),
-    tries: new Tries(clock),
-    openCalls: new OpenCalls(),
-    agents: new Agents(),
-    playedComputers: new PlayedComputers(clock),
+    rateLimiter: new RateLimiter(clock),
+    openRequests: new OpenRequests(),
+    simulatedAgents: new SimulatedAgents(),
+    simulatedComputers: new SimulatedComputers(clock),
     localServers: new LocalServers(settings.localServers),
-    limits: openLimits(db),
+    limits: loadLimits(db),
     connections,
     browsers,
-    languages: openLanguages(db),
+    languages: loadLanguages(db),
     desktops,
-    outside,
+    remoteAccess,
     liveCalls,
-    upstairs,
-    ending: ending.signal,
+    callbacks,
+    shutdownSignal: ending.signal,
     async close() {
       ending.abort();
-      outside.close();
-      turns.abandon();
+      remoteAccess.close();
+      turns.abortAll();
       connections.closeAll();
       desktops.close();
       liveCalls.close();
@@ -116,28 +116,28 @@ function openIn(folder: DataFolder, settings: Settings): Engine {
   ensureLoopbackAccount(engine);
   db.attempt(() =>
     db.transaction(() => {
-      // Some may be of a bot that was being deleted for ever.
-      if (dropHiddenThreads(engine) > 0) engine.erasing.begin();
+      // Some threads may belong to a bot whose permanent deletion was interrupted.
+      if (deleteHiddenThreads(engine) > 0) engine.eraser.start();
     }),
   );
   try {
-    settleAside(engine);
+    reconcileSetAsideItems(engine);
   } catch (error) {
-    // Whatever keeps it from its place, people can work meanwhile.
+    // Files that could not be moved must not keep people from working.
     console.error(error);
   }
-  void db.insist(() => payCutRequests(engine));
-  db.attempt(() => asksSince(engine));
-  db.attempt(() => noteUnasked(engine));
-  db.attempt(() => tellOfForgottenWishes(engine));
+  void db.retryUntilStored(() => chargeInterruptedRequests(engine));
+  db.attempt(() => readApprovalStart(engine));
+  db.attempt(() => recordOpenAccess(engine));
+  db.attempt(() => announceOldRequests(engine));
   turns.recover(engine);
-  db.attempt(() => gatherFacts(engine));
-  const routines = startRoutines(engine);
+  db.attempt(() => mergeFactNotes(engine));
+  const routines = startRoutineScheduler(engine);
   const mutations = watchMutations(engine);
   const apps = watchApps(engine);
-  const lentTurns = watchLentTurns(engine);
-  const putOut = watchPutOut(engine);
-  tidyFiles(engine, join(folder.path, 'files')).catch((error) => {
+  const lentTurns = watchLoans(engine);
+  const putOut = watchRevokedAccounts(engine);
+  deleteUnusedFiles(engine, join(folder.path, 'files')).catch((error) => {
     if (!ending.signal.aborted) console.error(error);
   });
   return engine;

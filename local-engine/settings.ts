@@ -2,78 +2,85 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { Patience as DatabasePatience } from './base/database/database';
-import { type Desktop, parseDesktopAddress } from './reach/desktops/openDesktop';
-import { type MailSender, parseMailSender } from './reach/mail/postbox';
-import type { Patience } from './reach/models/patience';
-import { CAP_FIELDS, type SpendLimits, STOP_RULES, type StopRule } from './reach/models/spendCaps';
+import type { DatabaseTimeouts as DatabasePatience } from './base/database/database';
+import { type Desktop, parseDesktopAddress } from './integrations/desktops/openDesktop';
+import { type MailSender, parseMailSender } from './integrations/mail/mailer';
+import type { ResponseTimeouts } from './integrations/models/responseTimeouts';
+import {
+  CAP_FIELDS,
+  type SpendLimits,
+  STOP_RULES,
+  type StopRule,
+} from './integrations/models/spendCaps';
 
 export interface Settings {
   port: number;
   dataFolder: string;
   clientFolder: string;
-  /** The program that reads from services without an MCP server of their own. */
+  /** The program that connects services without an MCP server of their own. */
   runnerPath: string;
-  /** The program that reads what strangers have written. */
+  /** The program that reads untrusted files. */
   readerPath: string;
-  /** Further names under which the app may be asked for, besides 127.0.0.1 and localhost. */
+  /** Further host names of the app, besides 127.0.0.1 and localhost. */
   hosts: string[];
-  /** The origins of the pages that phone apps show; these open streams here. */
+  /** The origins of the pages in phone apps, which may open event streams. */
   phonePages?: string[];
-  /** Also switched on by a call that came through a proxy which hides who asks. */
+  /** Also switched on when a request shows that a proxy hides the real sender. */
   needsSignIn: boolean;
-  /** Whether every address may open an account by e-mail, also without an invitation. */
-  isOpen: boolean;
-  /** Whether the engine's own bots in the showcase answer visitors on the owner's model. */
+  /** Whether any e-mail address may open an account without an invitation. */
+  isSignUpOpen: boolean;
+  /** Whether the engine's own bots in the showcase answer visitors with the owner's model. */
   paysForDemos?: boolean;
-  /** Whether to go on without the saved passwords whose key is lost. */
+  /** Whether to start without the saved passwords when their key is lost. */
   forgetsPasswords?: boolean;
-  /** How long the database waits. */
-  databasePatience?: DatabasePatience;
-  /** Absent: codes by e-mail stand in the log. */
+  databaseTimeouts?: DatabasePatience;
+  /** Without it, sign-in codes are written to the log. */
   mailSender?: MailSender | undefined;
   isTest: boolean;
   isFast: boolean;
-  /** Where model servers of this computer are looked for. */
+  /** The model servers to look for on this computer. */
   localServers: { id: string; name: string; url: string }[];
   github: {
-    /** By which GitHub knows this engine; without it people sign in with a token. */
+    /** The OAuth client id at GitHub. Without it people connect GitHub with a token. */
     clientId: string;
-    /** Where a test plays GitHub. */
-    playedAt?: string;
+    /** The address of a simulated GitHub. */
+    testUrl?: string;
   };
-  /** The token of the bot in Telegram that opens the Mini App. Without it nobody comes in that way. */
+  /**
+   * The token of the Telegram bot that opens the Mini App. Without it, signing in with Telegram
+   * is off.
+   */
   telegramBot?: string | undefined;
-  /** Where the makers of models are asked instead of at their own addresses. */
+  /** Tests set it to replace the addresses of all model providers. */
   makersUrl?: string | undefined;
-  /** How long a silent model is waited for, where a test cannot wait so long. */
-  patience?: Patience;
-  /** Who takes requests for packages. Without an address none are taken. */
+  /** How long to wait for a silent model. Only tests set it. */
+  modelTimeouts?: ResponseTimeouts;
+  /** Receives requests for packages. Without it the client offers no packages. */
   waitlistUrl?: string | undefined;
-  /** Where the predecessor app keeps its data. */
+  /** The data folder of Kova, the app before Tolva. */
   kovaFolder?: string | undefined;
-  /** Where other programs of this computer's owner keep their settings. */
+  /** The home folder in which other programs of the computer's owner keep their settings. */
   homeFolder?: string | undefined;
-  /** The desktop of the live screen. */
+  /** The remote desktop that the live screen shows by default. */
   desktop?: Desktop | undefined;
-  /** Who takes reports of faults. Without an address none are sent. */
+  /** Receives crash reports and feedback. Without it none are sent. */
   reportsUrl?: string | undefined;
-  /** Where a test plays the network at home and the one of Tailscale. */
+  /** The addresses of the simulated home network and the port of the simulated Tailscale. */
   homeAddresses?: string[] | undefined;
   tailnetPort?: number | undefined;
-  /** Spending caps that hold whatever is saved. */
+  /** Spending caps from the environment. The settings page cannot change them. */
   pinnedCaps?: { stops?: StopRule; server: SpendLimits };
 }
 
-const usualServers = [
+const defaultLocalServers = [
   { id: 'ollama', name: 'Ollama', url: 'http://127.0.0.1:11434/v1' },
   { id: 'lmstudio', name: 'LM Studio', url: 'http://127.0.0.1:1234/v1' },
 ];
 
-/** Refuses every connection. */
-const NOWHERE = 'http://127.0.0.1:9';
+/** Nothing listens on this port. */
+const UNREACHABLE_URL = 'http://127.0.0.1:9';
 
-const folder = dirname(fileURLToPath(import.meta.url));
+const engineFolder = dirname(fileURLToPath(import.meta.url));
 
 function readPinnedCaps(env: NodeJS.ProcessEnv): Settings['pinnedCaps'] {
   const server: SpendLimits = {};
@@ -103,15 +110,15 @@ function readDesktop({ TOLVA_VNC, TOLVA_VNC_PASSWORD_FILE }: NodeJS.ProcessEnv) 
 function readMailSender({ TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM }: NodeJS.ProcessEnv) {
   if (!TOLVA_MAIL_SERVER) return undefined;
   const sender = parseMailSender(TOLVA_MAIL_SERVER, TOLVA_MAIL_FROM);
-  // The address holds a password, so it is not repeated.
+  // The address contains a password, so the error must not repeat it.
   if (sender) return sender;
   throw new Error(
     'TOLVA_MAIL_SERVER must be like smtps://name:password@mail.example.org, and TOLVA_MAIL_FROM an address when the name is none.',
   );
 }
 
-/** Where an app of that name keeps its data on each system. */
-function usualKovaFolder({ APPDATA, XDG_DATA_HOME }: NodeJS.ProcessEnv): string {
+/** The usual place for application data on each system. */
+function defaultKovaFolder({ APPDATA, XDG_DATA_HOME }: NodeJS.ProcessEnv): string {
   const home = homedir();
   if (process.platform === 'darwin') return join(home, 'Library', 'Application Support', 'Kova');
   if (process.platform === 'win32') return join(APPDATA || home, 'Kova');
@@ -124,7 +131,9 @@ const readList = (text = ''): string[] =>
     .map((name) => name.trim().toLowerCase())
     .filter(Boolean);
 
-/** The built engine lies in `dist/engine`, the client beside it and the data beside `dist`. */
+/**
+ * The built engine is in `dist/engine`, the client beside it, and the data folder beside `dist`.
+ */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT || 18899);
   if (!Number.isInteger(port) || port < 0 || port > 65535) {
@@ -133,30 +142,30 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const isTest = env.TOLVA_TEST === '1';
   return {
     port,
-    dataFolder: env.TOLVA_DATA || join(folder, '..', '..', 'data'),
-    clientFolder: env.TOLVA_CLIENT || join(folder, '..', 'client'),
-    runnerPath: join(folder, 'tolva-openapi-mcp-runner.mjs'),
-    readerPath: join(folder, 'foreignReader.js'),
+    dataFolder: env.TOLVA_DATA || join(engineFolder, '..', '..', 'data'),
+    clientFolder: env.TOLVA_CLIENT || join(engineFolder, '..', 'client'),
+    runnerPath: join(engineFolder, 'tolva-openapi-mcp-runner.mjs'),
+    readerPath: join(engineFolder, 'foreignReader.js'),
     hosts: readList(env.TOLVA_HOSTS),
     phonePages: readList(env.TOLVA_PHONE_PAGES),
     needsSignIn: env.TOLVA_SIGN_IN === '1',
-    isOpen: env.TOLVA_OPEN_SIGN_UP === '1',
+    isSignUpOpen: env.TOLVA_OPEN_SIGN_UP === '1',
     paysForDemos: env.TOLVA_PAY_FOR_DEMOS === '1',
     forgetsPasswords: env.TOLVA_NEW_KEY === '1',
     mailSender: readMailSender(env),
     isTest,
     isFast: isTest && env.TOLVA_PACE === 'fast',
-    // A test sees only what it has set up itself.
-    localServers: isTest ? [] : usualServers,
+    // A test finds only the servers that it starts itself.
+    localServers: isTest ? [] : defaultLocalServers,
     github: isTest
-      ? { clientId: 'test', playedAt: env.TOLVA_GITHUB }
+      ? { clientId: 'test', testUrl: env.TOLVA_GITHUB }
       : { clientId: env.TOLVA_GITHUB_CLIENT ?? '' },
     telegramBot: env.TOLVA_TELEGRAM_BOT || undefined,
-    makersUrl: isTest ? env.TOLVA_MAKERS || NOWHERE : undefined,
+    makersUrl: isTest ? env.TOLVA_MAKERS || UNREACHABLE_URL : undefined,
     homeAddresses: isTest ? (env.TOLVA_HOME_ADDRESS?.split(',') ?? []) : undefined,
     tailnetPort: isTest ? Number(env.TOLVA_TAILNET_PORT || 443) : undefined,
     waitlistUrl: env.TOLVA_WAITLIST || undefined,
-    kovaFolder: env.TOLVA_KOVA || (isTest ? undefined : usualKovaFolder(env)),
+    kovaFolder: env.TOLVA_KOVA || (isTest ? undefined : defaultKovaFolder(env)),
     homeFolder: isTest ? env.TOLVA_HOME : homedir(),
     desktop: readDesktop(env),
     reportsUrl: env.TOLVA_REPORTS || undefined,

@@ -3,20 +3,20 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './base/database/database';
-import { deleteBot } from './bot/keeping/deleteBot';
+import { deleteBot } from './bot/manage/deleteBot';
 import { workspaceOf } from './context';
-import { listBots } from './homes/bots/bots';
-import { addFile, attachmentOf, findFile } from './homes/files/files';
-import { tidyFiles } from './homes/files/tidyFiles';
-import { changeNote } from './homes/memory/memory';
-import { addMessage } from './homes/threads/messages';
 import { TestEngine } from './testEngine';
+import { listBots } from './workspaces/bots/bots';
+import { deleteUnusedFiles } from './workspaces/files/deleteUnusedFiles';
+import { addFile, findFile, toAttachment } from './workspaces/files/files';
+import { changeNote } from './workspaces/memory/memory';
+import { addMessage } from './workspaces/threads/messages';
 
 const DAY = 24 * 3600_000;
 const patience = { lockMs: 30, retryMs: 20 };
 let tolva: TestEngine;
 beforeEach(async () => {
-  tolva = await TestEngine.start({ databasePatience: patience });
+  tolva = await TestEngine.start({ databaseTimeouts: patience });
 });
 afterEach(() => tolva.remove());
 
@@ -41,7 +41,7 @@ test.each(['disk_full', 'data_locked'] as const)(
     if (code === 'disk_full') db.exec('PRAGMA max_page_count = 1000000');
     else other.exec('ROLLBACK');
     other.close();
-    expect((await tolva.idle()).at(-1)).toMatchObject({ role: 'bot', turnTerminal: true });
+    expect((await tolva.waitUntilIdle()).at(-1)).toMatchObject({ role: 'bot', turnTerminal: true });
     expect((await tolva.messages()).at(-1)?.text.length).toBeGreaterThan(50_000);
     expect((await tolva.ask('thanks')).text).toContain('You are welcome');
     stream.close();
@@ -73,8 +73,9 @@ test('of a bot that was deleted for ever no word can be read in the data folder'
     );
   expect(holds('qzxwalrus')).toBe(true);
   await deleteBot(w, id);
-  await w.erasing.done;
-  // The search index holds runs of three letters, each without what it shares with its neighbour.
+  await w.eraser.done;
+  // The search index stores runs of three letters, each without the beginning that it shares with
+  // the entry before it.
   expect([holds('qzxwalrus'), holds('qzx')]).toEqual([false, false]);
 });
 
@@ -88,7 +89,7 @@ test('a long conversation is deleted in parts, and also when the engine ends in 
       'SELECT COUNT(*) AS count FROM messages WHERE threadId = ?',
       String(threadId),
     )?.count;
-  // On a machine on which each step takes long.
+  // Simulates a slow computer, on which each step takes long.
   let now = performance.now();
   vi.spyOn(performance, 'now').mockImplementation(() => {
     now += 10;
@@ -100,7 +101,7 @@ test('a long conversation is deleted in parts, and also when the engine ends in 
   tolva = await tolva.restart();
   expect(await broken).toBe('the engine has ended');
   expect(count(tolva.engine)).toBe(0);
-  await tolva.engine.erasing.done;
+  await tolva.engine.eraser.done;
   expect(readFileSync(join(tolva.folder, 'tolva.db')).includes('qzx')).toBe(false);
 });
 
@@ -115,7 +116,7 @@ test('files that nobody names any more go, all others stay', async () => {
     await add('noted'),
     await add('made', botId),
   ];
-  addMessage(w, threadId, { role: 'user', text: '', attachments: [attachmentOf(sent)] });
+  addMessage(w, threadId, { role: 'user', text: '', attachments: [toAttachment(sent)] });
   changeNote(w, botId, { path: 'MEMORY.md', text: `See ${noted.path}`, actor: 'user' });
   const { room } = (await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {})).body;
   const home = workspaceOf(tolva.engine, room.id);
@@ -126,13 +127,13 @@ test('files that nobody names any more go, all others stay', async () => {
   const files = join(tolva.folder, 'files');
   const left = () => [unsent, sent, noted, made].filter(({ id }) => findFile(w, id));
 
-  await tidyFiles(tolva.engine, files);
+  await deleteUnusedFiles(tolva.engine, files);
   expect(left()).toHaveLength(4);
   expect(readFileSync(orphan, 'utf8')).toBe('x');
 
   w.clock.advance(31 * DAY);
   utimesSync(orphan, 0, 0);
-  await tidyFiles(tolva.engine, files);
+  await deleteUnusedFiles(tolva.engine, files);
   expect(left()).toEqual([sent, noted, made]);
   expect(findFile(home, unsentThere.id)).toBeUndefined();
   expect(() => readFileSync(orphan)).toThrow('ENOENT');
@@ -154,7 +155,7 @@ test('a long thread is forked in parts, between which others are answered', asyn
     answered += 1;
     await wait(1);
   }
-  // Who forks in one piece answers the first call only when all is done.
+  // If the fork ran in one piece, the first request would be answered only after it.
   expect(answered).toBeGreaterThan(1);
   const { task } = (await forking).body as { task: { threadId: string } };
   const [copy, original] = [await tolva.messages(task.threadId), await tolva.messages()];

@@ -2,25 +2,25 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Door, openDoor } from './base/http/door';
-import { startOfDay } from './homes/routines/days';
-import type { Run } from './homes/routines/routines';
+import { openRemoteListener, type RemoteListener } from './base/http/remoteListener';
 import { openEngine } from './openEngine';
 import { listen } from './server';
 import type { Settings } from './settings';
 import { readerPath } from './testReader';
 import type { MessageRecord } from './wire';
+import { startOfDay } from './workspaces/routines/days';
+import type { Run } from './workspaces/routines/routines';
 
 type Json = Record<string, unknown>;
 
-export interface Answer<Body = Json> {
+export interface ApiResponse<Body = Json> {
   status: number;
   body: Body;
   headers: Headers;
 }
 
-/** A frame as it came over the wire, with its id if it had one. */
-export interface SeenFrame extends Json {
+/** A frame as received, with its event id if it had one. */
+export interface ReceivedFrame extends Json {
   id?: string;
   kind: string;
   event?: Json;
@@ -28,16 +28,19 @@ export interface SeenFrame extends Json {
   run?: Run;
 }
 
-/** A whole engine for one test, with its own port and data. Its bots work at ten times the pace. */
+/**
+ * A complete engine for one test, with its own port and data folder. Its bots work ten times
+ * faster.
+ */
 export class TestEngine {
-  /** Calls that were refused, and whose answer nobody has looked at. */
-  private readonly refused = new Set<string>();
+  /** Failed requests whose response the test has not looked at. */
+  private readonly uncheckedFailures = new Set<string>();
 
   private constructor(
     readonly folder: string,
     readonly engine: ReturnType<typeof openEngine>,
     readonly server: Awaited<ReturnType<typeof listen>>,
-    private readonly doorForOthers: Door,
+    private readonly remoteListener: RemoteListener,
   ) {}
 
   static async start(changes: Partial<Settings> = {}): Promise<TestEngine> {
@@ -49,7 +52,7 @@ export class TestEngine {
       readerPath,
       hosts: [],
       needsSignIn: false,
-      isOpen: true,
+      isSignUpOpen: true,
       isTest: true,
       isFast: true,
       localServers: [],
@@ -59,7 +62,12 @@ export class TestEngine {
       dataFolder: folder,
     });
     const server = await listen(engine);
-    return new TestEngine(folder, engine, server, await openDoor(server, 'wifi', '127.0.0.1'));
+    return new TestEngine(
+      folder,
+      engine,
+      server,
+      await openRemoteListener(server, 'wifi', '127.0.0.1'),
+    );
   }
 
   get port(): number {
@@ -70,14 +78,14 @@ export class TestEngine {
     return `http://127.0.0.1:${this.port}`;
   }
 
-  /** Where other computers ask. */
-  get urlForOthers(): string {
-    return `http://127.0.0.1:${this.doorForOthers.port}`;
+  /** The address for requests from other computers. */
+  get remoteUrl(): string {
+    return `http://127.0.0.1:${this.remoteListener.port}`;
   }
 
-  /** Ends the engine; its data stays for the next one. */
+  /** Stops the engine. Its data folder stays for a restart. */
   async stop(): Promise<void> {
-    this.doorForOthers.shut();
+    this.remoteListener.close();
     await this.engine.close();
     this.server.closeAllConnections();
     await new Promise((resolve) => this.server.close(resolve));
@@ -91,25 +99,26 @@ export class TestEngine {
   async remove(): Promise<void> {
     await this.stop();
     rmSync(this.folder, { recursive: true, force: true });
-    // What a test only does in passing, such as its set-up, has to work.
-    if (this.refused.size > 0) throw new Error(`Refused: ${[...this.refused].join('\n')}`);
+    // Requests whose response the test ignores, such as those of its set-up, must succeed.
+    if (this.uncheckedFailures.size > 0)
+      throw new Error(`Refused: ${[...this.uncheckedFailures].join('\n')}`);
   }
 
-  /** Goes on to twenty past two of the next night: no day and no hour begins while a test counts. */
+  /** Moves the clock to 2:20 of the next night, so that no day or hour begins during the test. */
   awayFromMidnight(timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone): void {
     const { clock } = this.engine;
     const now = clock.now();
     clock.advance(startOfDay(now, timeZone, 1) + 140 * 60_000 - now);
   }
 
-  /** A call that names its sender comes from another computer. */
+  /** A request with `x-forwarded-for` comes from another computer. */
   async call<Body = Json>(
     method: string,
     path: string,
     body?: unknown,
     headers: Record<string, string> = {},
-  ): Promise<Answer<Body>> {
-    const url = 'x-forwarded-for' in headers ? this.urlForOthers : this.url;
+  ): Promise<ApiResponse<Body>> {
+    const url = 'x-forwarded-for' in headers ? this.remoteUrl : this.url;
     const answer = await fetch(url + path, {
       method,
       headers: { 'content-type': 'application/json', ...headers },
@@ -120,23 +129,23 @@ export class TestEngine {
     const parsed = isJson ? JSON.parse(text) : text;
     const { status, headers: fields } = answer;
     const line = `${method} ${path} ${status} ${text}`;
-    if (!answer.ok) this.refused.add(line);
-    const show = <Value>(value: Value) => {
-      this.refused.delete(line);
+    if (!answer.ok) this.uncheckedFailures.add(line);
+    const markChecked = <Value>(value: Value) => {
+      this.uncheckedFailures.delete(line);
       return value;
     };
     return {
       get status() {
-        return show(status);
+        return markChecked(status);
       },
       get body() {
-        return show(parsed as Body);
+        return markChecked(parsed as Body);
       },
       headers: fields,
     };
   }
 
-  /** The bot that every workspace opens with. */
+  /** The bot that every new workspace starts with. */
   async mainBot(): Promise<{ id: string; threadId: string }> {
     const { body } = await this.call<{ bots: { id: string; threadId: string }[] }>(
       'GET',
@@ -145,7 +154,7 @@ export class TestEngine {
     return body.bots[0] as { id: string; threadId: string };
   }
 
-  async send(text: string, fields: Json = {}): Promise<Answer> {
+  async send(text: string, fields: Json = {}): Promise<ApiResponse> {
     const { id, threadId } = await this.mainBot();
     const sendId = `send ${Math.random()}`;
     return this.call('POST', `/api/bots/${id}/messages`, { text, threadId, sendId, ...fields });
@@ -157,27 +166,27 @@ export class TestEngine {
     return (await this.call<{ messages: MessageRecord[] }>('GET', path)).body.messages;
   }
 
-  /** Waits until the thread's turn and everything behind it is over; gives its messages. */
-  async idle(threadId?: string): Promise<MessageRecord[]> {
+  /** Waits until the thread has no running or queued turn, and returns its messages. */
+  async waitUntilIdle(threadId?: string): Promise<MessageRecord[]> {
     const id = threadId ?? (await this.mainBot()).threadId;
-    for (let turn = this.engine.turns.of(id); turn; turn = this.engine.turns.of(id))
+    for (let turn = this.engine.turns.get(id); turn; turn = this.engine.turns.get(id))
       await turn.done;
     return this.messages(id);
   }
 
-  /** Sends a message and gives the last one of the answer; below it may stand what was changed. */
+  /** Sends a message and returns the last message of the answer, without the summary of changes. */
   async ask(text: string): Promise<MessageRecord> {
     await this.send(text);
-    return (await this.idle()).findLast(({ kind }) => kind !== 'digest') as MessageRecord;
+    return (await this.waitUntilIdle()).findLast(({ kind }) => kind !== 'digest') as MessageRecord;
   }
 
-  /** All that the engine has mailed. */
-  readLetters = (): string => readFileSync(join(this.folder, 'outbox.jsonl'), 'utf8');
+  /** Returns all mail that the engine has sent. */
+  readSentMail = (): string => readFileSync(join(this.folder, 'outbox.jsonl'), 'utf8');
 
-  /** The code in the letter that was sent last. */
+  /** Returns the code from the last mail. */
   readMailedCode(): string {
     return (
-      this.readLetters()
+      this.readSentMail()
         .match(/\b\d{6}\b/g)
         ?.at(-1) ?? ''
     );
@@ -192,9 +201,9 @@ export class TestEngine {
   }
 }
 
-/** An event stream that keeps what it hears. */
+/** An event stream that stores all received frames. */
 export class TestStream {
-  readonly frames: SeenFrame[] = [];
+  readonly frames: ReceivedFrame[] = [];
   isOver = false;
   private readonly stopper = new AbortController();
   private wake: () => void = () => {};
@@ -213,10 +222,10 @@ export class TestStream {
     return this.frames.findLast((frame) => frame.id)?.id;
   }
 
-  /** The first frame that fits, however long it takes to come. */
-  async next(fits: (frame: SeenFrame) => boolean): Promise<SeenFrame> {
+  /** Returns the first matching frame, and waits for it if necessary. */
+  async next(matches: (frame: ReceivedFrame) => boolean): Promise<ReceivedFrame> {
     for (;;) {
-      const frame = this.frames.find(fits);
+      const frame = this.frames.find(matches);
       if (frame) return frame;
       if (this.isOver) throw new Error('The stream ended before this frame.');
       await new Promise<void>((resolve) => {
@@ -236,14 +245,14 @@ export class TestStream {
         this.wake();
       }
     } catch {
-      // A cut stream simply ends.
+      // The end of a cut stream is no error.
     }
     this.isOver = true;
     this.wake();
   }
 }
 
-function readFrame(event: string): SeenFrame {
+function readFrame(event: string): ReceivedFrame {
   const [, id] = /^id: (.*)$/m.exec(event) ?? [];
   const [, data = '{}'] = /^data: (.*)$/m.exec(event) ?? [];
   return { ...JSON.parse(data), id };

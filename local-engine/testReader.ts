@@ -1,13 +1,16 @@
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-/** The reader of foreign files as test engines start it, where it finds its libraries. */
+/**
+ * The built reader of untrusted files that test engines start. From this folder it finds its
+ * libraries.
+ */
 export const readerPath = join(
   import.meta.dirname,
   '../node_modules/.cache/tolva/foreignReader.mjs',
 );
 
-/** Builds it once for all tests. */
+/** Builds the reader once for all tests. */
 export default async function buildReader(): Promise<void> {
   const { build } = await import('rolldown');
   const { output } = await build({
@@ -18,7 +21,7 @@ export default async function buildReader(): Promise<void> {
     write: false,
   });
   mkdirSync(dirname(readerPath), { recursive: true });
-  // Another run may be starting it.
+  // Another test run may be starting the file, so replace it in one step.
   const draft = `${readerPath}.${process.pid}`;
   writeFileSync(draft, output[0].code);
   renameSync(draft, readerPath);

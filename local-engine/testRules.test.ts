@@ -26,7 +26,7 @@ test('an answer can get lost after the work was done', async () => {
   await order(lost);
   await expect(tolva.send('hello', { sendId: 'lost' })).rejects.toThrow();
   expect((await tolva.send('hello', { sendId: 'lost' })).status).toBe(200);
-  const all = await tolva.idle();
+  const all = await tolva.waitUntilIdle();
   expect(all.filter(({ text }) => text === 'hello')).toHaveLength(1);
 });
 

@@ -2,15 +2,15 @@ import type { Context, Next } from 'hono';
 import type { ApiEnv } from './context';
 
 export interface TestRule {
-  /** The path without its query; `*` stands for any part of it. */
+  /** The path without its query. `*` matches any characters. */
   path: string;
   method?: string;
   times: number;
   delayMs?: number;
-  /** Status 0 cuts the connection instead of answering. */
+  /** Status 0 closes the connection without a response. */
   answer?: { status: number; body: unknown };
-  /** Whether the engine does the work before the answer is replaced. */
-  isAfterwards?: boolean;
+  /** Whether the engine handles the request before the response is replaced. */
+  runsRequest?: boolean;
 }
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -21,7 +21,7 @@ const matches = (rule: TestRule, c: Context): boolean => {
   return isPath && (rule.method === undefined || rule.method === c.req.method);
 };
 
-/** Answers that tests ordered in place of the engine's own. */
+/** Delays and responses that a test has set in place of the engine's own. */
 export class TestRules {
   private rules: TestRule[] = [];
 
@@ -42,7 +42,7 @@ export class TestRules {
     rule.times -= 1;
     if (rule.times <= 0) this.rules = this.rules.filter((other) => other !== rule);
     if (rule.delayMs) await wait(rule.delayMs);
-    if (!rule.answer || rule.isAfterwards) await next();
+    if (!rule.answer || rule.runsRequest) await next();
     if (!rule.answer) return undefined;
     if (rule.answer.status === 0) c.env.outgoing.destroy();
     const { status, body } = rule.answer;

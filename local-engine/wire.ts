@@ -1,8 +1,11 @@
 import type { ToolCallPart } from 'ai';
 import type { Attachment, Handoff } from '../src/engine/records/types';
-import type { CardWords, Wording } from './base/words/wording';
+import type { CardText, TranslatableText } from './base/texts/translatableText';
 
-/** The records as they travel to the client. Absent fields are left out of the JSON. */
+/**
+ * The records in the form in which they are stored and sent to the client. JSON leaves out absent
+ * fields.
+ */
 
 export type {
   Attachment as AttachmentRecord,
@@ -13,25 +16,28 @@ export type {
 export interface CardRecord {
   title: string;
   subtitle?: string;
-  /** What the engine made both of; absent where they are the same for every reader. */
-  words?: CardWords;
+  /**
+   * The untranslated parts of title and subtitle; absent if the card is the same for every
+   * reader.
+   */
+  words?: CardText;
   options?: string[];
   requestId?: string;
   requestType?: 'permission' | 'question';
   tool?: string;
   allowKey?: string;
-  /** What the bot may do without asking once its key is allowed. */
+  /** Describes what `allowKey` allows the bot to do without asking. */
   allowScope?: string;
   allowSession?: boolean;
   answered?: string;
   answeredText?: string;
-  /** How far a yes reaches. */
+  /** How long the user's approval holds. */
   allowedFor?: 'once' | 'here' | 'always';
   dismissed?: boolean;
   stopped?: boolean;
   autoApplied?: boolean;
   undone?: boolean;
-  /** What the change consists of, under a name such as `routineRequest`. */
+  /** The content of the proposed change, under a name such as `routineRequest`. */
   [change: string]: unknown;
 }
 
@@ -52,7 +58,7 @@ export interface SignInRecord {
   reason?: string;
   need?: string;
   done?: boolean;
-  /** The user has not signed in, but lets the bot use a saved login. */
+  /** The user did not sign in, but lets the bot use a saved login. */
   usesLogin?: boolean;
   cancelled?: boolean;
   stopped?: boolean;
@@ -65,75 +71,85 @@ export interface WidgetRecord {
   settled?: Record<string, unknown>;
 }
 
-/** A change at a service that waits for the user, or what came of it. */
+/** A change at a service that waits for the user's approval, or its result. */
 export interface MutationPart {
   intentId: string;
   state: string;
-  /** What the bot is told about it. */
+  /** The result as the bot reads it. */
   outcome?: string;
 }
 
-type SignedBy = ToolCallPart['providerOptions'];
+type ProviderOptions = ToolCallPart['providerOptions'];
 
-/** What a model has thought before it called a tool, and wants to read again. */
-export interface Thought {
-  /** Who has thought it: no other model understands it. */
+/**
+ * The reasoning of a model before a tool call. The provider wants it back with the next request.
+ */
+export interface ModelReasoning {
+  /** The model that produced the reasoning. No other model can read it. */
   model: string;
-  /** The answer with the call; all calls of one answer go back together. */
+  /**
+   * The id of the response that contained the call. All calls of one response are sent back
+   * together.
+   */
   answer: string;
-  reasoning?: { text: string; options?: SignedBy }[];
-  /** What its maker has signed the call itself with. */
-  options?: SignedBy;
+  reasoning?: { text: string; options?: ProviderOptions }[];
+  /** Signatures of the provider for the call itself. */
+  options?: ProviderOptions;
 }
 
 export interface ToolCall {
   id: string;
   name: string;
   input: Record<string, unknown>;
-  /** Stays in the engine. */
-  thought?: Thought;
+  /** Never sent to the client. */
+  thought?: ModelReasoning;
 }
 
-/** Which part of a longer text a result is; the whole is a file. */
+/** The part of a longer text that a result contains. The whole text is in a file. */
 export interface TextPart {
   name: string;
   from: number;
   length: number;
-  /** Where the whole lies, if it is no file of the conversation. */
+  /** Where the file is, if it does not belong to the conversation. */
   path?: string;
 }
 
-/** What a message may carry besides its text. */
+/** The optional fields of a message. */
 export interface MessageParts {
   kind?: string;
   sendId?: string;
-  /** The account of the person who wrote it; absent for the owner of the home, and for bots. In a room
-   * it may also be the bot. */
+  /**
+   * The account of the person who wrote the message; absent for the owner of the workspace and
+   * for bots. In a room it can also be the bot.
+   */
   authorId?: string;
   itemId?: string;
   turnId?: string;
   replyToId?: string;
   helperIntro?: boolean;
-  /** Who has said it elsewhere. What a backup brings back may have been changed. */
+  /**
+   * The original author of a copied message. If a backup restored it, the text may have been
+   * changed.
+   */
   from?: { name: string; isRestored?: true };
   attachments?: Attachment[];
   card?: CardRecord;
   widget?: WidgetRecord;
-  /** What the engine made the text of; absent where it is the same for every reader. */
-  wording?: Wording;
+  /** The untranslated parts of the text; absent if the text is the same for every reader. */
+  wording?: TranslatableText;
   html?: { html: string; title?: string; height?: number };
   secret?: SecretRecord;
   signIn?: SignInRecord;
   mutation?: MutationPart;
   reasoning?: string;
-  /** The beginning of the text, where the engine speaks and not the model. */
+  /** The beginning of the text, if the engine wrote it and not the model. */
   notice?: string;
   turnTerminal?: boolean;
   turnCompletedAt?: number;
   turnSucceeded?: boolean;
-  /** The turn did not begin or did not go on, because a spending cap is used up. */
+  /** The turn did not start or did not continue because a spending cap was reached. */
   stoppedByCap?: boolean;
-  /** Why the bot is lent no longer, or not at this moment. */
+  /** Why the lent bot is unavailable, for now or for good. */
   loanCode?: string | undefined;
   reactions?: { emoji: string; by: string; at: number }[];
   automation?: boolean;
@@ -148,25 +164,25 @@ export interface MessageParts {
     output?: string;
     summary?: string;
     part?: TextPart;
-    /** Pictures that only the model is shown. */
+    /** Pictures that are shown only to the model. */
     pictures?: Attachment[];
   };
-  /** The call of a model that this message answers or asks about. */
+  /** The model's tool call that this message answers or asks about. */
   call?: ToolCall;
-  /** The calls of the same answer that wait until the user has decided. */
+  /** Further tool calls of the same response. They wait for the user's decision. */
   callsBehind?: ToolCall[];
   digest?: Record<string, unknown>;
-  /** The bot without a model has said this. */
+  /** The practice bot wrote this message. */
   isPractice?: true;
-  /** A model has said this in a conversation that was copied here. */
+  /** A model wrote this message in a conversation that was copied here. */
   saidByModel?: true;
-  /** A message of the user that came while this was written, and is still to be answered. */
+  /** A user message that arrived while the bot wrote this one, and still needs an answer. */
   saidBefore?: string;
-  /** Somebody else decides about this: the owner of what it needs. The card appears with the answer. */
+  /** A request that the owner of a lent resource decides. The card is shown after the decision. */
   ownerAsked?: { wishId: string; card: CardRecord };
-  /** Under which id the memory of the room keeps it. */
+  /** The id of this message in the memory of the room. */
   memoryId?: string;
-  /** What is wrong, where the main bot tells of a failure. */
+  /** The problem, if the main bot reports a failure. */
   incident?: string;
 }
 
@@ -197,28 +213,28 @@ export interface RuntimeRecord {
   endedAt?: number;
 }
 
-/** One event of the stream. */
+/** One event of the event stream. */
 export type Frame =
   | {
       kind: 'message' | 'message.patch';
       threadId: string;
       message: MessageRecord;
-      /** The page has to read the thread again: this message does not say all. */
+      /** The page must reload the thread, because this message does not contain everything. */
       reread?: true;
     }
   | { kind: 'bot'; bot: Record<string, unknown>; tasksPartial: boolean }
-  /** The inbox has changed for somebody. */
+  /** The inbox has changed for at least one person. */
   | { kind: 'inbox' }
   | { kind: 'bot.queued'; queues: Record<string, unknown[]> }
   | { kind: 'routine'; routine: Record<string, unknown> }
   | { kind: 'routine.deleted'; routineId: string }
   | { kind: 'routine.run'; run: Record<string, unknown> }
-  /** One has come, was trusted or is gone. */
+  /** A device was added, confirmed or removed. */
   | { kind: 'devices' }
-  /** Somebody waits for a code that the owner passes on, or no longer does. */
+  /** The list of sign-in codes that the owner has to pass on has changed. */
   | { kind: 'codesToPassOn' }
-  /** A place with models was connected, changed or removed, or answers differently. */
+  /** A model connection was added, changed or removed, or its status has changed. */
   | { kind: 'instances' }
   | { kind: 'runtime'; event: RuntimeRecord }
-  /** Told in rooms alone, under this name. */
+  /** An event of a room, sent to its pages under this name. */
   | { kind: 'room'; name: string; data: Record<string, unknown> };

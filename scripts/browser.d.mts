@@ -1,4 +1,7 @@
-export { findChromium, quietBrowser } from '../local-engine/reach/browser/installed.mjs';
+export {
+  findChromium,
+  headlessSwitches as quietBrowser,
+} from '../local-engine/integrations/browser/findChromium.mjs';
 /** Finds a Chromium, or installs the system's own where this user may. */
 export function ensureChromium(): string;
 /** The browser of most journeys. */

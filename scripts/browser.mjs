@@ -1,9 +1,12 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { findChromium } from '../local-engine/reach/browser/installed.mjs';
+import { findChromium } from '../local-engine/integrations/browser/findChromium.mjs';
 
-export { findChromium, quietBrowser } from '../local-engine/reach/browser/installed.mjs';
+export {
+  findChromium,
+  headlessSwitches as quietBrowser,
+} from '../local-engine/integrations/browser/findChromium.mjs';
 
 /** The browser of most journeys: Chromium's program without windows opens pages in three quarters of
  * the time. Where it is not installed, the whole browser does the same. */

@@ -4,17 +4,21 @@ import './shell/theme/base.css';
 
 const container = document.getElementById('root');
 
-/** Some browsers never answer to the first question for a database. */
-const STORAGE_WITHIN = 1000;
+/**
+ * Some browsers never answer the first IndexedDB request. The page then starts without it after
+ * this time.
+ */
+const STORAGE_TIMEOUT_MS = 1000;
 
 async function start(target: HTMLElement): Promise<void> {
-  const [{ loadFirstTexts }, { bootApplication }, { keepLatestWrites }] = await Promise.all([
-    import('./i18n/loadTexts'),
-    import('./shell/boot/bootApplication'),
-    import('./engine/latestWrites'),
-  ]);
-  const late = new Promise((resolve) => setTimeout(resolve, STORAGE_WITHIN));
-  await Promise.all([loadFirstTexts(), Promise.race([keepLatestWrites(), late])]);
+  const [{ loadFirstTexts }, { bootApplication }, { backUpStorageWrites: keepLatestWrites }] =
+    await Promise.all([
+      import('./i18n/loadTexts'),
+      import('./shell/boot/bootApplication'),
+      import('./engine/storageWriteBackup'),
+    ]);
+  const timeout = new Promise((resolve) => setTimeout(resolve, STORAGE_TIMEOUT_MS));
+  await Promise.all([loadFirstTexts(), Promise.race([keepLatestWrites(), timeout])]);
   bootApplication(target);
 }
 

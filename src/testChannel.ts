@@ -1,4 +1,7 @@
-/** Windows of one test hear each other. Node's own channel reaches all tests that run at the same time. */
+/**
+ * Connects the windows of one test. Node's own `BroadcastChannel` reaches all tests that run at
+ * the same time.
+ */
 export class TestChannel {
   private static readonly all = new Set<TestChannel>();
   onmessage: ((event: { data: unknown }) => void) | null = null;

@@ -3,7 +3,8 @@ import { TestChannel } from './testChannel';
 
 Object.assign(globalThis, { BroadcastChannel: TestChannel });
 
-// Many files run in one page, one after the other: each finds it empty, and leaves it so.
+// Many test files run in the same page, one after the other. Each file finds the page empty and
+// leaves it empty.
 if ('document' in globalThis) {
   localStorage.clear();
   sessionStorage.clear();
@@ -28,8 +29,8 @@ if ('document' in globalThis) {
   });
 }
 
-// What a module remembers is not for the next file, which may be another one each time. What breaks
-// off half loaded would be broken there too.
+// Resets all modules, because the next file must not depend on what this one has loaded. Waits
+// for running imports first, because an interrupted import would stay broken in the next file.
 afterAll(async () => {
   await vi.dynamicImportSettled();
   vi.resetModules();

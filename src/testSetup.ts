@@ -1,7 +1,7 @@
 import { cleanup, configure } from '@testing-library/react';
 import { afterEach, vi } from 'vitest';
 
-// Parts that load on demand take their time on a busy machine.
+// Code that loads on demand takes longer on a busy machine.
 configure({ asyncUtilTimeout: 20_000 });
 
 afterEach(() => {

@@ -1,9 +1,11 @@
-const kept = new WeakMap<AbortSignal, AbortSignal[]>();
+const sourceSignals = new WeakMap<AbortSignal, AbortSignal[]>();
 
-/** Ends with the first of several signals. By itself Node lets go of a time limit that nobody else holds,
- * and the wait would have no end. */
+/**
+ * Aborts with the first of several signals. Node frees a timeout signal that only
+ * `AbortSignal.any()` refers to, and it would then never fire; so the sources are stored here.
+ */
 export function anySignal(...signals: AbortSignal[]): AbortSignal {
   const any = AbortSignal.any(signals);
-  kept.set(any, signals);
+  sourceSignals.set(any, signals);
   return any;
 }

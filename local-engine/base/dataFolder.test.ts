@@ -24,9 +24,9 @@ afterEach(() => {
 it('says where it runs as soon as a full disk has room, and no longer once it has ended', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const folder = new DataFolder(path);
-  // The system's own file that is always full.
+  // Every write to `/dev/full` fails as on a full disk.
   symlinkSync('/dev/full', address);
-  folder.tellAddress(url);
+  folder.writeAddress(url);
   vi.advanceTimersByTime(60_000);
   rmSync(address);
   vi.advanceTimersByTime(60_000);
@@ -34,7 +34,7 @@ it('says where it runs as soon as a full disk has room, and no longer once it ha
 
   rmSync(address);
   symlinkSync('/dev/full', address);
-  folder.tellAddress(url);
+  folder.writeAddress(url);
   folder.release();
   vi.advanceTimersByTime(60_000);
   expect(existsSync(address)).toBe(false);
@@ -43,8 +43,8 @@ it('says where it runs as soon as a full disk has room, and no longer once it ha
 it('tells a second engine where the first one runs, also while the disk is full', () => {
   const folder = new DataFolder(path);
   symlinkSync('/dev/full', address);
-  folder.tellAddress(url);
-  // What a full disk leaves of the file.
+  folder.writeAddress(url);
+  // A write on a full disk leaves an empty file.
   rmSync(address);
   writeFileSync(address, '');
   expect(() => new DataFolder(path)).toThrow(`: ${url}\n`);

@@ -9,56 +9,64 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import Libsql from 'libsql';
-import { passingTrouble } from './database/trouble';
+import { asTemporaryError } from './database/databaseErrors';
 import { StartFailure } from './startFailure';
 
-/** What the engine itself lays into its folder. The folder may hold other things as well. */
-const own =
+/** What the engine itself creates in its data folder. The folder may hold other files as well. */
+const engineFiles =
   /^(tolva\.db.*|before-update\.db|key|lock|address.*|outbox\.jsonl|files|backups|browsers|mint-manifests)$/;
-/** A folder in which everybody may write, such as /tmp, belongs to nobody alone. */
-const SHARED = 0o1000;
-/** How often an engine that started on a full disk looks for room to say where it runs. */
-const TELL_AGAIN_MS = 10_000;
-/** Between the name of the file and an address that stands in the name itself. */
-const MARK = '=';
+/**
+ * Set on folders in which every user may write, such as `/tmp`. The permissions of such a folder
+ * are left alone.
+ */
+const STICKY_BIT = 0o1000;
+/** How often the engine retries to write its address while the disk is full. */
+const ADDRESS_RETRY_MS = 10_000;
+/** Separates the file name from an address that is part of the name. */
+const ADDRESS_SEPARATOR = '=';
 
-/** Keeps the folder from other people of this computer, and from a second engine. */
+/** The data folder of one engine: private to its user, and locked against a second engine. */
 export class DataFolder {
-  /** A lock of the system, held through SQLite: it ends with the process, however that ends. */
+  /**
+   * An SQLite transaction serves as the lock: the system releases it when the process ends, even
+   * after a crash.
+   */
   private readonly lock: Libsql.Database;
-  private telling: NodeJS.Timeout | undefined;
+  private addressRetry: NodeJS.Timeout | undefined;
 
   constructor(readonly path: string) {
     mkdirSync(path, { recursive: true, mode: 0o700 });
-    makePrivate(path);
+    restrictPermissions(path);
     this.lock = new Libsql(join(path, 'lock'));
     try {
-      // Otherwise it writes a journal, for which a full disk has no room.
+      // By default SQLite writes a journal file, which fails on a full disk.
       this.lock.pragma('journal_mode = MEMORY');
       this.lock.exec('BEGIN EXCLUSIVE');
     } catch (error) {
       this.lock.close();
-      throw passingTrouble(error)?.code === 'data_locked' ? this.heldBy() : error;
+      throw asTemporaryError(error)?.code === 'data_locked' ? this.createInUseError() : error;
     }
-    // Of a process that was killed.
-    this.forgetAddress();
+    // A killed process leaves its address behind.
+    this.deleteAddress();
   }
 
-  /** Says where this engine answers, for a second one that wants the folder. */
-  tellAddress(url: string): void {
+  /** Stores the engine's URL. A second engine that wants the same folder shows it in its error. */
+  writeAddress(url: string): void {
     try {
       writeFileSync(this.addressFile, url, { mode: 0o600 });
     } catch (error) {
-      if (!passingTrouble(error)) throw error;
-      // A full disk still has room for names.
-      writeFileSync(this.addressFile + MARK + encodeURIComponent(url), '', { mode: 0o600 });
-      this.telling = setTimeout(() => this.tellAddress(url), TELL_AGAIN_MS).unref();
+      if (!asTemporaryError(error)) throw error;
+      // A full disk has no room for content, but still for a file name.
+      writeFileSync(this.addressFile + ADDRESS_SEPARATOR + encodeURIComponent(url), '', {
+        mode: 0o600,
+      });
+      this.addressRetry = setTimeout(() => this.writeAddress(url), ADDRESS_RETRY_MS).unref();
     }
   }
 
   release(): void {
-    clearTimeout(this.telling);
-    this.forgetAddress();
+    clearTimeout(this.addressRetry);
+    this.deleteAddress();
     this.lock.exec('ROLLBACK');
     this.lock.close();
   }
@@ -67,28 +75,28 @@ export class DataFolder {
     return join(this.path, 'address');
   }
 
-  private namesOfAddress(): string[] {
-    return readdirSync(this.path).filter((name) => name.startsWith(`address${MARK}`));
+  private listAddressNames(): string[] {
+    return readdirSync(this.path).filter((name) => name.startsWith(`address${ADDRESS_SEPARATOR}`));
   }
 
-  private forgetAddress(): void {
-    for (const name of ['address', ...this.namesOfAddress()]) {
+  private deleteAddress(): void {
+    for (const name of ['address', ...this.listAddressNames()]) {
       rmSync(join(this.path, name), { force: true });
     }
   }
 
   private readAddress(): string {
-    const [name = ''] = this.namesOfAddress();
-    if (name) return decodeURIComponent(name.slice(`address${MARK}`.length));
+    const [name = ''] = this.listAddressNames();
+    if (name) return decodeURIComponent(name.slice(`address${ADDRESS_SEPARATOR}`.length));
     try {
       return readFileSync(this.addressFile, 'utf8');
     } catch {
-      // It has only just begun to start.
+      // The other engine is still starting and has no address yet.
       return '';
     }
   }
 
-  private heldBy(): StartFailure {
+  private createInUseError(): StartFailure {
     const address = this.readAddress();
     return new StartFailure(
       `Tolva already runs with the data in ${this.path}${address && `: ${address}`}\nOpen it there, or end it first.`,
@@ -96,11 +104,11 @@ export class DataFolder {
   }
 }
 
-function makePrivate(path: string): void {
-  if (statSync(path).mode & SHARED) return;
+function restrictPermissions(path: string): void {
+  if (statSync(path).mode & STICKY_BIT) return;
   chmodSync(path, 0o700);
   for (const entry of readdirSync(path, { withFileTypes: true })) {
-    if (own.test(entry.name))
+    if (engineFiles.test(entry.name))
       chmodSync(join(path, entry.name), entry.isDirectory() ? 0o700 : 0o600);
   }
 }

@@ -2,7 +2,7 @@ import { setImmediate as settle } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { FairQueue } from './fairQueue';
 
-/** What is brought in one go, each piece named by who brings it, until somebody ends one. */
+/** Queues jobs that run until the test ends them. Each is named after its account. */
 function bring(names: string[]) {
   const queue = new FairQueue();
   const begun: string[] = [];

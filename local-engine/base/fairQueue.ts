@@ -1,62 +1,67 @@
-/** Each may fill its share of the memory. */
-const AT_ONCE = 2;
+/** Each job may use up its share of the memory. */
+const MAX_RUNNING = 2;
 
-interface Waiting {
+interface QueuedJob {
   accountId: string;
   begin: () => void;
 }
 
-/** Lets a few work at a time. The accounts take turns, and one that has nothing at work need not wait
- * while another one takes all places. */
+/**
+ * Runs a few jobs at a time. The accounts take turns, and an account without a running job gets
+ * an extra slot when another account uses all of them.
+ */
 export class FairQueue {
-  private readonly working = new Map<string, number>();
+  private readonly runningCounts = new Map<string, number>();
   private readonly lastTurns = new Map<string, number>();
   private turns = 0;
-  private waiting: Waiting[] = [];
+  private waiting: QueuedJob[] = [];
 
   async run<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {
     await new Promise<void>((begin) => {
       this.waiting.push({ accountId, begin });
-      this.beginNext();
+      this.startNext();
     });
     try {
       return await work();
     } finally {
-      this.note(accountId, -1);
-      this.beginNext();
+      this.changeCount(accountId, -1);
+      this.startNext();
     }
   }
 
-  private atWork(accountId: string): number {
-    return this.working.get(accountId) ?? 0;
+  private countRunning(accountId: string): number {
+    return this.runningCounts.get(accountId) ?? 0;
   }
 
-  private note(accountId: string, change: number): void {
-    const count = this.atWork(accountId) + change;
-    if (count > 0) this.working.set(accountId, count);
-    else this.working.delete(accountId);
+  private changeCount(accountId: string, change: number): void {
+    const count = this.countRunning(accountId) + change;
+    if (count > 0) this.runningCounts.set(accountId, count);
+    else this.runningCounts.delete(accountId);
   }
 
-  /** Whoever has the fewest at work comes first, and among them whoever had no turn for longest. */
-  private beginNext(): void {
-    const lastTurnOf = ({ accountId }: Waiting) => this.lastTurns.get(accountId) ?? 0;
+  /**
+   * Chooses the account with the fewest running jobs, and among equals the one whose last turn is
+   * longest ago.
+   */
+  private startNext(): void {
+    const lastTurnOf = ({ accountId }: QueuedJob) => this.lastTurns.get(accountId) ?? 0;
     const [next] = this.waiting.toSorted(
       (one, other) =>
-        this.atWork(one.accountId) - this.atWork(other.accountId) ||
+        this.countRunning(one.accountId) - this.countRunning(other.accountId) ||
         lastTurnOf(one) - lastTurnOf(other),
     );
-    if (!next || !this.hasPlaceFor(next.accountId)) return;
+    if (!next || !this.hasSlotFor(next.accountId)) return;
     this.waiting = this.waiting.filter((one) => one !== next);
     this.turns += 1;
     this.lastTurns.set(next.accountId, this.turns);
-    this.note(next.accountId, 1);
+    this.changeCount(next.accountId, 1);
     next.begin();
   }
 
-  private hasPlaceFor(accountId: string): boolean {
-    const counts = [...this.working.values()];
+  private hasSlotFor(accountId: string): boolean {
+    const counts = [...this.runningCounts.values()];
     const all = counts.reduce((sum, count) => sum + count, 0);
-    const isTakenByOne = all === AT_ONCE && counts.length === 1;
-    return all < AT_ONCE || (isTakenByOne && this.atWork(accountId) === 0);
+    const isFilledByOne = all === MAX_RUNNING && counts.length === 1;
+    return all < MAX_RUNNING || (isFilledByOne && this.countRunning(accountId) === 0);
   }
 }

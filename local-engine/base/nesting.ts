@@ -1,19 +1,21 @@
-import { Refusal } from './http/refusal';
+import { ApiError } from './http/apiError';
 
-/** SQL reads no JSON with more than 1,000 levels. What is stored stands in a record with some of its own. */
-const MOST_LEVELS = 900;
+/**
+ * SQLite reads at most 1,000 levels of JSON. A value is stored inside a record, which adds some.
+ */
+const MAX_DEPTH = 900;
 
-const isNested = (value: unknown): value is object => typeof value === 'object' && value !== null;
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
-/** Goes level by level: a function that calls itself would end before such a value does. */
+/** Works level by level, because recursion could overflow the stack. */
 export function isTooDeep(value: unknown): boolean {
-  let level = [value].filter(isNested);
+  let level = [value].filter(isObject);
   for (let depth = 0; level.length > 0; depth++) {
-    if (depth === MOST_LEVELS) return true;
-    level = level.flatMap((one) => Object.values(one).filter(isNested));
+    if (depth === MAX_DEPTH) return true;
+    level = level.flatMap((one) => Object.values(one).filter(isObject));
   }
   return false;
 }
 
-export const nestedTooDeeply = () =>
-  new Refusal(400, 'nested_too_deeply', 'This is nested too deeply to be stored.');
+export const createNestingError = () =>
+  new ApiError(400, 'nested_too_deeply', 'This is nested too deeply to be stored.');

@@ -1,15 +1,17 @@
-/** Looks again and again. A look that fails ends nothing: the next one comes all the same. What goes
- * on failing is told once. */
-export function repeat(everyMs: number, look: () => unknown): NodeJS.Timeout {
-  let told = '';
-  const lookOnce = async () => {
+/**
+ * Runs a task at an interval, also after a run has failed. The same error is logged only once in
+ * a row.
+ */
+export function repeat(everyMs: number, task: () => unknown): NodeJS.Timeout {
+  let lastError = '';
+  const runOnce = async () => {
     try {
-      await look();
-      told = '';
+      await task();
+      lastError = '';
     } catch (error) {
-      if (String(error) !== told) console.error(error);
-      told = String(error);
+      if (String(error) !== lastError) console.error(error);
+      lastError = String(error);
     }
   };
-  return setInterval(lookOnce, everyMs).unref();
+  return setInterval(runOnce, everyMs).unref();
 }

@@ -1,15 +1,18 @@
-import { sayLine } from '../base/words/wording';
+import { formatLine } from '../base/texts/translatableText';
 import type { Workspace } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { addMessage } from '../homes/threads/messages';
-import { inOneLine } from '../homes/threads/oneLine';
-import type { ChatOwner } from './storeChats';
+import { requireBot } from '../workspaces/bots/bots';
+import { addMessage } from '../workspaces/threads/messages';
+import { toSingleLine } from '../workspaces/threads/toSingleLine';
+import type { ChatOwner } from './storeChat';
 
-const LONGEST_TITLE = 80;
+const MAX_TITLE_LENGTH = 80;
 
-/** Whoever opens the bot first sees its main chat, which is new: it says where the old ones are. */
+/**
+ * Writes the first message of a new main chat, which says where the imported chats are. Users
+ * open the main chat first and would miss them.
+ */
 export function introduceChats(w: Workspace, { botId, maker }: ChatOwner): void {
-  const { threadId } = findBot(w, botId);
+  const { threadId } = requireBot(w, botId);
   if (w.db.first('SELECT 1 FROM messages WHERE threadId = ? LIMIT 1', threadId)) return;
   const chats = w.db.all<{ title: string }>(
     `SELECT title FROM threads WHERE botId = ? AND record ->> '$.importedFrom' IS NOT NULL
@@ -19,7 +22,7 @@ export function introduceChats(w: Workspace, { botId, maker }: ChatOwner): void 
   if (!chats[0]) return;
   const text =
     'Your chats from {maker} are here: {count}. The newest is “{title}”. They stand in the list of my chats, and the search finds every word in them. You can also ask me about them.';
-  const title = inOneLine(chats[0].title, LONGEST_TITLE);
+  const title = toSingleLine(chats[0].title, MAX_TITLE_LENGTH);
   const wording = { text, values: { maker, count: chats.length, title } };
-  addMessage(w, threadId, { role: 'bot', text: sayLine(w, wording), wording });
+  addMessage(w, threadId, { role: 'bot', text: formatLine(w, wording), wording });
 }

@@ -1,25 +1,28 @@
 import type { Context } from 'hono';
-import { clearAround, clearDocument } from '../../src/engine/migration/clearDocument';
-import type { MigrationDocument } from '../../src/engine/migration/document';
-import { ItemCutter, parseItem } from '../../src/engine/migration/jsonItems';
+import { JsonItemParser, parseItem } from '../../src/engine/migration/jsonStream';
+import type { MigrationDocument } from '../../src/engine/migration/migrationDocument';
 import { readMigrationDocument, readThread } from '../../src/engine/migration/readDocument';
+import { redactDocument, redactExceptChats } from '../../src/engine/migration/redactDocument';
+import { ApiError, BadInput } from '../base/http/apiError';
 import { asFields, type Fields } from '../base/http/input';
-import { BadInput, Refusal } from '../base/http/refusal';
 
 const MB = 1024 * 1024;
-/** What an archive of 128 MB can grow to: each text stands in its document twice. */
-const LARGEST = 1024 * MB;
-/** Nobody else is answered while one is read. */
-const LARGEST_CHAT = 50 * MB;
+/** The document of a 128 MB archive can grow to this size, because it contains each text twice. */
+const MAX_IMPORT_SIZE = 1024 * MB;
+/** The engine handles no other request while it parses a chat. */
+const MAX_CHAT_SIZE = 50 * MB;
 
-interface Parts {
+interface ImportParts {
   fields: Fields;
-  /** Each still as it was sent: the chats of years would fill the memory and hold up the bots. */
+  /**
+   * The unparsed JSON of each chat. Parsed chats of many years would fill the memory and block
+   * the engine.
+   */
   chats: Uint8Array[];
 }
 
-export interface Received extends Parts {
-  /** Cleared of secrets once more. In place of its chats it has their numbers. */
+export interface ReceivedImport extends ImportParts {
+  /** The document after a second removal of secrets. Its agents refer to their chats by number. */
   document: MigrationDocument;
 }
 
@@ -31,20 +34,20 @@ function parseJson(parse: () => unknown): unknown {
   }
 }
 
-/** Takes in what somebody wants to bring over, if need be without its chats. */
-export async function receiveParts(c: Context, takesChats = true): Promise<Parts> {
-  const cutter = new ItemCutter(['archive_threads']);
+/** Reads the body of an import, if requested without its chats. */
+export async function receiveParts(c: Context, takesChats = true): Promise<ImportParts> {
+  const cutter = new JsonItemParser(['archive_threads']);
   const chats: Uint8Array[] = [];
   let size = 0;
   for await (const piece of c.req.raw.body ?? []) {
     size += piece.length;
-    if (size > LARGEST) throw new Refusal(413, 'too_large', 'This import is too large.');
+    if (size > MAX_IMPORT_SIZE) throw new ApiError(413, 'too_large', 'This import is too large.');
     const found = cutter.write(piece);
     if (!takesChats) continue;
-    // A damaged chat must show before the first bot is made.
+    // A damaged chat must be rejected before the first bot is created.
     for (const chat of found) {
-      if (chat.length > LARGEST_CHAT) {
-        throw new Refusal(413, 'too_large', 'A chat of this import is too large.');
+      if (chat.length > MAX_CHAT_SIZE) {
+        throw new ApiError(413, 'too_large', 'A chat of this import is too large.');
       }
       parseJson(() => parseItem(chat));
     }
@@ -53,17 +56,17 @@ export async function receiveParts(c: Context, takesChats = true): Promise<Parts
   return { fields: asFields(parseJson(() => cutter.end())), chats };
 }
 
-export function readReceived({ fields, chats }: Parts): Received {
+export function parseImport({ fields, chats }: ImportParts): ReceivedImport {
   const document = readMigrationDocument(fields.document);
   if (!document) throw new BadInput('document', 'must be a document of an import');
-  return { fields, document: clearAround(document), chats };
+  return { fields, document: redactExceptChats(document), chats };
 }
 
-export const receiveImport = async (c: Context): Promise<Received> =>
-  readReceived(await receiveParts(c));
+export const receiveImport = async (c: Context): Promise<ReceivedImport> =>
+  parseImport(await receiveParts(c));
 
-/** The whole document again, for those who asked with few chats. */
-export function withChats({ document, chats }: Received): MigrationDocument {
+/** Puts the chats back into the document. Only for imports with few chats. */
+export function restoreChats({ document, chats }: ReceivedImport): MigrationDocument {
   const agents = document.agents.map((agent) => ({
     ...agent,
     archive_threads: (agent.archive_threads as unknown[]).flatMap((number) => {
@@ -71,5 +74,5 @@ export function withChats({ document, chats }: Received): MigrationDocument {
       return (chat && readThread(parseItem(chat), agent.source_agent_id)) ?? [];
     }),
   }));
-  return clearDocument({ ...document, agents });
+  return redactDocument({ ...document, agents });
 }

@@ -1,34 +1,38 @@
 import type { MiddlewareHandler } from 'hono';
-import { Refusal } from '../base/http/refusal';
+import { ApiError } from '../base/http/apiError';
 import type { ApiEnv, Workspace } from '../context';
 import { type Caller, LOOPBACK_ACCOUNT } from './sessions';
 
-/** What a call asks of the session that it comes with: `client` chats and approves, `admin` manages
- * the account, `computer` manages what the engine finds on its own computer and around it. */
-export type Right = 'client' | 'admin' | 'computer';
+/**
+ * What a call requires of its session. `client` may chat and approve, `admin` may manage the
+ * account, and `computer` may manage what belongs to the engine's computer and its network.
+ */
+export type Permission = 'client' | 'admin' | 'computer';
 
-/** Programs, files, local models and the network around belong to the account of this computer's
- * owner. Ask also where they are used: a bot works with what was set up long before. */
-export const ownsComputer = ({ accountId }: Pick<Workspace, 'accountId'>): boolean =>
+/**
+ * Programs, files, local models and the local network belong to the account of the computer's
+ * owner. Check this where they are used as well: a bot may work with settings from long ago.
+ */
+export const isComputerOwner = ({ accountId }: Pick<Workspace, 'accountId'>): boolean =>
   accountId === LOOPBACK_ACCOUNT;
 
-export function needComputer(w: Pick<Workspace, 'accountId'>): void {
-  if (ownsComputer(w)) return;
+export function requireComputerOwner(w: Pick<Workspace, 'accountId'>): void {
+  if (isComputerOwner(w)) return;
   const text = 'This uses the computer on which Tolva runs. Only its owner may do that.';
-  throw new Refusal(403, 'not_your_computer', text);
+  throw new ApiError(403, 'not_your_computer', text);
 }
 
-export function needAdmin({ scopes }: Caller): void {
+export function requireAdmin({ scopes }: Caller): void {
   if (scopes.includes('admin')) return;
   const text = 'This device may chat and approve. Change this on a device with full rights.';
-  throw new Refusal(403, 'not_allowed', text);
+  throw new ApiError(403, 'not_allowed', text);
 }
 
-/** Stands before a call and lets in only who has its right. */
-export const door =
-  (right: Right): MiddlewareHandler<ApiEnv> =>
+/** Middleware that lets only callers with the permission pass. */
+export const requirePermission =
+  (permission: Permission): MiddlewareHandler<ApiEnv> =>
   (c, next) => {
-    if (right !== 'client') needAdmin(c.var.caller);
-    if (right === 'computer') needComputer(c.var.workspace);
+    if (permission !== 'client') requireAdmin(c.var.caller);
+    if (permission === 'computer') requireComputerOwner(c.var.workspace);
     return next();
   };

@@ -1,6 +1,6 @@
 import { newId } from '../base/ids';
 import { type Engine, workspaceOf } from '../context';
-import { noteUse } from './invitations';
+import { markInvitationUsed } from './invitations';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
 interface AccountRow {
@@ -8,7 +8,7 @@ interface AccountRow {
   email: string | null;
 }
 
-/** A new account opens with its first bots and a first conversation. */
+/** A new account starts with its first bots and a first conversation. */
 function createAccount(engine: Engine, id: string, email: string | null): void {
   engine.db.transaction(() => {
     engine.db.run(
@@ -17,7 +17,7 @@ function createAccount(engine: Engine, id: string, email: string | null): void {
       email,
       engine.clock.now(),
     );
-    engine.upstairs.seedWorkspace(workspaceOf(engine, id), email !== null);
+    engine.callbacks.seedWorkspace(workspaceOf(engine, id), email !== null);
   });
 }
 
@@ -30,18 +30,21 @@ export function ensureLoopbackAccount(engine: Engine): void {
   });
 }
 
-/** Under which name this computer's own browser opens Tolva. Passkeys need a name. What pages have kept
- * belongs to the number where the folder is from the time before. */
-export const ownHostOf = ({ db }: Pick<Engine, 'db'>): string =>
+/**
+ * The host name under which a browser on this computer opens Tolva. Passkeys need a name instead
+ * of an IP address. Older data folders stay at 127.0.0.1, because the browser has stored data
+ * under that address.
+ */
+export const readLocalHostName = ({ db }: Pick<Engine, 'db'>): string =>
   db.first<{ value: string }>("SELECT value FROM meta WHERE key = 'ownHost'")?.value ?? '127.0.0.1';
 
-export function accountOfEmail(engine: Engine, email: string): string {
+export function findOrCreateAccount(engine: Engine, email: string): string {
   const known = engine.db.first<AccountRow>('SELECT id FROM accounts WHERE email = ?', email);
   if (known) return known.id;
   const id = newId();
   engine.db.transaction(() => {
     createAccount(engine, id, email);
-    noteUse(engine, email, id);
+    markInvitationUsed(engine, email, id);
   });
   return id;
 }

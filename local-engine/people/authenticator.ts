@@ -1,12 +1,12 @@
 import { Secret, TOTP } from 'otpauth';
-import { Refusal } from '../base/http/refusal';
-import { hashOf, newCode, plainCode } from '../base/ids';
+import { ApiError } from '../base/http/apiError';
+import { hashOf, newCode, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 
 interface Row {
   sealed: string;
   confirmedAt: number | null;
-  /** The last period of which a code was accepted. */
+  /** The time step of the last accepted code. */
   lastStep: number;
   backupCodes: string;
 }
@@ -20,30 +20,33 @@ const findRow = ({ db }: Engine, accountId: string) =>
 export const hasAuthenticator = (engine: Engine, accountId: string): boolean =>
   typeof findRow(engine, accountId)?.confirmedAt === 'number';
 
-/** The address to which sign-in codes go; the app's code is asked for after such a code. */
+/**
+ * The address that receives sign-in codes. After such a code, signing in asks for one of the
+ * authenticator app.
+ */
 export const emailOf = ({ db }: Engine, accountId: string): string | null =>
   db.first<{ email: string | null }>('SELECT email FROM accounts WHERE id = ?', accountId)?.email ??
   null;
 
-/** Makes a new secret and gives the link that an authenticator app reads. */
+/** Creates a new secret and returns the link that an authenticator app reads. */
 export function startAuthenticator(w: Workspace): string {
   const email = emailOf(w, w.accountId);
   if (!email) {
-    throw new Refusal(409, 'totp_unavailable', 'This account does not sign in by e-mail.');
+    throw new ApiError(409, 'totp_unavailable', 'This account does not sign in by e-mail.');
   }
   if (hasAuthenticator(w, w.accountId)) {
-    throw new Refusal(409, 'totp_enabled', 'An authenticator app is connected already.');
+    throw new ApiError(409, 'totp_enabled', 'An authenticator app is connected already.');
   }
   const totp = new TOTP({ issuer: 'Tolva', label: email, period: PERIOD });
   const sql = 'INSERT OR REPLACE INTO authenticators (accountId, sealed) VALUES (?, ?)';
-  w.db.run(sql, w.accountId, w.safe.seal(totp.secret.base32));
+  w.db.run(sql, w.accountId, w.vault.encrypt(totp.secret.base32));
   return totp.toString();
 }
 
-/** Accepts each code of the app once: who has watched it being typed cannot use it again. */
+/** Accepts each code of the app only once, so that an observer cannot use it again. */
 function acceptsAppCode(engine: Engine, accountId: string, row: Row, token: string): boolean {
   const totp = new TOTP({
-    secret: Secret.fromBase32(engine.safe.open(row.sealed)),
+    secret: Secret.fromBase32(engine.vault.decrypt(row.sealed)),
     period: PERIOD,
   });
   const timestamp = engine.clock.now();
@@ -56,13 +59,13 @@ function acceptsAppCode(engine: Engine, accountId: string, row: Row, token: stri
 
 function acceptsBackupCode({ db }: Engine, accountId: string, row: Row, code: string): boolean {
   const left: string[] = JSON.parse(row.backupCodes);
-  const others = left.filter((hash) => hash !== hashOf(plainCode(code)));
+  const others = left.filter((hash) => hash !== hashOf(normalizeCode(code)));
   const sql = 'UPDATE authenticators SET backupCodes = ? WHERE accountId = ?';
   return others.length < left.length && db.run(sql, JSON.stringify(others), accountId) === 1;
 }
 
-/** Whether this is a code of the account's app, or one of those kept for the day when it is lost. */
-export function acceptsSecondCode(engine: Engine, accountId: string, code: string): boolean {
+/** Accepts a code of the authenticator app, or one of the backup codes. */
+export function acceptsSecondFactor(engine: Engine, accountId: string, code: string): boolean {
   const row = findRow(engine, accountId);
   if (!row?.confirmedAt) return false;
   return (
@@ -71,25 +74,30 @@ export function acceptsSecondCode(engine: Engine, accountId: string, code: strin
   );
 }
 
-/** The first code shows that the app has the secret; gives the backup codes, which nobody can read
- * again. */
+/**
+ * The first code proves that the app has the secret. Returns the backup codes, which cannot be
+ * read again later.
+ */
 export function confirmAuthenticator(w: Workspace, code: string): string[] {
   const row = findRow(w, w.accountId);
   if (!row || row.confirmedAt || !acceptsAppCode(w, w.accountId, row, code)) {
-    throw new Refusal(400, 'invalid_totp_code', 'This code does not match.');
+    throw new ApiError(400, 'invalid_totp_code', 'This code does not match.');
   }
   const codes = Array.from({ length: BACKUP_CODES }, () => newCode(2));
   w.db.run(
     'UPDATE authenticators SET confirmedAt = ?, backupCodes = ? WHERE accountId = ?',
     w.clock.now(),
-    JSON.stringify(codes.map((one) => hashOf(plainCode(one)))),
+    JSON.stringify(codes.map((one) => hashOf(normalizeCode(one)))),
     w.accountId,
   );
   return codes;
 }
 
-/** A set-up that was begun before there was anything to confirm it with must not outlast the first passkey. */
-export function forgetSetup(w: Workspace): void {
+/**
+ * A set-up that started while the account had no passkey needed no proof, so it must end when the
+ * first passkey is added.
+ */
+export function deletePendingAuthenticator(w: Workspace): void {
   w.db.run('DELETE FROM authenticators WHERE accountId = ? AND confirmedAt IS NULL', w.accountId);
 }
 

@@ -1,8 +1,8 @@
 import { type TOTP, URI } from 'otpauth';
 import { afterEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
-import { parseMailSender } from '../reach/mail/postbox';
-import { TestMailServer } from '../reach/mail/testMailServer';
+import { parseMailSender } from '../integrations/mail/mailer';
+import { TestMailServer } from '../integrations/mail/testMailServer';
 import { TestEngine } from '../testEngine';
 import { invite } from './invitations';
 import { inviteByCommand } from './inviteByCommand';
@@ -14,7 +14,7 @@ afterEach(() => tolva.remove());
 
 const ada = 'ada@example.test';
 
-/** A browser at the public page. */
+/** A browser on the public page. */
 class Visitor extends TestVisitor {
   constructor() {
     super(tolva);
@@ -38,7 +38,7 @@ const owner = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
 const stranger = { authenticated: false, inviteEntitled: false, inviteRevoked: false };
 
 test('an invited address comes in with the code of its letter, and only then', async () => {
-  tolva = await TestEngine.start({ isOpen: false });
+  tolva = await TestEngine.start({ isSignUpOpen: false });
   const visitor = new Visitor();
   const refused = { status: 403, body: { code: 'invite_code_required' } };
   expect(await visitor.start(ada)).toMatchObject(refused);
@@ -51,7 +51,7 @@ test('an invited address comes in with the code of its letter, and only then', a
   expect(await visitor.access()).toEqual(stranger);
   expect((await visitor.prove(ada)).status).toBe(200);
   expect(await visitor.access()).toMatchObject({ authenticated: true, inviteEntitled: true });
-  expect(await visitor.isIn()).toBe(true);
+  expect(await visitor.isSignedIn()).toBe(true);
   expect(await isOffered()).toBe(true);
 });
 
@@ -59,7 +59,7 @@ test('where the code will be is known before anybody asks for one', async () => 
   tolva = await TestEngine.start();
   const askWay = async () => (await new Visitor().call('GET', 'cloud-auth/email')).body.sentBy;
   expect(await askWay()).toBe('log');
-  vi.spyOn(tolva.engine.postbox, 'sendsMail', 'get').mockReturnValue(true);
+  vi.spyOn(tolva.engine.mailer, 'sendsMail', 'get').mockReturnValue(true);
   expect(await askWay()).toBe('mail');
 });
 
@@ -77,21 +77,21 @@ test('a code that wrong guesses have used up asks for a new one', async () => {
 });
 
 test('a code lets one person in by any address, once', async () => {
-  tolva = await TestEngine.start({ isOpen: false });
+  tolva = await TestEngine.start({ isSignUpOpen: false });
   const code = invite(owner(), ada);
   const [visitor, other] = [new Visitor(), new Visitor()];
   expect(await visitor.redeem(code)).toMatchObject({ status: 401 });
   expect((await visitor.prove('home@example.test', code)).body).toMatchObject({ ok: true });
-  // The letters are theirs, but nobody has let them in yet.
+  // This person has proven the e-mail address, but has no invitation yet.
   expect(await visitor.access()).toEqual({ ...stranger, authenticated: true });
   expect((await visitor.call('GET', 'auth/session')).body).toMatchObject({ authenticated: false });
-  expect(await visitor.isIn()).toBe(false);
+  expect(await visitor.isSignedIn()).toBe(false);
   expect(await visitor.redeem('TOLVA-AAAA-AAAA')).toMatchObject({
     body: { code: 'invite_code_invalid' },
   });
   expect((await visitor.redeem(code.toLowerCase())).status).toBe(200);
-  expect(await visitor.isIn()).toBe(true);
-  // Its answer may get lost.
+  expect(await visitor.isSignedIn()).toBe(true);
+  // The response can get lost, so the same browser may redeem the code again.
   expect((await visitor.redeem(code)).status).toBe(200);
 
   const used = { status: 409, body: { code: 'invite_code_already_redeemed' } };
@@ -111,13 +111,13 @@ test('an account with an authenticator app needs its code here too', async () =>
   const again = new Visitor();
   const { challengeId, status } = (await again.prove(ada)).body;
   expect(status).toBe('second_factor_pending');
-  expect(await again.isIn()).toBe(false);
+  expect(await again.isSignedIn()).toBe(false);
   await again.call('POST', 'auth/second-factor', { challengeId, code: codeIn(30_000) });
-  expect(await again.isIn()).toBe(true);
+  expect(await again.isSignedIn()).toBe(true);
 });
 
 test('an invitation ends with its time', async () => {
-  tolva = await TestEngine.start({ isOpen: false });
+  tolva = await TestEngine.start({ isSignUpOpen: false });
   const code = invite(owner(), ada);
   await tolva.call('POST', '/__control', { do: 'advance', ms: 15 * 24 * 3600_000 });
   const visitor = new Visitor();
@@ -126,29 +126,29 @@ test('an invitation ends with its time', async () => {
 });
 
 test('the owner lets somebody in and puts them out by command, while the engine runs', async () => {
-  tolva = await TestEngine.start({ isOpen: false });
+  tolva = await TestEngine.start({ isSignUpOpen: false });
   const say = (...words: string[]) => inviteByCommand(tolva.folder, words);
   expect(() => say('invite', 'ada')).toThrow('Say "invite');
   expect(say('uninvite', ada)).toContain('was not invited');
   expect(say('invite', ada)).toMatch(/TOLVA-\w{4}-\w{4}$/);
   const visitor = new Visitor();
   await visitor.prove(ada);
-  expect(await visitor.isIn()).toBe(true);
+  expect(await visitor.isSignedIn()).toBe(true);
 
   say('uninvite', ada);
-  expect(await visitor.isIn()).toBe(false);
+  expect(await visitor.isSignedIn()).toBe(false);
   const again = new Visitor();
   await again.prove(ada);
   expect(await again.access()).toEqual({ ...stranger, authenticated: true, inviteRevoked: true });
-  expect(await again.isIn()).toBe(false);
+  expect(await again.isSignedIn()).toBe(false);
   say('invite', ada);
   await again.prove(ada);
-  expect(await again.isIn()).toBe(true);
+  expect(await again.isSignedIn()).toBe(true);
 });
 
 test('a code comes in the language of the page that asks for it', async () => {
   tolva = await TestEngine.start();
-  const outbox = vi.spyOn(tolva.engine.postbox, 'send');
+  const outbox = vi.spyOn(tolva.engine.mailer, 'send');
   const start = (path: string, language: string) =>
     tolva.call('POST', path, { email: ada }, { 'accept-language': language });
   await start('/api/auth/email/start', 'ru');
@@ -169,7 +169,7 @@ test('letters go out through the mail server, and a failure is no success', asyn
   const visitor = new Visitor();
   expect((await visitor.start(ada)).body).toMatchObject({ sentBy: 'mail' });
   expect((await tolva.call('GET', '/api/auth/session')).body).not.toHaveProperty('codesInLog');
-  const wire = server.heard.join('\n');
+  const wire = server.receivedLines.join('\n');
   expect(wire).toContain(`RCPT TO:<${ada}>`);
   expect(wire).toMatch(/Sign-in code: \d{6}/);
   server.stop();

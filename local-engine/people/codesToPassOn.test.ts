@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
-import { accountOfEmail } from './accounts';
+import { findOrCreateAccount } from './accounts';
 import { invite, revokeInvitation } from './invitations';
 import { LOOPBACK_ACCOUNT, openSession } from './sessions';
 import { TestVisitor } from './testVisitor';
@@ -58,7 +58,7 @@ test.each(Object.entries(ways))('the owner reads a code of %s until it is used',
   expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, true))).toEqual([[bea, code]]);
   expect(await readCodes(signIn(LOOPBACK_ACCOUNT, admin, false))).toEqual([]);
   expect(await readCodes(signIn(LOOPBACK_ACCOUNT, ['client'], true))).toEqual([]);
-  const guest = accountOfEmail(tolva.engine, ada);
+  const guest = findOrCreateAccount(tolva.engine, ada);
   expect(await readCodes(signIn(guest, admin, true))).toEqual([]);
 
   expect((await say(code)).status).toBe(200);
@@ -67,7 +67,7 @@ test.each(Object.entries(ways))('the owner reads a code of %s until it is used',
 });
 
 test('the owner reads no code that opens nothing', async () => {
-  tolva = await TestEngine.start({ isOpen: false });
+  tolva = await TestEngine.start({ isSignUpOpen: false });
   const start = ways['the public page'];
   const visitor = new TestVisitor(tolva);
   expect((await visitor.post('cloud-auth/email/start', { email: ada })).status).toBe(403);
@@ -92,7 +92,7 @@ test('the owner reads no code that opens nothing', async () => {
 
 test('a code that a letter carries is for its reader alone', async () => {
   tolva = await TestEngine.start();
-  vi.spyOn(tolva.engine.postbox, 'sendsMail', 'get').mockReturnValue(true);
+  vi.spyOn(tolva.engine.mailer, 'sendsMail', 'get').mockReturnValue(true);
   await new TestVisitor(tolva).post('auth/email/start', { email: bea });
   expect(await readCodes()).toEqual([]);
 });

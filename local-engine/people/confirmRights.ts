@@ -1,16 +1,18 @@
 import type { Context } from 'hono';
 import type { ApiEnv } from '../context';
-import { needStepUp } from './passkeyTokens';
+import { requireStepUp } from './passkeyTokens';
 
-/** Whether a bot in this mode works without asking. */
-export const isFree = (mode: string | undefined): boolean => mode === 'auto' || mode === 'full';
+/** Whether a bot in this approval mode acts without asking. */
+export const isAutonomous = (mode: string | undefined): boolean =>
+  mode === 'auto' || mode === 'full';
 
-/** A bot that shall no longer ask is confirmed in the same way as one that gets all rights. */
-export function needConfirmedRights(
+/** Letting a bot act without asking needs the same confirmation as giving it all rights. */
+export function requireConfirmedRights(
   c: Context<ApiEnv>,
   botId: string,
   from: string | undefined,
   to: string | undefined,
 ): void {
-  if (isFree(to) && !isFree(from)) needStepUp(c, 'access_all', { botId, target: 'full' });
+  if (isAutonomous(to) && !isAutonomous(from))
+    requireStepUp(c, 'access_all', { botId, target: 'full' });
 }

@@ -56,7 +56,7 @@ test('a browser that signs in anew leaves no session behind, and is no new devic
   const first = await signIn('ada@example.org');
   const stream = await tolva.stream(undefined, { cookie: first });
   const second = await signIn('ada@example.org', first);
-  // The other tabs of this browser hear that their session has ended.
+  // The other tabs of this browser lose their event stream when the session ends.
   await expect(stream.next(({ kind }) => kind === 'never')).rejects.toThrow('ended');
   expect(await readSession(second)).toMatchObject({ trustedAt: expect.any(Number) });
 

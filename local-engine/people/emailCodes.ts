@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
-import { Refusal } from '../base/http/refusal';
+import { ApiError } from '../base/http/apiError';
 import { newId } from '../base/ids';
-import { phrase } from '../base/words/language';
+import { translate } from '../base/texts/language';
 import type { Engine, Workspace } from '../context';
 import { LOOPBACK_ACCOUNT } from './sessions';
 
@@ -11,12 +11,15 @@ interface PendingCode {
   code: string;
   expiresAt: number;
   triesLeft: number;
-  /** Who waits for it at a sign-in, while the owner of the engine has to pass it on. */
-  asker: string | undefined;
+  /**
+   * The browser or address that waits for this code, if the owner of the engine has to pass it
+   * on.
+   */
+  requester: string | undefined;
 }
 
 const LIFETIME = 10 * 60_000;
-/** Of each engine by what they open. They are gone with it. */
+/** The pending codes of each engine, by what they unlock. They are lost when the engine stops. */
 const codes = new WeakMap<Engine['db'], Map<string, PendingCode>>();
 
 function pendingIn({ db }: Pick<Engine, 'db'>): Map<string, PendingCode> {
@@ -25,39 +28,41 @@ function pendingIn({ db }: Pick<Engine, 'db'>): Map<string, PendingCode> {
   return known;
 }
 
-const tellOwner = ({ events }: Pick<Engine, 'events'>): void =>
+const notifyOwner = ({ events }: Pick<Engine, 'events'>): void =>
   events.publish(LOOPBACK_ACCOUNT, { kind: 'codesToPassOn' });
 
-/** Mails a code that opens what `key` stands for, and says until when. `asker` is who may sign in with
- * it: without a mail server the owner passes it on. */
-export async function giveCode(
+/**
+ * Mails a code that unlocks `key`, and returns when the code expires. `requester` is set for
+ * sign-ins: without a mail server the owner passes the code on.
+ */
+export async function sendCode(
   engine: Workspace,
   key: string,
   email: string,
-  asker?: string,
+  requester?: string,
 ): Promise<number> {
   const now = engine.clock.now();
   const pending = pendingIn(engine);
   for (const [old, { expiresAt }] of pending) if (expiresAt < now) pending.delete(old);
   const code = String(randomInt(1_000_000)).padStart(6, '0');
   const expiresAt = now + LIFETIME;
-  const isPassedOn = asker !== undefined && !engine.postbox.sendsMail;
+  const isPassedOn = requester !== undefined && !engine.mailer.sendsMail;
   if (isPassedOn) {
-    // Whoever asks again waits for the newest.
+    // A new code replaces the earlier ones in the owner's list.
     for (const old of pending.values()) {
-      if (old.email === email && old.asker === asker) old.asker = undefined;
+      if (old.email === email && old.requester === requester) old.requester = undefined;
     }
   }
   const waiting = { id: newId(), email, code, expiresAt, triesLeft: 5 };
-  pending.set(key, { ...waiting, asker: isPassedOn ? asker : undefined });
+  pending.set(key, { ...waiting, requester: isPassedOn ? requester : undefined });
   if (isPassedOn) {
-    tellOwner(engine);
-    setTimeout(() => tellOwner(engine), LIFETIME + 1000).unref();
+    notifyOwner(engine);
+    setTimeout(() => notifyOwner(engine), LIFETIME + 1000).unref();
   }
-  await engine.postbox.send({
+  await engine.mailer.send({
     to: email,
-    subject: phrase(engine, '{code} is your code', { code }),
-    text: phrase(
+    subject: translate(engine, '{code} is your code', { code }),
+    text: translate(
       engine,
       'Sign-in code: {code}\nIt works for ten minutes. If you did not ask for it, ignore this letter.',
       { code },
@@ -66,30 +71,32 @@ export async function giveCode(
   return expiresAt;
 }
 
-/** What no letter carries to whoever signs in. For the owner's eyes alone. */
+/** Returns the sign-in codes that could not be mailed. Only the owner may see them. */
 export const listCodesToPassOn = ({ clock, db }: Pick<Engine, 'clock' | 'db'>) =>
   [...pendingIn({ db }).values()]
     .filter(
-      ({ asker, expiresAt, triesLeft }) =>
-        asker !== undefined && expiresAt >= clock.now() && triesLeft > 0,
+      ({ requester, expiresAt, triesLeft }) =>
+        requester !== undefined && expiresAt >= clock.now() && triesLeft > 0,
     )
     .map(({ id, email, code }) => ({ id, email, code }));
 
-/** Accepts a code once. What is typed in a browser that the account knows counts for that browser
- * alone, so that strangers keep nobody out. */
-export function takeCode(engine: Engine, key: string, code: string, browser = ''): void {
+/**
+ * Accepts a code once. Wrong codes from a browser that the account has used before are counted
+ * separately, so that strangers cannot lock the account's owner out.
+ */
+export function consumeCode(engine: Engine, key: string, code: string, browser = ''): void {
   const pending = pendingIn(engine);
   const waiting = pending.get(key);
   if (!waiting || waiting.expiresAt < engine.clock.now() || waiting.triesLeft === 0) {
-    throw new Refusal(401, 'email_code_expired', 'This code has expired. Ask for a new one.');
+    throw new ApiError(401, 'email_code_expired', 'This code has expired. Ask for a new one.');
   }
-  const typedBy = `${waiting.email} ${browser}`;
-  engine.tries.needLeft('address', typedBy);
+  const limitKey = `${waiting.email} ${browser}`;
+  engine.rateLimiter.requireBelowLimit('address', limitKey);
   const isRight = waiting.code === code;
   if (isRight) pending.delete(key);
   else waiting.triesLeft -= 1;
-  if (waiting.asker !== undefined && (isRight || waiting.triesLeft === 0)) tellOwner(engine);
+  if (waiting.requester !== undefined && (isRight || waiting.triesLeft === 0)) notifyOwner(engine);
   if (isRight) return;
-  engine.tries.note('address', typedBy);
-  throw new Refusal(401, 'email_code_wrong', 'This code is not valid.');
+  engine.rateLimiter.countAttempt('address', limitKey);
+  throw new ApiError(401, 'email_code_wrong', 'This code is not valid.');
 }

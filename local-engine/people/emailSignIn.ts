@@ -1,48 +1,57 @@
 import type { Engine, Workspace } from '../context';
-import { accountOfEmail } from './accounts';
-import { giveCode, takeCode } from './emailCodes';
-import { needWelcome } from './invitations';
-import { openAfterSecondFactor } from './secondFactor';
+import { findOrCreateAccount } from './accounts';
+import { consumeCode, sendCode } from './emailCodes';
+import { requireCanSignIn } from './invitations';
+import { startSecondFactor } from './secondFactor';
 import { ALL_SCOPES } from './sessions';
-import { noteVisit } from './visits';
+import { recordVisit } from './visits';
 
-/** Who signs in by e-mail, and from where. */
-interface Comer {
+/** A person who signs in by e-mail. */
+interface EmailSignIn {
   email: string;
-  /** The computer that asks. */
+  /** The IP address of the requesting device. */
   sender: string;
-  /** The browser, if the account has used it before. Its codes and tries are its own. */
+  /**
+   * Set if the account has used this browser before. Such a browser has its own codes and its own
+   * limit of wrong ones.
+   */
   browser: string | undefined;
-  /** The link that invites them, if they have come by one. */
+  /** The invitation link through which the person came, if there is one. */
   invitedBy: string | undefined;
 }
 
-const keyOf = ({ email, browser = '' }: Comer) => `${email} ${browser}`;
+const codeKeyOf = ({ email, browser = '' }: EmailSignIn) => `${email} ${browser}`;
 
-export async function sendSignInCode(engine: Workspace, comer: Comer): Promise<void> {
-  const { email, browser, sender, invitedBy } = comer;
-  const asker = browser ?? sender;
-  engine.tries.from(asker, () => needWelcome(engine, email, invitedBy !== undefined));
-  engine.tries.letterFrom(asker);
-  await giveCode(engine, keyOf(comer), email, asker);
+export async function sendSignInCode(engine: Workspace, signIn: EmailSignIn): Promise<void> {
+  const { email, browser, sender, invitedBy } = signIn;
+  const requester = browser ?? sender;
+  engine.rateLimiter.attempt(requester, () =>
+    requireCanSignIn(engine, email, invitedBy !== undefined),
+  );
+  engine.rateLimiter.countMail(requester);
+  await sendCode(engine, codeKeyOf(signIn), email, requester);
 }
 
-export function signInByCode(engine: Engine, comer: Comer, code: string, agent: string) {
-  const { email, browser, sender, invitedBy } = comer;
-  return engine.tries.from(browser ?? sender, () => {
-    takeCode(engine, keyOf(comer), code, browser);
-    // An invitation may have ended since the code was sent.
-    needWelcome(engine, email, invitedBy !== undefined);
-    return signInReader(engine, { email, agent, invitedBy });
+export function signInByCode(engine: Engine, signIn: EmailSignIn, code: string, agent: string) {
+  const { email, browser, sender, invitedBy } = signIn;
+  return engine.rateLimiter.attempt(browser ?? sender, () => {
+    consumeCode(engine, codeKeyOf(signIn), code, browser);
+    // The invitation may have been revoked since the code was sent.
+    requireCanSignIn(engine, email, invitedBy !== undefined);
+    return signInByVerifiedEmail(engine, { email, agent, invitedBy });
   });
 }
 
-/** Lets in who has shown to read the letters of an address. */
-export function signInReader(
+/** Signs in a person who has proven to own an e-mail address. */
+export function signInByVerifiedEmail(
   engine: Engine,
-  { email, agent, invitedBy }: Pick<Comer, 'email'> & Partial<Comer> & { agent: string },
+  {
+    email,
+    agent,
+    invitedBy,
+  }: Pick<EmailSignIn, 'email'> & Partial<EmailSignIn> & { agent: string },
 ) {
-  const accountId = accountOfEmail(engine, email);
-  if (invitedBy) noteVisit(engine, invitedBy, accountId);
-  return openAfterSecondFactor(engine, { accountId, scopes: ALL_SCOPES, agent });
+  const accountId = findOrCreateAccount(engine, email);
+  if (invitedBy) recordVisit(engine, invitedBy, accountId);
+  return startSecondFactor(engine, { accountId, scopes: ALL_SCOPES, agent });
 }

@@ -1,5 +1,5 @@
-import { Refusal } from '../base/http/refusal';
-import { hashOf, newCode, plainCode } from '../base/ids';
+import { ApiError } from '../base/http/apiError';
+import { hashOf, newCode, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 
 const LIFETIME = 14 * 24 * 3600_000;
@@ -7,16 +7,19 @@ const LIFETIME = 14 * 24 * 3600_000;
 interface Invitation {
   email: string;
   expiresAt: number;
-  /** The account that it opened. */
+  /** The account that was opened with this invitation. */
   usedBy: string | null;
   revokedAt: number | null;
 }
 
 type Inviter = Pick<Workspace, 'db' | 'clock' | 'accountId'>;
-type Doorkeeper = Pick<Engine, 'db' | 'clock' | 'settings'>;
+type SignUpContext = Pick<Engine, 'db' | 'clock' | 'settings'>;
 
-/** Whose account an address or its invitation has opened; a code may have led another one here. */
-const accountsBehind = ({ db }: Inviter, address: string): string[] =>
+/**
+ * Returns the accounts of an e-mail address and of its invitation. With the invitation code, a
+ * person with another address may have opened the account.
+ */
+const findAccounts = ({ db }: Inviter, address: string): string[] =>
   db
     .all<{ id: string }>(
       `SELECT id FROM accounts WHERE email = ?
@@ -26,14 +29,16 @@ const accountsBehind = ({ db }: Inviter, address: string): string[] =>
     )
     .map(({ id }) => id);
 
-/** Lets whoever reads the letters of an address open an account, or whoever has the code that this
- * gives. Inviting again makes it last, and lets somebody back in who was put out. */
+/**
+ * Allows the owner of an e-mail address, or a person with the returned code, to open an account.
+ * A repeated invitation lasts longer and unblocks a blocked account.
+ */
 export function invite(w: Inviter, email: string): string {
   const address = email.trim().toLowerCase();
   const code = `TOLVA-${newCode(2)}`;
   w.db.transaction(() => {
-    const comeBack = accountsBehind(w, address).filter((id) => isShut(w, id));
-    for (const id of comeBack) beginAnew(w, id);
+    const unblocked = findAccounts(w, address).filter((id) => isBlocked(w, id));
+    for (const id of unblocked) resetSignIn(w, id);
     w.db.run(
       `INSERT INTO invitations (email, accountId, expiresAt, codeHash) VALUES (?, ?, ?, ?)
         ON CONFLICT (email) DO UPDATE SET accountId = excluded.accountId,
@@ -41,31 +46,35 @@ export function invite(w: Inviter, email: string): string {
       address,
       w.accountId,
       w.clock.now() + LIFETIME,
-      hashOf(plainCode(code)),
+      hashOf(normalizeCode(code)),
     );
   });
   return code;
 }
 
-/** Whoever was put out and is let in again comes as on the first day, by e-mail alone: the other ways
- * in that were set up may be lost, or somebody else's. */
-function beginAnew({ db, clock }: Inviter, id: string): void {
+/**
+ * An unblocked person signs in by e-mail alone, as on the first day. Passkeys and authenticators
+ * may be lost, or belong to another person.
+ */
+function resetSignIn({ db, clock }: Inviter, id: string): void {
   db.run('DELETE FROM authenticators WHERE accountId = ?', id);
   const sql = 'UPDATE passkeys SET revokedAt = ifnull(revokedAt, ?) WHERE accountId = ?';
   db.run(sql, clock.now(), id);
   db.run('UPDATE accounts SET confirmedAt = NULL WHERE id = ?', id);
 }
 
-/** Takes an invitation back and shuts the accounts behind the address, also of somebody who came by the
- * link of a bot or a room. False when there is nothing of the kind. */
+/**
+ * Revokes an invitation and blocks the accounts of the address, also those that came through a
+ * link to a bot or a room. Returns false if there is no invitation and no account.
+ */
 export function revokeInvitation(w: Inviter, email: string): boolean {
   const { db, clock } = w;
   const address = email.trim().toLowerCase();
   return db.transaction(() => {
-    const shut = accountsBehind(w, address);
+    const blocked = findAccounts(w, address);
     const note = 'INSERT OR IGNORE INTO invitations (email, accountId, expiresAt) VALUES (?, ?, 0)';
-    if (shut.length > 0) db.run(note, address, w.accountId);
-    for (const id of shut) {
+    if (blocked.length > 0) db.run(note, address, w.accountId);
+    for (const id of blocked) {
       db.run('UPDATE invitations SET revokedAt = ? WHERE usedBy = ?', clock.now(), id);
       for (const table of ['sessions', 'pairings', 'telegramLinks', 'knownBrowsers']) {
         db.run(`DELETE FROM ${table} WHERE accountId = ?`, id);
@@ -76,8 +85,8 @@ export function revokeInvitation(w: Inviter, email: string): boolean {
   });
 }
 
-/** Since when all invitations of an account are taken back, as long as no other one has followed. */
-export function shutSince({ db }: Pick<Engine, 'db'>, accountId: string): number | null {
+/** Returns when the last invitation of an account was revoked, or null if one is still valid. */
+export function blockedSince({ db }: Pick<Engine, 'db'>, accountId: string): number | null {
   const came = db.all<Invitation>(
     `SELECT * FROM invitations
       WHERE usedBy = ? OR email = (SELECT email FROM accounts WHERE id = ?)`,
@@ -88,11 +97,11 @@ export function shutSince({ db }: Pick<Engine, 'db'>, accountId: string): number
   return came.length > 0 && ends.length === came.length ? Math.max(...ends) : null;
 }
 
-export const isShut = (engine: Pick<Engine, 'db'>, accountId: string): boolean =>
-  shutSince(engine, accountId) !== null;
+export const isBlocked = (engine: Pick<Engine, 'db'>, accountId: string): boolean =>
+  blockedSince(engine, accountId) !== null;
 
-/** Everybody who was put out. */
-export const listShut = ({ db }: Pick<Engine, 'db'>): string[] =>
+/** Returns all blocked accounts. */
+export const listBlocked = ({ db }: Pick<Engine, 'db'>): string[] =>
   db
     .all<{ id: string }>(
       `SELECT id FROM accounts
@@ -100,60 +109,66 @@ export const listShut = ({ db }: Pick<Engine, 'db'>): string[] =>
           OR email IN (SELECT email FROM invitations WHERE revokedAt IS NOT NULL)`,
     )
     .map(({ id }) => id)
-    .filter((id) => isShut({ db }, id));
+    .filter((id) => isBlocked({ db }, id));
 
 export const hasAccount = ({ db }: Pick<Engine, 'db'>, email: string): boolean =>
   db.first('SELECT 1 FROM accounts WHERE email = ?', email) !== undefined;
 
-/** Whether others than the owner of this computer live here, or are awaited. */
-export function hasGuests({ db, clock, settings }: Doorkeeper): boolean {
+/** Whether people other than the owner of this computer have an account or a valid invitation. */
+export function hasGuests({ db, clock, settings }: SignUpContext): boolean {
   const sql = `SELECT 1 FROM accounts WHERE email IS NOT NULL
     UNION ALL SELECT 1 FROM invitations WHERE expiresAt > ? AND usedBy IS NULL AND revokedAt IS NULL`;
-  return settings.isOpen || db.first(sql, clock.now()) !== undefined;
+  return settings.isSignUpOpen || db.first(sql, clock.now()) !== undefined;
 }
 
-/** Whether an address has an account here or was asked to make one. `isInvited`: whoever asks has come by
- * a link that invites them. */
-export function isWelcome(
-  { db, clock, settings }: Doorkeeper,
+/**
+ * Whether an e-mail address has an account or may open one. `isInvited` means that the person
+ * came through an invitation link.
+ */
+export function canSignIn(
+  { db, clock, settings }: SignUpContext,
   email: string,
   isInvited = false,
 ): boolean {
   const account = db.first<{ id: string }>('SELECT id FROM accounts WHERE email = ?', email);
-  if (account) return !isShut({ db }, account.id);
-  if (settings.isOpen || isInvited) return true;
+  if (account) return !isBlocked({ db }, account.id);
+  if (settings.isSignUpOpen || isInvited) return true;
   const sql = `SELECT 1 FROM invitations
     WHERE email = ? AND expiresAt > ? AND usedBy IS NULL AND revokedAt IS NULL`;
   return db.first(sql, email, clock.now()) !== undefined;
 }
 
-export function needWelcome(engine: Doorkeeper, email: string, isInvited = false): void {
-  if (isWelcome(engine, email, isInvited)) return;
+export function requireCanSignIn(engine: SignUpContext, email: string, isInvited = false): void {
+  if (canSignIn(engine, email, isInvited)) return;
   const text = 'This address has no account here. Ask the owner of this Tolva for an invitation.';
-  throw new Refusal(403, 'invitation_needed', text);
+  throw new ApiError(403, 'invitation_needed', text);
 }
 
-/** The invitation of a code, as long as it may open an account. */
-export function needInvitation({ db, clock }: Doorkeeper, code: string): Invitation {
+/** Returns the invitation of a code. Throws if it can no longer open an account. */
+export function requireInvitation({ db, clock }: SignUpContext, code: string): Invitation {
   const found = db.first<Invitation>(
     'SELECT * FROM invitations WHERE codeHash = ?',
-    hashOf(plainCode(code)),
+    hashOf(normalizeCode(code)),
   );
-  if (!found) throw new Refusal(403, 'invite_code_invalid', 'This invitation does not exist.');
+  if (!found) throw new ApiError(403, 'invite_code_invalid', 'This invitation does not exist.');
   if (found.revokedAt !== null) {
-    throw new Refusal(403, 'invite_code_revoked', 'This invitation was taken back.');
+    throw new ApiError(403, 'invite_code_revoked', 'This invitation was taken back.');
   }
   if (found.usedBy !== null) {
-    throw new Refusal(409, 'invite_code_already_redeemed', 'This invitation was already used.');
+    throw new ApiError(409, 'invite_code_already_redeemed', 'This invitation was already used.');
   }
   if (found.expiresAt <= clock.now()) {
-    throw new Refusal(403, 'invite_code_expired', 'This invitation has expired.');
+    throw new ApiError(403, 'invite_code_expired', 'This invitation has expired.');
   }
   return found;
 }
 
-/** Notes which account came by the invitation of an address, if there is one. */
-export function noteUse({ db }: Pick<Engine, 'db'>, email: string, accountId: string): void {
+/** Records which account was opened with the invitation of an e-mail address, if there is one. */
+export function markInvitationUsed(
+  { db }: Pick<Engine, 'db'>,
+  email: string,
+  accountId: string,
+): void {
   const sql = `UPDATE invitations SET usedBy = ?
     WHERE email = ? AND usedBy IS NULL AND revokedAt IS NULL`;
   db.run(sql, accountId, email);

@@ -8,7 +8,10 @@ import { LOOPBACK_ACCOUNT } from './sessions';
 
 const usage = 'Say "invite ada@example.org" or "uninvite ada@example.org".';
 
-/** What the owner types at this computer, also while the engine runs. Gives the answer. */
+/**
+ * Runs the command line `invite` or `uninvite` and returns its output. It also works while the
+ * engine runs.
+ */
 export function inviteByCommand(dataFolder: string, [command, email = '']: string[]): string {
   const path = join(dataFolder, 'tolva.db');
   const isKnown = command === 'invite' || command === 'uninvite';

@@ -4,45 +4,58 @@ import { hashOf, newToken } from '../base/ids';
 import type { ApiEnv, Engine } from '../context';
 import { confirmDevice } from './trust';
 
-type Call = Context<ApiEnv>;
+type ApiContext = Context<ApiEnv>;
 
-/** As long as browsers keep anything. */
+/** In seconds. Browsers store no cookie for longer. */
 const LIFETIME = 400 * 24 * 3600;
 
-/** Cookies know no ports, so each engine on this machine uses a name of its own. */
-const nameOf = ({ settings }: Pick<Engine, 'settings'>) => `tolva_browser_${settings.port}`;
+/** Browsers share cookies between ports, so each engine on this computer uses its own name. */
+const cookieNameOf = ({ settings }: Pick<Engine, 'settings'>) => `tolva_browser_${settings.port}`;
 
-/** The browser that asks, if this account has used it before; also when nobody is signed in there. */
-export function findBrowser(engine: Engine, c: Call, accountId: string): string | undefined {
-  const tokenHash = hashOf(getCookie(c, nameOf(engine)) ?? '');
+/**
+ * Returns the requesting browser if the account has used it before, even if it has no session
+ * now.
+ */
+export function findKnownBrowser(
+  engine: Engine,
+  c: ApiContext,
+  accountId: string,
+): string | undefined {
+  const tokenHash = hashOf(getCookie(c, cookieNameOf(engine)) ?? '');
   const sql = 'SELECT 1 FROM knownBrowsers WHERE tokenHash = ? AND accountId = ?';
   return engine.db.first(sql, tokenHash, accountId) ? tokenHash : undefined;
 }
 
-/** The same for whoever only names an address. */
-export function findBrowserOf(engine: Engine, c: Call, email: string): string | undefined {
+/** Finds the account by its e-mail address. */
+export function findKnownBrowserByEmail(
+  engine: Engine,
+  c: ApiContext,
+  email: string,
+): string | undefined {
   const account = engine.db.first<{ id: string }>('SELECT id FROM accounts WHERE email = ?', email);
-  return account && findBrowser(engine, c, account.id);
+  return account && findKnownBrowser(engine, c, account.id);
 }
 
-export const isRemembered = (engine: Engine, c: Call): boolean =>
-  getCookie(c, nameOf(engine)) !== undefined;
+export const hasBrowserCookie = (engine: Engine, c: ApiContext): boolean =>
+  getCookie(c, cookieNameOf(engine)) !== undefined;
 
-/** Remembers the browser in which a session lies. One that was confirmed stays so when its person signs
- * in there again. */
+/**
+ * Remembers the browser of a session. A confirmed browser stays confirmed when the same person
+ * signs in there again.
+ */
 export function rememberBrowser(
   engine: Engine,
-  c: Call,
+  c: ApiContext,
   sessionId: string,
   isSecure = false,
 ): void {
   const { db } = engine;
-  const kept = getCookie(c, nameOf(engine));
-  const isOwn = db.first('SELECT 1 FROM knownBrowsers WHERE tokenHash = ?', hashOf(kept ?? ''));
-  const token = kept && isOwn ? kept : newToken();
-  // A full disk keeps nobody out.
-  db.attempt(() => noteBrowser(engine, hashOf(token), sessionId));
-  setCookie(c, nameOf(engine), token, {
+  const oldToken = getCookie(c, cookieNameOf(engine));
+  const isOwn = db.first('SELECT 1 FROM knownBrowsers WHERE tokenHash = ?', hashOf(oldToken ?? ''));
+  const token = oldToken && isOwn ? oldToken : newToken();
+  // A full disk must not prevent the sign-in.
+  db.attempt(() => saveBrowser(engine, hashOf(token), sessionId));
+  setCookie(c, cookieNameOf(engine), token, {
     path: '/api',
     httpOnly: true,
     sameSite: 'Lax',
@@ -51,7 +64,7 @@ export function rememberBrowser(
   });
 }
 
-function noteBrowser(engine: Engine, tokenHash: string, sessionId: string): void {
+function saveBrowser(engine: Engine, tokenHash: string, sessionId: string): void {
   const { db } = engine;
   db.run(
     `INSERT INTO knownBrowsers (tokenHash, accountId, sessionId, isConfirmed)

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../base/database/database';
 import { migrate } from '../base/database/migrate';
-import { versions } from '../base/database/schema';
-import { receive } from '../bot/turn/conversation';
+import { migrations } from '../base/database/migrations';
+import { receiveMessage } from '../bot/turn/receiveMessage';
 import { type Workspace, workspaceOf } from '../context';
-import { listBots } from '../homes/bots/bots';
-import { countUnread, markAllRead } from '../homes/threads/inbox';
-import { addMessage } from '../homes/threads/messages';
-import { findThread, moveLeaf } from '../homes/threads/threads';
 import { TestEngine } from '../testEngine';
-import { accountOfEmail } from './accounts';
+import { listBots } from '../workspaces/bots/bots';
+import { countUnread, markAllRead } from '../workspaces/threads/inbox';
+import { addMessage } from '../workspaces/threads/messages';
+import { requireThread, setLeaf } from '../workspaces/threads/threads';
+import { findOrCreateAccount } from './accounts';
 import { LOOPBACK_ACCOUNT, openSession } from './sessions';
 
 let tolva: TestEngine;
@@ -18,7 +18,7 @@ let ada: Workspace;
 let place: { botId: string; threadId: string };
 beforeEach(async () => {
   tolva = await TestEngine.start();
-  const person = accountOfEmail(tolva.engine, 'ada@example.test');
+  const person = findOrCreateAccount(tolva.engine, 'ada@example.test');
   const sql = "INSERT INTO members (home, person, role) VALUES (?, ?, 'member')";
   tolva.engine.db.run(sql, LOOPBACK_ACCOUNT, person);
   owner = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
@@ -28,7 +28,7 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const leafOf = (w: Workspace) => findThread(w, place.threadId).leafId;
+const leafOf = (w: Workspace) => requireThread(w, place.threadId).leafId;
 const say = (w: Workspace, text: string) => addMessage(w, place.threadId, { role: 'user', text });
 
 test('two people in one thread each read a branch of their own', () => {
@@ -37,7 +37,7 @@ test('two people in one thread each read a branch of their own', () => {
   expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, second.id]);
   expect([first.authorId, second.authorId]).toEqual([undefined, ada.person]);
 
-  moveLeaf(ada, place.threadId, first.id);
+  setLeaf(ada, place.threadId, first.id);
   const aside = say(ada, 'Another way');
   expect(aside.parentId).toBe(first.id);
   expect([leafOf(owner), leafOf(ada)]).toEqual([second.id, aside.id]);
@@ -58,9 +58,9 @@ test('what one has read stays new to the other, until it is decided', async () =
 
 test('a message that waited keeps its author', async () => {
   const sending = { ...place, isFollowUp: true };
-  receive(owner, { ...sending, text: 'hello', sendId: 'one' });
-  receive(ada, { ...sending, text: 'thanks', sendId: 'two' });
-  const messages = await tolva.idle();
+  receiveMessage(owner, { ...sending, text: 'hello', sendId: 'one' });
+  receiveMessage(ada, { ...sending, text: 'thanks', sendId: 'two' });
+  const messages = await tolva.waitUntilIdle();
   const authors = messages.filter(({ sendId }) => sendId).map(({ authorId }) => authorId);
   expect(authors).toEqual([undefined, ada.person]);
 });
@@ -85,8 +85,8 @@ test('one stream tells a person of every home that she belongs to', async () => 
 
 test('what an earlier version knew of its one reader stays true', () => {
   const db = new Database(':memory:');
-  const step = versions.findIndex((sql) => sql.includes('CREATE TABLE branchesRead'));
-  migrate(db, { steps: versions.slice(0, step) });
+  const step = migrations.findIndex((sql) => sql.includes('CREATE TABLE branchesRead'));
+  migrate(db, { steps: migrations.slice(0, step) });
   db.exec(`
     INSERT INTO accounts (id, createdAt) VALUES ('ada', 1);
     INSERT INTO bots (id, accountId, place, threadId, record) VALUES ('b', 'ada', 1, 't', '{}');
@@ -99,7 +99,7 @@ test('what an earlier version knew of its one reader stays true', () => {
   `);
   migrate(db);
   const w = { ...owner, db, accountId: 'ada', person: 'ada' };
-  expect(['t', 'empty'].map((id) => findThread(w, id).leafId)).toEqual(['first', null]);
+  expect(['t', 'empty'].map((id) => requireThread(w, id).leafId)).toEqual(['first', null]);
   expect(db.all('SELECT inboxId FROM unread')).toEqual([{ inboxId: 'new' }]);
   db.close();
 });

@@ -1,8 +1,10 @@
 import type { Workspace } from '../context';
 
-/** The homes of a person: the own one, and those in which others have made room. A room has a stream
- * of its own. */
-export const homesOf = ({ db, person }: Pick<Workspace, 'db' | 'person'>): string[] => [
+/**
+ * Returns the person's own workspace and those of others in which the person is a member. Rooms
+ * are left out, because each has its own event stream.
+ */
+export const listWorkspaceIds = ({ db, person }: Pick<Workspace, 'db' | 'person'>): string[] => [
   person,
   ...db
     .all<{ home: string }>(

@@ -2,25 +2,25 @@ import { type TOTP, URI } from 'otpauth';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
-import { accountOfEmail } from './accounts';
+import { findOrCreateAccount } from './accounts';
 import { hasAuthenticator } from './authenticator';
-import { askForNewPasskey, takeNewPasskey } from './passkeyChecks';
+import { finishPasskeyRegistration, startPasskeyRegistration } from './passkeyChecks';
 import { addPasskey, revokePasskey } from './passkeys';
 import { TestAuthenticator } from './testAuthenticator';
-import { launchData, testBot } from './testTelegram';
+import { createLaunchData, testBotToken } from './testTelegram';
 import { TestVisitor } from './testVisitor';
 
 const ada = 'ada@example.test';
 let tolva: TestEngine;
 let device: TestVisitor;
 beforeEach(async () => {
-  tolva = await TestEngine.start({ telegramBot: testBot });
+  tolva = await TestEngine.start({ telegramBot: testBotToken });
   device = new TestVisitor(tolva);
   await device.signIn(ada);
 });
 afterEach(() => tolva.remove());
 
-const account = () => workspaceOf(tolva.engine, accountOfEmail(tolva.engine, ada));
+const account = () => workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, ada));
 
 function givePasskey(id = 'own') {
   const facts = { label: 'Laptop', publicKey: '', counter: 0, transports: [], isBackedUp: false };
@@ -31,7 +31,7 @@ const setUpApp = async () =>
   URI.parse(String((await device.post('tolva-passkeys/totp/setup')).body.otpauthUri)) as TOTP;
 const codeOf = (app: TOTP, ms = 0) => app.generate({ timestamp: tolva.engine.clock.now() + ms });
 
-/** Connects an authenticator; gives its code for the next period. */
+/** Connects an authenticator app and returns its code for the next period. */
 async function connectApp(): Promise<string> {
   const app = await setUpApp();
   await device.post('tolva-passkeys/totp/verify', { code: codeOf(app) });
@@ -63,7 +63,8 @@ const changes: Record<string, () => Promise<{ status: number; body: Record<strin
   'connects an authenticator': () => device.post('tolva-passkeys/totp/setup'),
   'disconnects the authenticator': () => device.post('tolva-passkeys/totp/disable'),
   'signs out everywhere': () => device.post('tolva-devices/revoke-others'),
-  // What comes in by these changes no proof either, and goes when all devices are disconnected.
+  // These need no proof: a device that is added this way cannot change any proof either, and it
+  // is removed when all devices are disconnected.
   'makes a code for a device': () => device.post('auth/pairing', { scopes: ['admin', 'client'] }),
   'confirms a device': async () => {
     const next = new TestVisitor(tolva);
@@ -73,7 +74,7 @@ const changes: Record<string, () => Promise<{ status: number; body: Record<strin
   },
   'links a Telegram': async () => {
     const opened = await new TestVisitor(tolva).post('auth/telegram-miniapp', {
-      initData: launchData(),
+      initData: createLaunchData(),
     });
     const { linkCode } = opened.body;
     return device.post('auth/telegram-miniapp/link/complete', { linkCode });
@@ -81,7 +82,7 @@ const changes: Record<string, () => Promise<{ status: number; body: Record<strin
 };
 
 const [free, code, passkey] = ['done', 'app_code_needed', 'step_up_needed'];
-/** What each change asks for besides a session, in the order of the proofs above. */
+/** The proof that each change requires besides a session, in the order of the proofs above. */
 const asked: Record<keyof typeof changes, string[]> = {
   'adds a passkey': [free, code, passkey, passkey],
   'takes a passkey away': [free, code, passkey, passkey],
@@ -119,9 +120,9 @@ test('an authenticator that was begun without a proof is not connected after the
   const app = await setUpApp();
   const page = new TestAuthenticator(`http://localhost:${tolva.port}`);
   const place = { rpId: 'localhost', origins: [page.origin] };
-  const { challengeId, options } = await askForNewPasskey(account(), place);
+  const { challengeId, options } = await startPasskeyRegistration(account(), place);
   const response = page.register({ ...options, rp: { id: place.rpId } });
-  await takeNewPasskey(account(), place, { label: 'Laptop', challengeId, response });
+  await finishPasskeyRegistration(account(), place, { label: 'Laptop', challengeId, response });
   const late = await device.post('tolva-passkeys/totp/verify', { code: codeOf(app) });
   expect(late).toMatchObject({ status: 400, body: { code: 'invalid_totp_code' } });
 });

@@ -1,19 +1,21 @@
 import type { Context } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import type { Input } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
-import { senderOf } from '../base/http/sender';
+import { remoteAddressOf } from '../base/http/remoteAddress';
 import type { ApiEnv } from '../context';
 import { hasAuthenticator } from './authenticator';
-import { findBrowser } from './knownBrowsers';
+import { findKnownBrowser } from './knownBrowsers';
 import { validPasskeys } from './passkeys';
-import { needStepUp } from './passkeyTokens';
-import { needSecondCode } from './secondFactor';
+import { requireStepUp } from './passkeyTokens';
+import { requireSecondFactor } from './secondFactor';
 import { confirmDevice } from './trust';
 
-/** Who takes a proof away, or adds one of their own, could then do all that proofs guard. So where the
- * account has any, a session alone is not enough: it takes one of its passkeys, a code of its
- * authenticator, or the engine's computer. */
-export function needOwnerProof(
+/**
+ * Removing a passkey or an authenticator, or adding one, gives control over everything that they
+ * protect. If the account has any, a session is not enough: the request needs one of its
+ * passkeys, a code of its authenticator, or must come from the engine's computer.
+ */
+export function requireOwnerProof(
   c: Context<ApiEnv>,
   input: Input,
   action: string,
@@ -25,15 +27,15 @@ export function needOwnerProof(
   if (code === undefined) {
     if (validPasskeys(w).length === 0 && hasAuthenticator(w, w.accountId)) {
       const text = 'Confirm this with a code of your authenticator app.';
-      throw new Refusal(403, 'app_code_needed', text);
+      throw new ApiError(403, 'app_code_needed', text);
     }
     const grant = input.optionalRecord('stepUpGrant')?.fields;
     const [token, digest] = [String(grant?.token), String(grant?.digest)];
-    needStepUp(c, action, context, { token, digest });
+    requireStepUp(c, action, context, { token, digest });
     return;
   }
-  const browser = findBrowser(w, c, w.accountId);
-  const check = () => needSecondCode(w, w.accountId, code, browser);
-  w.tries.from(browser ?? senderOf(c), check);
+  const browser = findKnownBrowser(w, c, w.accountId);
+  const check = () => requireSecondFactor(w, w.accountId, code, browser);
+  w.rateLimiter.attempt(browser ?? remoteAddressOf(c), check);
   confirmDevice(w, caller.sessionId);
 }

@@ -1,5 +1,5 @@
-import { notFound, Refusal } from '../base/http/refusal';
-import { hashOf, newCode, newId, plainCode } from '../base/ids';
+import { ApiError, notFound } from '../base/http/apiError';
+import { hashOf, newCode, newId, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { type NewSession, type OpenedSession, openSession } from './sessions';
 
@@ -17,12 +17,12 @@ interface PairingRow {
 
 interface PairingOffer {
   scopes: string[];
-  /** What the device is called that does not name itself. */
+  /** The device's label if it sends none. */
   label?: string;
   ttlMs: number;
-  /** The device that asks for the code; nobody at the engine's computer. */
+  /** The session that requests the code; null at the engine's computer. */
   madeBy?: string | null;
-  /** Whether the code shows that the device is its owner's. */
+  /** Whether the code proves that the device belongs to the account's owner. */
   confirms?: boolean;
 }
 
@@ -42,7 +42,7 @@ export function offerPairing(w: Workspace, offer: PairingOffer) {
       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     w.accountId,
-    hashOf(plainCode(code)),
+    hashOf(normalizeCode(code)),
     JSON.stringify(scopes),
     label,
     expiresAt,
@@ -52,30 +52,32 @@ export function offerPairing(w: Workspace, offer: PairingOffer) {
   return { id, code, expiresAt };
 }
 
-export function withdrawPairing(w: Workspace, id: string): void {
+export function revokePairing(w: Workspace, id: string): void {
   const gone = w.db.run('DELETE FROM pairings WHERE id = ? AND accountId = ?', id, w.accountId);
   if (gone === 0) throw notFound('pairing');
 }
 
-/** Takes back the unused codes that were asked for at this computer. */
-export function withdrawOwnerCodes({ db }: Engine): void {
+/** Revokes unused codes that were requested at the engine's computer. */
+export function revokeOwnerCodes({ db }: Engine): void {
   db.run('DELETE FROM pairings WHERE madeBy IS NULL AND sessionId IS NULL');
 }
 
-/** Trades a code for a session. The same attempt may ask again when its answer was lost; then the
- * session that nobody received is replaced. */
+/**
+ * Exchanges a code for a session. If the response was lost, the same attempt may repeat the
+ * request, and a new session replaces the lost one.
+ */
 export function pair(engine: Engine, attempt: PairingAttempt): OpenedSession {
   const row = engine.db.first<PairingRow>(
     'SELECT * FROM pairings WHERE codeHash = ?',
-    hashOf(plainCode(attempt.code)),
+    hashOf(normalizeCode(attempt.code)),
   );
-  if (!row) throw new Refusal(401, 'pairing_code_wrong', 'This code is not valid.');
+  if (!row) throw new ApiError(401, 'pairing_code_wrong', 'This code is not valid.');
   const isRepeat = row.attemptId !== null && row.attemptId === attempt.attemptId;
   if (row.sessionId !== null && !isRepeat) {
-    throw new Refusal(401, 'pairing_invalid', 'This code was already used.');
+    throw new ApiError(401, 'pairing_invalid', 'This code was already used.');
   }
   if (row.expiresAt < engine.clock.now()) {
-    throw new Refusal(401, 'pairing_expired', 'This code has expired.');
+    throw new ApiError(401, 'pairing_expired', 'This code has expired.');
   }
   return engine.db.transaction(() => {
     if (row.sessionId) engine.db.run('DELETE FROM sessions WHERE id = ?', row.sessionId);
@@ -86,7 +88,7 @@ export function pair(engine: Engine, attempt: PairingAttempt): OpenedSession {
       broughtBy: row.madeBy,
       scopes: JSON.parse(row.scopes),
       agent: attempt.agent,
-      confirmationCode: plainCode(attempt.code).slice(-4),
+      confirmationCode: normalizeCode(attempt.code).slice(-4),
     };
     const session = openSession(engine, wanted);
     engine.db.run(

@@ -1,37 +1,41 @@
 import type { AuthenticationResponseJSON, RegistrationResponseJSON } from '@simplewebauthn/server';
-import { Refusal } from '../base/http/refusal';
+import { ApiError } from '../base/http/apiError';
 import { hashOf } from '../base/ids';
 import type { Workspace } from '../context';
-import { forgetSetup } from './authenticator';
-import type { Place } from './passkeyPlace';
-import { addPasskey, noteUse, type Passkey, validPasskeys } from './passkeys';
-import { giveToken, takeToken } from './passkeyTokens';
+import { deletePendingAuthenticator } from './authenticator';
+import type { PasskeySite } from './passkeySite';
+import { addPasskey, type Passkey, recordPasskeyUse, validPasskeys } from './passkeys';
+import { consumeToken, issueToken } from './passkeyTokens';
 
-/** It takes most of a second to load, and few need it. */
-const webAuthn = () => import('@simplewebauthn/server');
+/** The library takes most of a second to load, and few people need it. */
+const loadWebAuthn = () => import('@simplewebauthn/server');
 
-const namesOf = (passkeys: Passkey[]) => passkeys.map(({ id, transports }) => ({ id, transports }));
+const describeCredentials = (passkeys: Passkey[]) =>
+  passkeys.map(({ id, transports }) => ({ id, transports }));
 
-const refused = () => new Refusal(403, 'passkey_refused', 'This passkey was not accepted.');
+const createRefusedError = () =>
+  new ApiError(403, 'passkey_refused', 'This passkey was not accepted.');
 
 const bytesOf = (text: string) => Uint8Array.from(Buffer.from(text, 'base64url'));
 
-export async function askForNewPasskey(w: Workspace, { rpId }: Place) {
-  const { generateRegistrationOptions } = await webAuthn();
+export async function startPasskeyRegistration(w: Workspace, { rpId }: PasskeySite) {
+  const { generateRegistrationOptions } = await loadWebAuthn();
   const account = w.db.first<{ email: string | null }>(
     'SELECT email FROM accounts WHERE id = ?',
     w.accountId,
   );
-  // The token is the challenge too, so that what comes back signed is good once and soon.
-  const challengeId = giveToken(w, 'register');
+  // The token is also the challenge, so that a signed response is valid only once and for a short
+  // time.
+  const challengeId = issueToken(w, 'register');
   const options = await generateRegistrationOptions({
     rpName: 'Tolva',
     rpID: rpId,
     userName: account?.email ?? 'Tolva',
     userID: bytesOf(hashOf(w.accountId)),
     challenge: bytesOf(challengeId),
-    excludeCredentials: namesOf(validPasskeys(w)),
-    // Who signs in has not said who they are: the passkey must be found without its name.
+    excludeCredentials: describeCredentials(validPasskeys(w)),
+    // Signing in with a passkey starts without a user name, so the device must store the passkey
+    // itself.
     authenticatorSelection: { residentKey: 'required', userVerification: 'required' },
   });
   return { challengeId, options };
@@ -43,18 +47,22 @@ interface NewPasskey {
   response: object;
 }
 
-export async function takeNewPasskey(w: Workspace, place: Place, answer: NewPasskey) {
-  const { verifyRegistrationResponse } = await webAuthn();
-  if (!takeToken(w, answer.challengeId, 'register')) throw refused();
+export async function finishPasskeyRegistration(
+  w: Workspace,
+  place: PasskeySite,
+  answer: NewPasskey,
+) {
+  const { verifyRegistrationResponse } = await loadWebAuthn();
+  if (!consumeToken(w, answer.challengeId, 'register')) throw createRefusedError();
   const { registrationInfo } = await verifyRegistrationResponse({
     response: answer.response as RegistrationResponseJSON,
     expectedChallenge: answer.challengeId,
     expectedOrigin: place.origins,
     expectedRPID: place.rpId,
   }).catch(() => {
-    throw refused();
+    throw createRefusedError();
   });
-  if (!registrationInfo) throw refused();
+  if (!registrationInfo) throw createRefusedError();
   const { credential, credentialBackedUp } = registrationInfo;
   addPasskey(w, credential.id, {
     label: answer.label,
@@ -65,31 +73,37 @@ export async function takeNewPasskey(w: Workspace, place: Place, answer: NewPass
     isBackedUp: credentialBackedUp,
     createdAt: w.clock.now(),
   });
-  forgetSetup(w);
+  deletePendingAuthenticator(w);
 }
 
-const passkeysHere = (w: Workspace, { rpId }: Place) =>
+const passkeysOfSite = (w: Workspace, { rpId }: PasskeySite) =>
   validPasskeys(w).filter((passkey) => passkey.rpId === rpId);
 
-/** Without `known` the browser offers every passkey that it has for this place. */
-export async function requestOptions(rpID: string, challengeId: string, known: Passkey[] = []) {
-  const { generateAuthenticationOptions } = await webAuthn();
+/** Without `known` the browser offers all its passkeys for this site. */
+export async function createPasskeyOptions(
+  rpID: string,
+  challengeId: string,
+  known: Passkey[] = [],
+) {
+  const { generateAuthenticationOptions } = await loadWebAuthn();
   return generateAuthenticationOptions({
     rpID,
     challenge: bytesOf(challengeId),
-    allowCredentials: namesOf(known),
+    allowCredentials: describeCredentials(known),
     userVerification: 'required',
   });
 }
 
-/** `purpose` names what the owner confirms; the answer is good for nothing else. */
-export async function askForPasskey(w: Workspace, place: Place, purpose: string) {
-  const known = passkeysHere(w, place);
+/**
+ * `purpose` names the action that the owner confirms. The response is valid for no other action.
+ */
+export async function startPasskeyCheck(w: Workspace, place: PasskeySite, purpose: string) {
+  const known = passkeysOfSite(w, place);
   if (known.length === 0) {
-    throw new Refusal(409, 'no_passkeys', `There is no passkey for ${place.rpId}.`);
+    throw new ApiError(409, 'no_passkeys', `There is no passkey for ${place.rpId}.`);
   }
-  const challengeId = giveToken(w, purpose);
-  return { challengeId, options: await requestOptions(place.rpId, challengeId, known) };
+  const challengeId = issueToken(w, purpose);
+  return { challengeId, options: await createPasskeyOptions(place.rpId, challengeId, known) };
 }
 
 interface Confirmation {
@@ -98,17 +112,18 @@ interface Confirmation {
   response: object;
 }
 
-/** `asker` is who was asked; a sign-in belongs to no account until the passkey has answered. */
-export async function checkPasskey(
+/** `requester` is the workspace that started the check. A sign-in starts it without an account. */
+export async function finishPasskeyCheck(
   w: Workspace,
-  place: Place,
+  place: PasskeySite,
   answer: Confirmation,
-  asker: Workspace = w,
+  requester: Workspace = w,
 ) {
-  const { verifyAuthenticationResponse } = await webAuthn();
+  const { verifyAuthenticationResponse } = await loadWebAuthn();
   const response = answer.response as AuthenticationResponseJSON;
-  const passkey = passkeysHere(w, place).find(({ id }) => id === response.id);
-  if (!takeToken(asker, answer.challengeId, answer.purpose) || !passkey) throw refused();
+  const passkey = passkeysOfSite(w, place).find(({ id }) => id === response.id);
+  if (!consumeToken(requester, answer.challengeId, answer.purpose) || !passkey)
+    throw createRefusedError();
   const { verified, authenticationInfo } = await verifyAuthenticationResponse({
     response,
     expectedChallenge: answer.challengeId,
@@ -116,8 +131,8 @@ export async function checkPasskey(
     expectedRPID: place.rpId,
     credential: { ...passkey, publicKey: bytesOf(passkey.publicKey) },
   }).catch(() => {
-    throw refused();
+    throw createRefusedError();
   });
-  if (!verified) throw refused();
-  noteUse(w, passkey, authenticationInfo.newCounter);
+  if (!verified) throw createRefusedError();
+  recordPasskeyUse(w, passkey, authenticationInfo.newCounter);
 }

@@ -1,22 +1,25 @@
-import { readField } from '../base/database/readField';
-import { Refusal } from '../base/http/refusal';
+import { jsonFieldSql } from '../base/database/jsonFieldSql';
+import { ApiError } from '../base/http/apiError';
 import { type Workspace, workspaceOf } from '../context';
-import { checkPasskey, requestOptions } from './passkeyChecks';
-import type { Place } from './passkeyPlace';
-import { giveToken } from './passkeyTokens';
+import { createPasskeyOptions, finishPasskeyCheck } from './passkeyChecks';
+import type { PasskeySite } from './passkeySite';
+import { issueToken } from './passkeyTokens';
 import { ALL_SCOPES, type OpenedSession, openSession } from './sessions';
 
 const PURPOSE = 'sign in';
 
-/** Asks whoever sits at the browser. It names no passkeys, so that a stranger learns none. */
-export async function askWhoSignsIn(nobody: Workspace, { rpId }: Place) {
-  const isAnyHere = nobody.db.first(
-    `SELECT 1 FROM passkeys WHERE revokedAt IS NULL AND ${readField('record', '$.rpId')} = ?`,
+/**
+ * Starts a sign-in for any passkey of the site. The response lists no passkeys, because a
+ * stranger could read them.
+ */
+export async function startPasskeySignIn(anonymous: Workspace, { rpId }: PasskeySite) {
+  const isAnyHere = anonymous.db.first(
+    `SELECT 1 FROM passkeys WHERE revokedAt IS NULL AND ${jsonFieldSql('record', '$.rpId')} = ?`,
     rpId,
   );
-  if (!isAnyHere) throw new Refusal(409, 'no_passkeys', `There is no passkey for ${rpId}.`);
-  const challengeId = giveToken(nobody, PURPOSE);
-  return { challengeId, options: await requestOptions(rpId, challengeId) };
+  if (!isAnyHere) throw new ApiError(409, 'no_passkeys', `There is no passkey for ${rpId}.`);
+  const challengeId = issueToken(anonymous, PURPOSE);
+  return { challengeId, options: await createPasskeyOptions(rpId, challengeId) };
 }
 
 interface SignInAnswer {
@@ -26,17 +29,17 @@ interface SignInAnswer {
 }
 
 export async function signInByPasskey(
-  nobody: Workspace,
-  place: Place,
+  anonymous: Workspace,
+  place: PasskeySite,
   { agent, ...answer }: SignInAnswer,
 ): Promise<OpenedSession> {
-  const owner = nobody.db.first<{ accountId: string }>(
+  const owner = anonymous.db.first<{ accountId: string }>(
     'SELECT accountId FROM passkeys WHERE id = ? AND revokedAt IS NULL',
     String(answer.response.id),
   );
-  if (!owner) throw new Refusal(403, 'unknown_credential', 'This passkey is not known here.');
+  if (!owner) throw new ApiError(403, 'unknown_credential', 'This passkey is not known here.');
   const { accountId } = owner;
   const confirmation = { ...answer, purpose: PURPOSE };
-  await checkPasskey(workspaceOf(nobody, accountId), place, confirmation, nobody);
-  return openSession(nobody, { accountId, scopes: ALL_SCOPES, agent, isTrusted: true });
+  await finishPasskeyCheck(workspaceOf(anonymous, accountId), place, confirmation, anonymous);
+  return openSession(anonymous, { accountId, scopes: ALL_SCOPES, agent, isTrusted: true });
 }

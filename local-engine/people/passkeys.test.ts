@@ -16,7 +16,10 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-/** As the page at `localhost` asks: no browser makes a passkey for an IP address. */
+/**
+ * Sends requests like the page at `localhost`, because browsers create no passkeys for IP
+ * addresses.
+ */
 async function ask(path: string, body: object, headers: Record<string, string> = {}) {
   const answer = await fetch(`${device.origin}/api/tolva-passkeys/${path}`, {
     method: 'POST',
@@ -127,7 +130,7 @@ test('only a known device on the page of this engine can confirm', async () => {
 });
 
 test('a passkey lets an empty browser in, and nothing else does without a session', async () => {
-  // An ended session makes nobody the owner, also at the engine's computer.
+  // An expired session never counts as the owner's, even at the engine's computer.
   const away = { authorization: 'Bearer none' };
   const login = { action: 'login' };
   const begin = () => ask('auth/options', login, away);
@@ -150,7 +153,7 @@ test('a passkey lets an empty browser in, and nothing else does without a sessio
   expect(session.body).toMatchObject(rights);
   expect((await ask('auth/verify', answer, away)).status).toBe(403);
 
-  // A yes to something else signs nobody in.
+  // The confirmation of another action does not sign in.
   const other = (await ask('auth/options', { action: 'access_all' })).body;
   const response = device.confirm(other.options);
   const misused = { ...login, challengeId: other.challengeId, response };

@@ -1,13 +1,13 @@
-import { notFound, Refusal } from '../base/http/refusal';
+import { ApiError, notFound } from '../base/http/apiError';
 import type { Workspace } from '../context';
 
-/** What is kept with a passkey; the private half never leaves the user's device. */
-interface PasskeyFacts {
+/** What is stored for a passkey. The private key never leaves the user's device. */
+interface PasskeyRecord {
   label: string;
-  /** The address for which the browser made it; it works nowhere else. */
+  /** The host name for which the browser created the passkey. It works nowhere else. */
   rpId: string;
   publicKey: string;
-  /** How often it was used, as it says itself; a lower number comes from a copy. */
+  /** The passkey's own count of its uses. A lower number means that the passkey was copied. */
   counter: number;
   transports: string[];
   isBackedUp: boolean;
@@ -15,7 +15,7 @@ interface PasskeyFacts {
   lastUsedAt?: number;
 }
 
-export interface Passkey extends PasskeyFacts {
+export interface Passkey extends PasskeyRecord {
   id: string;
   revokedAt: number | null;
 }
@@ -26,7 +26,7 @@ interface PasskeyRow {
   record: string;
 }
 
-/** All that the account ever had: those taken back stay in its history. */
+/** Returns all passkeys of the account, including revoked ones for its history. */
 export const listPasskeys = (w: Workspace): Passkey[] =>
   w.db
     .all<PasskeyRow>(
@@ -38,7 +38,7 @@ export const listPasskeys = (w: Workspace): Passkey[] =>
 export const validPasskeys = (w: Workspace): Passkey[] =>
   listPasskeys(w).filter(({ revokedAt }) => revokedAt === null);
 
-export function addPasskey(w: Workspace, id: string, facts: PasskeyFacts): void {
+export function addPasskey(w: Workspace, id: string, facts: PasskeyRecord): void {
   const added = w.db.run(
     'INSERT OR IGNORE INTO passkeys (id, accountId, record) VALUES (?, ?, ?)',
     id,
@@ -46,11 +46,15 @@ export function addPasskey(w: Workspace, id: string, facts: PasskeyFacts): void 
     JSON.stringify(facts),
   );
   if (added === 0) {
-    throw new Refusal(409, 'passkey_already_registered', 'This passkey is registered already.');
+    throw new ApiError(409, 'passkey_already_registered', 'This passkey is registered already.');
   }
 }
 
-export function noteUse(w: Workspace, { id, revokedAt: _, ...facts }: Passkey, counter: number) {
+export function recordPasskeyUse(
+  w: Workspace,
+  { id, revokedAt: _, ...facts }: Passkey,
+  counter: number,
+) {
   const record = JSON.stringify({ ...facts, counter, lastUsedAt: w.clock.now() });
   w.db.run('UPDATE passkeys SET record = ? WHERE id = ?', record, id);
 }

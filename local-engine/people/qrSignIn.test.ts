@@ -9,7 +9,7 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-/** The computer asks from elsewhere: at the engine's own one nobody needs a code. */
+/** The request comes from another computer, because the engine's own needs no code. */
 const away = { 'x-forwarded-for': '192.0.2.7', 'user-agent': 'Windows Chrome/1' };
 
 const start = async () => {
@@ -19,7 +19,7 @@ const start = async () => {
 const collect = (id: string) =>
   tolva.call('GET', `/api/cloud-auth/qr/status?id=${id}`, undefined, away);
 
-/** `fetch` names its mode itself. */
+/** `fetch` sets the `Sec-Fetch-Mode` header itself. */
 const openAsPage = (path: string) =>
   new Promise<IncomingMessage>((resolve) => {
     const headers = { 'sec-fetch-mode': 'navigate' };
@@ -39,13 +39,13 @@ test('a computer comes in when its owner approves the code that it shows', async
   expect([waiting.body, cookieOf(waiting)]).toEqual([{ status: 'pending' }, '']);
   expect((await approve(token, away)).status).toBe(401);
 
-  // As it may be typed.
+  // With the spaces and small letters of a typed code.
   expect((await approve(token.toLowerCase().replaceAll('-', ' '))).status).toBe(200);
   expect(await approve(token)).toMatchObject({ status: 409, body: { code: 'qr_used' } });
   const led = await openAsPage(`/api/cloud-auth/qr/status?id=${id}`);
   expect([led.statusCode, led.headers['set-cookie']]).toEqual([403, undefined]);
 
-  // An answer that got lost is given again, and the session that nobody received is gone.
+  // If the response was lost, a repeated request gets a new session, and the lost one ends.
   const lost = cookieOf(await collect(id));
   const kept = cookieOf(await collect(id));
   expect((await readSession(lost)).status).toBe(401);

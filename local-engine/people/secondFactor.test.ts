@@ -22,7 +22,7 @@ const cookieOf = ({ headers }: { headers: Headers }) => ({
   cookie: headers.get('set-cookie') ?? '',
 });
 
-/** Connects an app that shows a code for any time. */
+/** Connects an authenticator app that can show the code for any time. */
 async function connectApp() {
   const session = cookieOf(await readMail());
   const ask = (path: string, body = {}) => post(`/api/tolva-passkeys/totp/${path}`, body, session);

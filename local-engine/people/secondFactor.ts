@@ -1,68 +1,74 @@
-import { Refusal } from '../base/http/refusal';
+import { ApiError } from '../base/http/apiError';
 import { newToken } from '../base/ids';
 import type { Engine } from '../context';
-import { acceptsSecondCode, hasAuthenticator } from './authenticator';
+import { acceptsSecondFactor, hasAuthenticator } from './authenticator';
 import { type NewSession, type OpenedSession, openSession } from './sessions';
 
-/** Somebody who has shown the first half of a sign-in. */
-interface Waiting {
+/** A sign-in that has passed its first factor. */
+interface PendingSignIn {
   session: NewSession;
   expiresAt: number;
 }
 
-/** What a page brings back with the code of the authenticator app. */
-export interface HalfSignedIn {
+/** The page sends this back together with the code of the authenticator app. */
+export interface SecondFactorChallenge {
   challengeId: string;
 }
 
 const LIFETIME = 10 * 60_000;
-const waiting = new Map<string, Waiting>();
+const pendingSignIns = new Map<string, PendingSignIn>();
 
-/** Lets in who has read a mailed code, or asks for the code of the account's app first. */
-export function openAfterSecondFactor(
+/**
+ * Opens a session after a mailed code, or first asks for a code if the account has an
+ * authenticator app.
+ */
+export function startSecondFactor(
   engine: Engine,
   session: NewSession,
-): OpenedSession | HalfSignedIn {
+): OpenedSession | SecondFactorChallenge {
   if (!hasAuthenticator(engine, session.accountId)) return openSession(engine, session);
   const now = engine.clock.now();
-  for (const [old, { expiresAt }] of waiting) if (expiresAt < now) waiting.delete(old);
+  for (const [old, { expiresAt }] of pendingSignIns)
+    if (expiresAt < now) pendingSignIns.delete(old);
   const challengeId = newToken();
-  waiting.set(challengeId, { session, expiresAt: now + LIFETIME });
+  pendingSignIns.set(challengeId, { session, expiresAt: now + LIFETIME });
   return { challengeId };
 }
 
-interface SecondCode extends HalfSignedIn {
+interface SecondFactorAnswer extends SecondFactorChallenge {
   code: string;
   sender: string;
-  /** The browser, if that account has used it before. */
+  /** Returns the browser if the account has used it before. */
   findBrowser(accountId: string): string | undefined;
 }
 
-export function finishSignIn(
+export function finishSecondFactor(
   engine: Engine,
-  { challengeId, code, sender, findBrowser }: SecondCode,
+  { challengeId, code, sender, findBrowser }: SecondFactorAnswer,
 ): OpenedSession {
-  const found = waiting.get(challengeId);
+  const found = pendingSignIns.get(challengeId);
   if (!found || found.expiresAt < engine.clock.now()) {
-    throw new Refusal(401, 'second_factor_expired', 'This took too long. Sign in again.');
+    throw new ApiError(401, 'second_factor_expired', 'This took too long. Sign in again.');
   }
   const { accountId } = found.session;
   const browser = findBrowser(accountId);
-  engine.tries.from(browser ?? sender, () => needSecondCode(engine, accountId, code, browser));
-  waiting.delete(challengeId);
+  engine.rateLimiter.attempt(browser ?? sender, () =>
+    requireSecondFactor(engine, accountId, code, browser),
+  );
+  pendingSignIns.delete(challengeId);
   return openSession(engine, { ...found.session, isTrusted: true });
 }
 
-/** As with mailed codes, a browser that the account knows is counted apart. */
-export function needSecondCode(
+/** As with mailed codes, wrong codes from a known browser are counted separately. */
+export function requireSecondFactor(
   engine: Engine,
   accountId: string,
   code: string,
   browser = '',
 ): void {
-  const typedBy = `${accountId} ${browser}`;
-  engine.tries.needLeft('address', typedBy);
-  if (acceptsSecondCode(engine, accountId, code)) return;
-  engine.tries.note('address', typedBy);
-  throw new Refusal(401, 'invalid_totp_code', 'This code does not match.');
+  const limitKey = `${accountId} ${browser}`;
+  engine.rateLimiter.requireBelowLimit('address', limitKey);
+  if (acceptsSecondFactor(engine, accountId, code)) return;
+  engine.rateLimiter.countAttempt('address', limitKey);
+  throw new ApiError(401, 'invalid_totp_code', 'This code does not match.');
 }

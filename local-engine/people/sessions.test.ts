@@ -155,7 +155,7 @@ test('new letters bring no new tries for the code of an address', async () => {
 });
 
 test('an address opens an account only when it was invited', async () => {
-  tolva = await TestEngine.start({ isOpen: false });
+  tolva = await TestEngine.start({ isSignUpOpen: false });
   const email = 'ada@example.test';
   const start = () => tolva.call('POST', '/api/auth/email/start', { email });
   expect(await start()).toMatchObject({ status: 403, body: { code: 'invitation_needed' } });
@@ -166,7 +166,7 @@ test('an address opens an account only when it was invited', async () => {
     return (await tolva.call('POST', '/api/auth/email/verify', { email, code })).status;
   };
   expect(await signIn()).toBe(200);
-  // The account stays when the invitation has ended.
+  // The account remains after its invitation has expired.
   await tolva.call('POST', '/__control', { do: 'advance', ms: 30 * 24 * 3600_000 });
   expect(await signIn()).toBe(200);
 });

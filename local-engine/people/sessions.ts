@@ -1,14 +1,14 @@
 import type { ServerResponse } from 'node:http';
-import { notFound, Refusal } from '../base/http/refusal';
+import { ApiError, notFound } from '../base/http/apiError';
 import { hashOf, newId, newToken } from '../base/ids';
 import type { Engine, Workspace } from '../context';
-import { isShut } from './invitations';
+import { isBlocked } from './invitations';
 import { confirmDevice, isFirstDevice } from './trust';
 
 export const LOOPBACK_ACCOUNT = 'local';
 export const ALL_SCOPES = ['admin', 'client'];
 const LIFETIME = 90 * 24 * 3600_000;
-const SEEN_EVERY = 60_000;
+const SEEN_INTERVAL = 60_000;
 
 export interface Caller {
   accountId: string;
@@ -33,15 +33,15 @@ interface SessionRow {
 
 export interface NewSession {
   accountId: string;
-  /** What the list of devices calls it; absent for its browser and system. */
+  /** The name in the list of devices. By default it is made of browser and system. */
   label?: string;
   scopes: string[];
   agent: string;
-  /** Whoever comes has shown that the device is its owner's. */
+  /** The sign-in has proven that the device belongs to the account's owner. */
   isTrusted?: boolean;
-  /** The device that lets it in, if one does. */
+  /** The session of the device that let this one in. */
   broughtBy?: string | null;
-  /** By what the owner knows the device again when asked about it. */
+  /** A part of the pairing code, by which the owner recognises the device when asked about it. */
   confirmationCode?: string;
 }
 
@@ -52,7 +52,7 @@ export interface OpenedSession {
   expiresAt: number;
 }
 
-/** Cookies know no ports, so each engine on this machine uses a name of its own. */
+/** Browsers share cookies between ports, so each engine on this computer uses its own name. */
 const cookieName = (engine: Engine): string => `tolva_session_${engine.settings.port}`;
 
 export function sessionCookie(engine: Engine, token: string | null): string {
@@ -60,7 +60,10 @@ export function sessionCookie(engine: Engine, token: string | null): string {
   return `${cookieName(engine)}=${token ?? ''}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${life}`;
 }
 
-/** Also arrives when another page frames the client; browsers keep one for each such page. */
+/**
+ * Also sent when another page shows the client in a frame. Browsers store a separate cookie for
+ * each such page.
+ */
 export const framedSessionCookie = (engine: Engine, token: string): string =>
   sessionCookie(engine, token).replace('SameSite=Lax', 'SameSite=None; Secure; Partitioned');
 
@@ -70,7 +73,7 @@ export function readSessionCookie(engine: Engine, header: string | undefined): s
   return cookie ? cookie.trim().slice(start.length) : null;
 }
 
-/** Whose session a token opens. */
+/** Returns null if the session has expired. */
 export function findCaller(engine: Engine, token: string): Caller | null {
   const now = engine.clock.now();
   const row = engine.db.first<SessionRow>(
@@ -79,14 +82,14 @@ export function findCaller(engine: Engine, token: string): Caller | null {
     now,
   );
   if (!row) return null;
-  if (now - row.lastSeenAt > SEEN_EVERY) {
+  if (now - row.lastSeenAt > SEEN_INTERVAL) {
     const sql = 'UPDATE sessions SET lastSeenAt = ? WHERE id = ?';
     engine.db.attempt(() => engine.db.run(sql, now, row.id));
   }
   return { accountId: row.accountId, sessionId: row.id, scopes: JSON.parse(row.scopes) };
 }
 
-/** Whether someone who was let in may stay: a session can end while a stream is open. */
+/** Whether a caller is still signed in. A session can end while its stream is open. */
 export const isSignedIn = (
   { db, clock, settings }: Engine,
   { sessionId }: Pick<Caller, 'sessionId'>,
@@ -96,7 +99,7 @@ export const isSignedIn = (
     : db.first('SELECT 1 FROM sessions WHERE id = ? AND expiresAt > ?', sessionId, clock.now()) !==
       undefined;
 
-// The order counts: Edge also calls itself Chrome and Safari, Android also Linux.
+// The order matters: Edge also contains Chrome and Safari, and Android also Linux.
 const browsers = ['Firefox', 'Edg', 'Chrome', 'Safari'];
 const systems = ['Android', 'iPhone', 'iPad', 'Mac OS X', 'Windows', 'Linux'];
 
@@ -108,11 +111,11 @@ export const systemOf = (agent: string) =>
 const nameDevice = (agent: string): string =>
   ['Tolva', browserOf(agent), systemOf(agent)].filter(Boolean).join(' · ');
 
-/** Gives the token that the device carries; the engine keeps only its hash. */
+/** Returns the device's token. The engine stores only its hash. */
 export function openSession(engine: Engine, session: NewSession): OpenedSession {
-  if (isShut(engine, session.accountId)) {
+  if (isBlocked(engine, session.accountId)) {
     const text = 'The owner of this Tolva has taken back your invitation.';
-    throw new Refusal(403, 'invite_revoked', text);
+    throw new ApiError(403, 'invite_revoked', text);
   }
   const [id, token, now] = [newId(), newToken(), engine.clock.now()];
   const expiresAt = now + LIFETIME;
@@ -143,21 +146,26 @@ export function openSession(engine: Engine, session: NewSession): OpenedSession 
   return { id, token, label, expiresAt };
 }
 
-/** What ends with a session besides the codes and tickets that belong to it, by how it came to its end.
- * Whoever was put out comes back by no way of their own. */
+/**
+ * What is deleted with a session, by the way it ended. A removed device must not sign in again by
+ * itself.
+ */
 const endings = {
-  /** Its browser has a newer one. */
+  /** The same browser has a newer session. */
   replaced: { telegram: false, knownBrowser: false },
   signedOut: { telegram: true, knownBrowser: false },
   putOut: { telegram: true, knownBrowser: true },
 };
 
-/** `asking` is the call that ends it, which may be one of the device itself. */
+/**
+ * `currentResponse` belongs to the request that ends the session. It may come from the device
+ * itself.
+ */
 export function endSession(
   w: Workspace,
   id: string,
   ending: keyof typeof endings,
-  asking?: ServerResponse,
+  currentResponse?: ServerResponse,
 ): void {
   const { telegram, knownBrowser } = endings[ending];
   w.db.transaction(() => {
@@ -171,18 +179,19 @@ export function endSession(
     }
     const ended = w.db.run('DELETE FROM sessions WHERE id = ? AND accountId = ?', id, w.accountId);
     if (ended === 0) throw notFound('session');
-    // The one by which it came, which it could use again, and those that it has asked for.
+    // The code that let the device in, because it could be used again, and the codes that the
+    // device requested.
     w.db.run('DELETE FROM pairings WHERE sessionId = ? OR madeBy = ?', id, id);
     if (knownBrowser) w.db.run('DELETE FROM knownBrowsers WHERE sessionId = ?', id);
   });
-  w.openCalls.end(id, asking);
+  w.openRequests.abort(id, currentResponse);
   w.events.publish(w.accountId, { kind: 'devices' });
 }
 
 export function endOtherSessions(w: Workspace, currentId: string | null): number {
   const others = listSessions(w).filter((session) => session.id !== currentId);
   for (const { id } of others) endSession(w, id, 'putOut');
-  // Also the browsers and Telegrams in which nobody is signed in now.
+  // Also forget browsers and Telegram accounts that are not signed in at the moment.
   const browsers = 'DELETE FROM knownBrowsers WHERE accountId = ? AND sessionId IS NOT ?';
   w.db.run(browsers, w.accountId, currentId);
   const telegrams = `DELETE FROM telegramLinks WHERE accountId = ?

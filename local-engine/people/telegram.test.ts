@@ -4,18 +4,18 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { TestEngine } from '../testEngine';
 import { LOOPBACK_ACCOUNT, openSession } from './sessions';
 import { readLaunch } from './telegramLaunch';
-import { launchData, testBot } from './testTelegram';
+import { createLaunchData, testBotToken } from './testTelegram';
 
 let tolva: TestEngine;
 beforeEach(async () => {
-  tolva = await TestEngine.start({ telegramBot: testBot });
+  tolva = await TestEngine.start({ telegramBot: testBotToken });
 });
 afterEach(() => tolva.remove());
 
 const away = { 'x-forwarded-for': '192.0.2.7' };
 const minutes = (count: number) =>
   tolva.call('POST', '/__control', { do: 'advance', ms: count * 60_000 });
-const enter = (initData = launchData()) =>
+const enter = (initData = createLaunchData()) =>
   tolva.call('POST', '/api/auth/telegram-miniapp', { initData }, away);
 const link = (linkCode: unknown, headers = {}) =>
   tolva.call('POST', '/api/auth/telegram-miniapp/link/complete', { linkCode }, headers);
@@ -23,21 +23,21 @@ const cookieOf = ({ headers }: { headers: Headers }) => headers.get('set-cookie'
 const readSession = (cookie: string) =>
   tolva.call('GET', '/api/auth/session', undefined, { ...away, cookie });
 
-// Signed by another program, after Telegram's description.
+// Signed by another program that follows Telegram's documentation.
 const signed =
   'query_id=AAE&user=%7B%22id%22%3A42%2C%22first_name%22%3A%22%D0%90%D0%BD%D0%BD%D0%B0%22%2C%22username%22%3A%22anna%22%7D&auth_date=1700000000&signature=x_y-z&start_param=tasks&hash=a635cc07679f8ac3df938193afb85ded39c657b35f92cab5f2a939d5fc23405d';
 const signedAt = 1_700_000_000_000;
 const day = 24 * 3600_000;
 
 it.each([
-  ['as it came', signed, testBot, 0, { id: '42', name: '@anna' }],
-  ['with a field changed', signed.replace('%3A42', '%3A43'), testBot, 0, null],
-  ['with a field added', `a=1&${signed}`, testBot, 0, null],
+  ['as it came', signed, testBotToken, 0, { id: '42', name: '@anna' }],
+  ['with a field changed', signed.replace('%3A42', '%3A43'), testBotToken, 0, null],
+  ['with a field added', `a=1&${signed}`, testBotToken, 0, null],
   ['for another bot', signed, '1:other', 0, null],
-  ['a day later', signed, testBot, day, null],
-  ['signed with other letters', signed.replace(/hash=./, 'hash=%C3%A9'), testBot, 0, null],
-  ['without a signature', signed.replace(/&hash.*/, ''), testBot, 0, null],
-  ['from no Telegram', '', testBot, 0, null],
+  ['a day later', signed, testBotToken, day, null],
+  ['signed with other letters', signed.replace(/hash=./, 'hash=%C3%A9'), testBotToken, 0, null],
+  ['without a signature', signed.replace(/&hash.*/, ''), testBotToken, 0, null],
+  ['from no Telegram', '', testBotToken, 0, null],
 ])('reads launch data %s', (_, data, bot, age, user) => {
   expect(readLaunch(data, bot, signedAt + age)).toEqual(user);
 });
@@ -50,7 +50,7 @@ it('lets a Telegram in once the owner of an account has linked it', async () => 
   expect((await link(linkCode, away)).status).toBe(401);
   expect((await link('ABCD-EFGH-JKMN')).status).toBe(404);
   expect((await link(linkCode)).status).toBe(200);
-  // The answer was lost on its way.
+  // The response was lost, and the page repeats the request.
   expect((await link(linkCode)).status).toBe(200);
 
   const cookie = cookieOf(await enter());
@@ -59,9 +59,9 @@ it('lets a Telegram in once the owner of an account has linked it', async () => 
   expect(body).toMatchObject({ authenticated: true, trustedAt: null });
   const devices = await tolva.call('GET', '/api/tolva-devices');
   expect(devices.body).toMatchObject({ devices: [{ label: 'Telegram · @anna' }] });
-  expect((await enter(launchData({ id: 43 }))).body.status).toBe('link_required');
+  expect((await enter(createLaunchData({ id: 43 }))).body.status).toBe('link_required');
 
-  // Who takes the device away also ends the link.
+  // Removing the device also removes the link to Telegram.
   await tolva.call('POST', `/api/tolva-devices/${body.id}/revoke`, {});
   expect((await readSession(cookie)).status).toBe(401);
   expect((await enter()).body.status).toBe('link_required');

@@ -1,19 +1,19 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
-import { asFields, textIn } from '../base/http/input';
+import { asFields, getText } from '../base/http/input';
 
 export interface TelegramUser {
   id: string;
-  /** As the owner of an account knows them again. */
+  /** By this name the account's owner recognises the person. */
   name: string;
 }
 
-/** Pages keep their launch data, so old ones must end. */
+/** Pages store their launch data, so old data must expire. */
 const LIFETIME = 24 * 3600_000;
 
 const hmac = (key: string | Buffer, text: string) =>
   createHmac('sha256', key).update(text).digest();
 
-/** How Telegram signs what it hands to a Mini App: with the token of the bot that opened it. */
+/** Signs launch data as Telegram does for a Mini App: with the token of the bot that opened it. */
 export function signLaunch(fields: URLSearchParams, botToken: string): string {
   const signed = new URLSearchParams(fields);
   signed.delete('hash');
@@ -25,15 +25,15 @@ export function signLaunch(fields: URLSearchParams, botToken: string): string {
 function readUser(text: string | null): TelegramUser | null {
   try {
     const user = asFields(JSON.parse(text ?? ''));
-    const id = textIn(user, 'id');
-    const [username, firstName] = [textIn(user, 'username'), textIn(user, 'first_name')];
+    const id = getText(user, 'id');
+    const [username, firstName] = [getText(user, 'username'), getText(user, 'first_name')];
     return /^\d{1,16}$/.test(id) ? { id, name: username ? `@${username}` : firstName } : null;
   } catch {
     return null;
   }
 }
 
-/** Who has opened the Mini App; null when Telegram has not signed this, or too long ago. */
+/** Returns who opened the Mini App, or null if the signature is wrong or too old. */
 export function readLaunch(initData: string, botToken: string, now: number): TelegramUser | null {
   const fields = new URLSearchParams(initData);
   const given = Buffer.from(fields.get('hash') ?? '');

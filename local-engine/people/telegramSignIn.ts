@@ -1,20 +1,20 @@
-import { notFound, Refusal } from '../base/http/refusal';
-import { hashOf, newCode, plainCode } from '../base/ids';
+import { ApiError, notFound } from '../base/http/apiError';
+import { hashOf, newCode, normalizeCode } from '../base/ids';
 import type { Engine, Workspace } from '../context';
 import { type Caller, type OpenedSession, openSession } from './sessions';
 import type { TelegramUser } from './telegramLaunch';
-import { needConfirmed } from './trust';
+import { requireConfirmedDevice } from './trust';
 
-/** Somebody in Telegram who waits until the owner of an account takes them for theirs. */
+/** A Telegram user who waits for the owner of an account to link them. */
 interface Ticket {
   user: TelegramUser;
   expiresAt: number;
-  /** Who has done so: they may ask again when the answer was lost. */
+  /** The account that accepted the link. It may repeat the request if the response was lost. */
   accountId?: string;
 }
 
 const LIFETIME = 10 * 60_000;
-/** By the hash of its code. */
+/** By the hash of the link code. */
 const tickets = new Map<string, Ticket>();
 
 export function startTelegramLink({ clock }: Engine, user: TelegramUser) {
@@ -23,17 +23,20 @@ export function startTelegramLink({ clock }: Engine, user: TelegramUser) {
     if (expiresAt < now || asked.id === user.id) tickets.delete(old);
   }
   const [code, expiresAt] = [newCode(3), now + LIFETIME];
-  tickets.set(hashOf(plainCode(code)), { user, expiresAt });
+  tickets.set(hashOf(normalizeCode(code)), { user, expiresAt });
   return { linkCode: code, expiresAt };
 }
 
-/** From now on this Telegram comes in by itself, with no more rights than the device has that says so. */
+/**
+ * From now on this Telegram user signs in without a code, with at most the permissions of the
+ * device that accepted the link.
+ */
 export function linkTelegram(w: Workspace, caller: Caller, code: string): void {
-  needConfirmed(w, caller);
-  const ticket = tickets.get(hashOf(plainCode(code)));
+  requireConfirmedDevice(w, caller);
+  const ticket = tickets.get(hashOf(normalizeCode(code)));
   if (!ticket || (ticket.accountId && ticket.accountId !== w.accountId)) throw notFound('link');
   if (ticket.expiresAt < w.clock.now()) {
-    throw new Refusal(410, 'link_expired', 'This code has expired. Open the Mini App again.');
+    throw new ApiError(410, 'link_expired', 'This code has expired. Open the Mini App again.');
   }
   w.db.run(
     'INSERT OR REPLACE INTO telegramLinks (telegramId, accountId, scopes) VALUES (?, ?, ?)',
@@ -44,7 +47,7 @@ export function linkTelegram(w: Workspace, caller: Caller, code: string): void {
   ticket.accountId = w.accountId;
 }
 
-/** The session of a Telegram that is linked; null for any other. */
+/** Returns null if the Telegram user is not linked to an account. */
 export function signInByTelegram(
   engine: Engine,
   { id, name }: TelegramUser,

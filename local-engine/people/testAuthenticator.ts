@@ -9,16 +9,16 @@ interface Options {
 
 const sha256 = (data: string | Uint8Array) => createHash('sha256').update(data).digest();
 const PRESENT_AND_VERIFIED = 0x05;
-const WITH_KEY = 0x40;
+const HAS_KEY = 0x40;
 
-/** A device with one passkey, which signs as the standard of Web Authentication asks. */
+/** A simulated device with one passkey, which signs as the WebAuthn standard requires. */
 export class TestAuthenticator {
   private readonly keys = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   private readonly credentialId = randomBytes(16);
   private uses = 0;
 
   constructor(
-    /** The page on which the browser shows the question. */
+    /** The origin of the page that requests the passkey. */
     readonly origin: string,
   ) {}
 
@@ -36,7 +36,7 @@ export class TestAuthenticator {
       [-3, new Uint8Array(Buffer.from(y, 'base64url'))],
     ]);
     const authData = Buffer.concat([
-      this.describeUse(rp?.id, PRESENT_AND_VERIFIED | WITH_KEY),
+      this.describeUse(rp?.id, PRESENT_AND_VERIFIED | HAS_KEY),
       Buffer.alloc(16),
       Buffer.from([0, this.credentialId.length]),
       this.credentialId,

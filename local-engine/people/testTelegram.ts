@@ -1,11 +1,11 @@
 import { signLaunch } from './telegramLaunch';
 
-export const testBot = '123456:development-token';
+export const testBotToken = '123456:development-token';
 
-/** What Telegram hands to a Mini App that this person opens. */
-export function launchData(
+/** Creates the launch data that a Mini App gets from Telegram. */
+export function createLaunchData(
   { id = 42, username = 'anna' } = {},
-  { at = Date.now(), botToken = testBot, startParam = '' } = {},
+  { at = Date.now(), botToken = testBotToken, startParam = '' } = {},
 ): string {
   const fields = new URLSearchParams({
     user: JSON.stringify({ id, first_name: 'Anna', username }),

@@ -1,6 +1,8 @@
 import type { TestEngine } from '../testEngine';
 
-/** A browser on another computer: it keeps its cookies, and marks its calls as the client does. */
+/**
+ * A browser on another computer. It stores its cookies and sends the same headers as the client.
+ */
 export class TestVisitor {
   private readonly cookies = new Map<string, string>();
 
@@ -33,6 +35,6 @@ export class TestVisitor {
 
   session = async () => (await this.call('GET', 'auth/session')).body;
   id = async () => String((await this.session()).id);
-  isIn = async () => (await this.call('GET', 'bots')).status === 200;
+  isSignedIn = async () => (await this.call('GET', 'bots')).status === 200;
   isConfirmed = async () => typeof (await this.session()).trustedAt === 'number';
 }

@@ -2,19 +2,19 @@ import { type TOTP, URI } from 'otpauth';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from '../base/database/database';
 import { migrate } from '../base/database/migrate';
-import { versions } from '../base/database/schema';
+import { migrations } from '../base/database/migrations';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
-import { accountOfEmail } from './accounts';
+import { findOrCreateAccount } from './accounts';
 import { inviteByCommand } from './inviteByCommand';
 import { addPasskey, validPasskeys } from './passkeys';
-import { launchData, testBot } from './testTelegram';
+import { createLaunchData, testBotToken } from './testTelegram';
 import { TestVisitor } from './testVisitor';
 
 const ada = 'ada@example.test';
 let tolva: TestEngine;
 beforeEach(async () => {
-  tolva = await TestEngine.start({ telegramBot: testBot });
+  tolva = await TestEngine.start({ telegramBot: testBotToken });
 });
 afterEach(() => tolva.remove());
 
@@ -33,7 +33,7 @@ const pairedBy = async (device: TestVisitor, scopes?: string[]) => {
   return visitor;
 };
 
-/** Connects an authenticator; gives its code for the next period. */
+/** Connects an authenticator app and returns its code for the next period. */
 async function connectApp(device: TestVisitor): Promise<string> {
   const setup = await device.post('tolva-passkeys/totp/setup');
   const app = URI.parse(String(setup.body.otpauthUri)) as TOTP;
@@ -42,7 +42,7 @@ async function connectApp(device: TestVisitor): Promise<string> {
   return codeIn(30_000);
 }
 
-// Each begins with a confirmed device of the account, and gives another one.
+// Each case starts with a confirmed device of the account and returns another one.
 test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
   ['by e-mail', false, () => signedIn()],
   ['by a code', false, (first) => pairedBy(first)],
@@ -105,14 +105,15 @@ test.each<[string, boolean, (first: TestVisitor) => Promise<TestVisitor>]>([
   const first = await signedIn();
   expect(await first.isConfirmed()).toBe(true);
   const next = await comeIn(first);
-  expect([await next.isIn(), await next.isConfirmed()]).toEqual([true, isConfirmed]);
+  expect([await next.isSignedIn(), await next.isConfirmed()]).toEqual([true, isConfirmed]);
 });
 
 test('a new device sets up no way in that lasts, until it has shown a proof', async () => {
   const lost = await signedIn();
   const code = await connectApp(lost);
   const fresh = await pairedBy(lost);
-  const { linkCode } = (await fresh.post('auth/telegram-miniapp', { initData: launchData() })).body;
+  const { linkCode } = (await fresh.post('auth/telegram-miniapp', { initData: createLaunchData() }))
+    .body;
   const waysIn: [string, object?][] = [
     ['auth/telegram-miniapp/link/complete', { linkCode }],
     ['tolva-passkeys/register/options', { label: 'Mine' }],
@@ -155,10 +156,11 @@ test('whoever was put out comes back by nothing that they had, and what they pai
   expect((await stranger.post('auth/pair', { code: offer, attemptId: 'mine' })).status).toBe(401);
   expect((await stranger.post('auth/pair', { code: unused })).status).toBe(401);
   expect([(await waiting.collect()).status, (await arrived.collect()).status]).toEqual([410, 410]);
-  expect([await phone.isIn(), await tablet.isIn()]).toEqual([false, true]);
+  expect([await phone.isSignedIn(), await tablet.isSignedIn()]).toEqual([false, true]);
 });
 
-// Each device has let the next one in. Which of them are still in once the second was put out?
+// Each device has let in the next one. The last column lists which are still signed in after the
+// second one was removed.
 test.each<[string, number[], boolean[]]>([
   ['nobody has confirmed any', [], [true, false, false, false]],
   ['it was confirmed', [1], [true, false, true, true]],
@@ -176,7 +178,7 @@ test.each<[string, number[], boolean[]]>([
       await first.post(`tolva-devices/${id}/confirm`, { confirmed: true });
     }
     expect(await putOut(first, second)).toBe(200);
-    expect(await Promise.all(devices.map((device) => device.isIn()))).toEqual(expected);
+    expect(await Promise.all(devices.map((device) => device.isSignedIn()))).toEqual(expected);
   },
 );
 
@@ -188,13 +190,13 @@ test('a device that lets itself in anew goes with whoever let it in, and takes i
     await device.post('auth/pair', { code: await codeFrom(device) });
   }
   expect(await putOut(first, second)).toBe(200);
-  expect([await second.isIn(), await third.isIn()]).toEqual([false, false]);
+  expect([await second.isSignedIn(), await third.isSignedIn()]).toEqual([false, false]);
 });
 
 test('a passkey is also taken away with a code of the authenticator', async () => {
   const first = await signedIn();
   const code = await connectApp(first);
-  const w = workspaceOf(tolva.engine, accountOfEmail(tolva.engine, ada));
+  const w = workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, ada));
   const facts = { label: 'Lost', publicKey: '', counter: 0, transports: [], isBackedUp: false };
   addPasskey(w, 'lost', { ...facts, rpId: 'tolva.example', createdAt: 1 });
   const revoke = async (body?: object) =>
@@ -246,15 +248,15 @@ test('a device is called as it says itself', async () => {
 test('who is put out and invited again begins anew, and a mere second invitation changes nothing', async () => {
   const say = (word: string) => inviteByCommand(tolva.folder, [word, ada]);
   vi.spyOn(console, 'log').mockReturnValue();
-  // By the link of a bot or a room, without an invitation.
+  // Through a link to a bot or a room, without an invitation.
   const first = await signedIn();
   await connectApp(first);
   const needsApp = async () => 'challengeId' in (await new TestVisitor(tolva).signIn(ada)).body;
   say('invite');
-  expect([await needsApp(), await first.isIn()]).toEqual([true, true]);
+  expect([await needsApp(), await first.isSignedIn()]).toEqual([true, true]);
 
   expect(say('uninvite')).toContain('can no longer');
-  expect(await first.isIn()).toBe(false);
+  expect(await first.isSignedIn()).toBe(false);
   expect((await first.post('auth/email/start', { email: ada })).status).toBe(403);
   say('invite');
   const next = await signedIn();
@@ -263,8 +265,8 @@ test('who is put out and invited again begins anew, and a mere second invitation
 
 test('whoever was known before the rule stays known, and who has no device left begins anew', () => {
   const db = new Database(':memory:');
-  const step = versions.findIndex((sql) => sql.includes('CREATE TABLE knownBrowsers'));
-  migrate(db, { steps: versions.slice(0, step) });
+  const step = migrations.findIndex((sql) => sql.includes('CREATE TABLE knownBrowsers'));
+  migrate(db, { steps: migrations.slice(0, step) });
   const soon = Date.now() + 3600_000;
   db.exec(`
     INSERT INTO accounts (id, createdAt) VALUES ('known', 1), ('gone', 1), ('chats', 1);

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import { notFound, Refusal } from '../base/http/refusal';
+import { ApiError, notFound } from '../base/http/apiError';
 import { type Engine, type Workspace, workspaceOf } from '../context';
 import {
   type Caller,
@@ -9,13 +9,14 @@ import {
   listSessions,
 } from './sessions';
 
-// A device is confirmed when it is known to be its owner's: the first one of an account is, and from then
-// on whatever a confirmed device with full rights, a passkey, an authenticator or the engine's computer
-// speaks for. Any device with full rights may put out another, also a confirmed one. So that nobody locks
-// the owner out by it, no device is confirmed because none is left. One that is not sets up no way in that
-// lasts, and whatever it has let in goes with it.
+// A device is confirmed once it is known to belong to the account's owner: the first device of an
+// account, and any that a confirmed device with full rights, a passkey, an authenticator or the
+// engine's computer confirms. Every device with full rights may remove others, even confirmed
+// ones. When no confirmed device is left, none is confirmed automatically, or a thief could lock
+// the owner out that way. An unconfirmed device cannot set up a permanent way to sign in, and the
+// devices that it let in are removed with it.
 
-export const isConfirmed = (
+export const isConfirmedDevice = (
   { db }: Pick<Engine, 'db'>,
   { sessionId }: Pick<Caller, 'sessionId'>,
 ): boolean =>
@@ -23,28 +24,36 @@ export const isConfirmed = (
   db.first('SELECT 1 FROM sessions WHERE id = ? AND trustedAt IS NOT NULL', sessionId) !==
     undefined;
 
-/** Whether a device may speak for the owner. */
-export const isTrusted = (engine: Pick<Engine, 'db'>, caller: Caller): boolean =>
-  caller.scopes.includes('admin') && isConfirmed(engine, caller);
+/** Whether a device may act for the owner: it is confirmed and has full rights. */
+export const canConfirmDevices = (engine: Pick<Engine, 'db'>, caller: Caller): boolean =>
+  caller.scopes.includes('admin') && isConfirmedDevice(engine, caller);
 
-/** Stands before the ways in that last: passkeys, authenticators, linked accounts. */
-export function needConfirmed(engine: Pick<Engine, 'db'>, caller: Caller): void {
-  if (isConfirmed(engine, caller)) return;
+/**
+ * Call it before adding permanent ways to sign in: passkeys, authenticators and linked accounts.
+ */
+export function requireConfirmedDevice(engine: Pick<Engine, 'db'>, caller: Caller): void {
+  if (isConfirmedDevice(engine, caller)) return;
   const text =
     'This device is new. Confirm it on one that you have used before, or sign in here with a passkey.';
-  throw new Refusal(403, 'device_not_confirmed', text);
+  throw new ApiError(403, 'device_not_confirmed', text);
 }
 
-/** Whether an account never had a confirmed device. At the engine's computer its owner always has one. */
+/**
+ * Whether an account has never had a confirmed device. The account of the computer's owner counts
+ * as having one, unless everybody has to sign in.
+ */
 export function isFirstDevice({ db, settings }: Engine, accountId: string): boolean {
   if (accountId === LOOPBACK_ACCOUNT && !settings.needsSignIn) return false;
   const sql = 'SELECT 1 FROM accounts WHERE id = ? AND confirmedAt IS NULL';
   return db.first(sql, accountId) !== undefined;
 }
 
-/** Each signed-in browser or app is a device. Only who may answer hears which are new. */
+/**
+ * Every signed-in browser or app is a device. Only callers who may confirm devices see which ones
+ * are new.
+ */
 export function listDevices(w: Workspace, caller: Caller): Record<string, unknown>[] {
-  const mayAnswer = isTrusted(w, caller);
+  const mayAnswer = canConfirmDevices(w, caller);
   return listSessions(w).map((session) => ({
     ...describeSession(session),
     ...(mayAnswer &&
@@ -55,7 +64,7 @@ export function listDevices(w: Workspace, caller: Caller): Record<string, unknow
   }));
 }
 
-/** Keeps that a device is its owner's, and so is the browser in which it is signed in. */
+/** Stores that a device belongs to the account's owner, and so does its browser. */
 export function confirmDevice({ db, clock }: Pick<Engine, 'db' | 'clock'>, id: string): void {
   const now = clock.now();
   const session = db.first<{ accountId: string; scopes: string }>(
@@ -72,20 +81,20 @@ export function confirmDevice({ db, clock }: Pick<Engine, 'db' | 'clock'>, id: s
   });
 }
 
-/** The owner's answer to "was this you?". */
+/** The owner has answered "was this you?" with yes. */
 export function trustDevice(w: Workspace, caller: Caller, id: string): void {
-  if (!isTrusted(w, caller)) {
+  if (!canConfirmDevices(w, caller)) {
     const text = 'Answer this on a device that you have used before.';
-    throw new Refusal(403, 'not_trusted', text);
+    throw new ApiError(403, 'not_trusted', text);
   }
   if (!listSessions(w).some((session) => session.id === id)) throw notFound('session');
   confirmDevice(w, id);
   w.events.publish(w.accountId, { kind: 'devices' });
 }
 
-/** What an unconfirmed device has let in, as far as nobody has confirmed it since. */
-const broughtIn = (w: Workspace, id: string): string[] =>
-  isConfirmed(w, { sessionId: id })
+/** Returns the devices that an unconfirmed device has let in and that are still unconfirmed. */
+const listDevicesLetInBy = (w: Workspace, id: string): string[] =>
+  isConfirmedDevice(w, { sessionId: id })
     ? []
     : w.db
         .all<{ id: string }>(
@@ -95,28 +104,41 @@ const broughtIn = (w: Workspace, id: string): string[] =>
         )
         .map((other) => other.id);
 
-/** Ends a device for its owner. The one that asks stays in, unless it means itself. */
-export function putOut(w: Workspace, caller: Caller, id: string, asking?: ServerResponse): void {
+/**
+ * Signs out a device for the account's owner. The requesting device stays signed in, unless it
+ * removes itself.
+ */
+export function removeDevice(
+  w: Workspace,
+  caller: Caller,
+  id: string,
+  currentResponse?: ServerResponse,
+): void {
   const isItself = id === caller.sessionId;
-  const others = isItself ? [] : broughtIn(w, id).filter((other) => other !== caller.sessionId);
-  endSession(w, id, isItself ? 'signedOut' : 'putOut', asking);
-  for (const other of others) putOut(w, caller, other, asking);
+  const others = isItself
+    ? []
+    : listDevicesLetInBy(w, id).filter((other) => other !== caller.sessionId);
+  endSession(w, id, isItself ? 'signedOut' : 'putOut', currentResponse);
+  for (const other of others) removeDevice(w, caller, other, currentResponse);
 }
 
-/** A browser holds one session. Who signs in there anew leaves the one before, which nobody could
- * use any more; the same person's browser is no new device. */
+/**
+ * A browser has one session. A new sign-in ends the old session, whose token is lost. If the same
+ * person signs in again, the browser does not count as a new device.
+ */
 export function replaceSession(
   engine: Engine,
   before: Caller,
   id: string,
-  asking: ServerResponse,
+  currentResponse: ServerResponse,
 ): void {
   if (before.sessionId === null) return;
   const ofPerson = 'SELECT 1 FROM sessions WHERE id = ? AND accountId = ?';
   if (engine.db.first(ofPerson, id, before.accountId)) {
-    if (isTrusted(engine, before)) confirmDevice(engine, id);
-    // It answers for what the session before has let in, and whoever has let that one in answers for it:
-    // a device may come back by a code of its own.
+    if (canConfirmDevices(engine, before)) confirmDevice(engine, id);
+    // The new session takes over the devices that the old one let in. The device that let in the
+    // old session also becomes responsible for the new one, because a device may return with a
+    // code that it created itself.
     engine.db.run(
       `UPDATE sessions SET broughtBy = (SELECT broughtBy FROM sessions WHERE id = ?)
         WHERE id = ? AND broughtBy = ?`,
@@ -126,5 +148,5 @@ export function replaceSession(
     );
     engine.db.run('UPDATE sessions SET broughtBy = ? WHERE broughtBy = ?', id, before.sessionId);
   }
-  endSession(workspaceOf(engine, before.accountId), before.sessionId, 'replaced', asking);
+  endSession(workspaceOf(engine, before.accountId), before.sessionId, 'replaced', currentResponse);
 }

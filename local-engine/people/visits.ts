@@ -1,16 +1,19 @@
 import type { Engine } from '../context';
 
-type Data = Pick<Engine, 'db'>;
+type VisitStore = Pick<Engine, 'db'>;
 
-/** Notes that somebody has come by a link, or into a room. It stays when they leave. */
-export function noteVisit({ db }: Data, place: string, person: string): void {
+/**
+ * Records that a person came through a link or into a room. The entry stays when the person
+ * leaves.
+ */
+export function recordVisit({ db }: VisitStore, place: string, person: string): void {
   db.run('INSERT OR IGNORE INTO visits (place, person) VALUES (?, ?)', place, person);
 }
 
-export const hasVisited = ({ db }: Data, place: string, person: string): boolean =>
+export const hasVisited = ({ db }: VisitStore, place: string, person: string): boolean =>
   db.first('SELECT 1 FROM visits WHERE place = ? AND person = ?', place, person) !== undefined;
 
-export const listVisitors = ({ db }: Data, places: string[]): string[] =>
+export const listVisitors = ({ db }: VisitStore, places: string[]): string[] =>
   db
     .all<{ person: string }>(
       `SELECT DISTINCT person FROM visits WHERE place IN (SELECT value FROM json_each(?))

@@ -1,78 +1,83 @@
-import { notFound } from '../base/http/refusal';
-import { cardWords } from '../base/words/wording';
+import { notFound } from '../base/http/apiError';
+import { createCardText } from '../base/texts/translatableText';
 import { type Workspace, workspaceOf } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { lookUpRoom, tellRoom } from '../homes/rooms';
-import { putBeforeOwner } from '../sharing/askOwner';
-import { lookUpLent } from '../sharing/grants';
-import { changeInvite, readInviteOf } from '../sharing/invites';
+import { sendCardToOwner } from '../sharing/askOwner';
+import { changeInvite, requireInvite } from '../sharing/botInvites';
+import { findLentGrant } from '../sharing/grants';
 import type { CardRecord } from '../wire';
-import { listKnown } from './directory';
-import { answerForRoom } from './ownBots';
-import { type Place, personAsLine } from './people';
-import { lendTo, listRoomBots, type Payer, setPayer, termsForRoom } from './roomBots';
+import { requireBot } from '../workspaces/bots/bots';
+import { findRoom, publishRoomEvent } from '../workspaces/rooms';
+import { listDirectory } from './directory';
+import { applyPayerDecision } from './memberBots';
+import { getRoomTerms, lendBotToRoom, listRoomBots, type Payer, setPayer } from './roomBots';
+import { getTranslatableName, type RoomContext } from './roomMembers';
 
-/** What the owner of a bot is asked for by a room. */
-interface RoomWish {
+/** Stored on the card as `roomWish`. */
+interface RoomBotRequest {
   grantId: string;
   payer: Payer;
 }
 
-const questions = {
+const requestTexts = {
   room: '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and {host} pays for my answers there.',
   bot_owner:
     '**{person}** wants me in the room “{room}”. With your yes I bring along what you have told me, and you pay for my answers there.',
 };
 
-/** Brings a bot of somebody else into the room. Until its owner agrees it comes with its name alone, and
- * the room pays. */
-export function borrowBot({ home, room }: Place, botId: string, payer: Payer): void {
-  const asker = workspaceOf(home, home.person);
-  const known = listKnown(asker).find(({ id, kind }) => id === botId && kind === 'bot');
-  if (!known?.ownerId) throw notFound('bot');
-  const owner = workspaceOf(home, known.ownerId);
-  const bot = findBot(owner, botId);
-  home.db.transaction(() => {
-    const terms = { ...termsForRoom(owner, bot), computer: null, tellsHost: false };
-    const there = listRoomBots(home).find(({ id }) => id === botId);
-    const grant = there?.grant ?? lendTo(home, owner, botId, terms);
-    if (!there) setPayer(home, grant, 'room');
-    const roomWish: RoomWish = { grantId: grant.id, payer };
+/**
+ * Adds another person's bot to the room. Until its owner agrees, the bot brings no instructions
+ * and no services, and the room pays.
+ */
+export function borrowBot({ workspace, room }: RoomContext, botId: string, payer: Payer): void {
+  const personWorkspace = workspaceOf(workspace, workspace.person);
+  const entry = listDirectory(personWorkspace).find(
+    ({ id, kind }) => id === botId && kind === 'bot',
+  );
+  if (!entry?.ownerId) throw notFound('bot');
+  const owner = workspaceOf(workspace, entry.ownerId);
+  const bot = requireBot(owner, botId);
+  workspace.db.transaction(() => {
+    const terms = { ...getRoomTerms(owner, bot), computer: null, tellsHost: false };
+    const existing = listRoomBots(workspace).find(({ id }) => id === botId);
+    const grant = existing?.grant ?? lendBotToRoom(workspace, owner, botId, terms);
+    if (!existing) setPayer(workspace, grant, 'room');
+    const roomWish: RoomBotRequest = { grantId: grant.id, payer };
     const { title } = room.settings;
     const names = {
-      person: personAsLine(home, home.person),
-      host: personAsLine(home, room.ownerId),
+      person: getTranslatableName(workspace, workspace.person),
+      host: getTranslatableName(workspace, room.ownerId),
       room: title,
     };
-    // What the room pays for is paid by its owner.
-    const question = questions[room.ownerId === owner.accountId ? 'bot_owner' : payer];
-    putBeforeOwner(
+    // The owner of the room pays for it, so an owner who lends a bot to their own room pays
+    // either way.
+    const question = requestTexts[room.ownerId === owner.accountId ? 'bot_owner' : payer];
+    sendCardToOwner(
       owner,
       botId,
       { text: question, values: names },
       {
-        ...cardWords(owner, { text: 'Work in the room “{room}”?', values: { room: title } }),
+        ...createCardText(owner, { text: 'Work in the room “{room}”?', values: { room: title } }),
         tool: 'join_room',
         roomWish,
       },
     );
-    tellRoom(home, room.id, 'participant', { participantId: botId });
+    publishRoomEvent(workspace, room.id, 'participant', { participantId: botId });
   });
 }
 
-/** Does in the room what the owner of a bot, or whoever looks after the room, has agreed to. */
-export function answerRoom(owner: Workspace, card: CardRecord): void {
-  const { grantId, payer } = card.roomWish as RoomWish;
-  if (lookUpRoom(owner, owner.accountId)) {
-    answerForRoom(owner, grantId, card);
+/** Applies what the owner of the bot, or an admin of the room, has answered on the card. */
+export function applyRoomAnswer(owner: Workspace, card: CardRecord): void {
+  const { grantId, payer } = card.roomWish as RoomBotRequest;
+  if (findRoom(owner, owner.accountId)) {
+    applyPayerDecision(owner, grantId, card);
     return;
   }
   if (card.answered !== 'Allow') return;
-  const grant = lookUpLent(owner, grantId);
+  const grant = findLentGrant(owner, grantId);
   if (!grant) return;
-  const invite = readInviteOf(owner, grant.inviteId);
-  const terms = termsForRoom(owner, findBot(owner, invite.botId));
+  const invite = requireInvite(owner, grant.inviteId);
+  const terms = getRoomTerms(owner, requireBot(owner, invite.botId));
   changeInvite(owner, invite, { terms });
   setPayer(workspaceOf(owner, grant.guestId), grant, payer);
-  tellRoom(owner, grant.guestId, 'participant', { participantId: invite.botId });
+  publishRoomEvent(owner, grant.guestId, 'participant', { participantId: invite.botId });
 }

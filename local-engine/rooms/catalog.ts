@@ -1,16 +1,15 @@
 import type { Workspace } from '../context';
-import { listBots } from '../homes/bots/bots';
-import { currentGrants, type Grant, stateOf } from '../sharing/grants';
-import { readInviteOf } from '../sharing/invites';
+import { requireInvite } from '../sharing/botInvites';
+import { type Grant, getGrantState, listCurrentGrants } from '../sharing/grants';
 import { type Redeemed, redeem } from '../sharing/redeem';
-import { joinRoom } from './invites';
+import { listBots } from '../workspaces/bots/bots';
+import { joinRoom } from './roomInvites';
 
-/** The bots that others have lent to a person, as the list of private bots shows them. */
-export function listCatalog(w: Workspace) {
+export function listLentBots(w: Workspace) {
   const bots = new Map(listBots(w).map(({ id, settings }) => [id, settings.name]));
   const describe = (grant: Grant) => {
-    const invite = readInviteOf(w, grant.inviteId);
-    const state = stateOf(grant, invite, w.clock.now());
+    const invite = requireInvite(w, grant.inviteId);
+    const state = getGrantState(grant, invite, w.clock.now());
     const title = bots.get(grant.botId);
     if (state === 'ended' || title === undefined) return [];
     const isWaiting = state === 'pending';
@@ -26,14 +25,12 @@ export function listCatalog(w: Workspace) {
       grant_id: grant.id,
     };
   };
-  return currentGrants(w).flatMap(describe);
+  return listCurrentGrants(w).flatMap(describe);
 }
 
-/** A link, or what stands behind its last slash. */
-const wordsIn = (code: string): string => code.trim().split('/').at(-1) ?? '';
+const codeFromLink = (code: string): string => code.trim().split('/').at(-1) ?? '';
 
-/** Whoever comes by the link of a room is in, and finds it open. */
-function enterRoom(w: Workspace, token: string) {
+function joinRoomByLink(w: Workspace, token: string) {
   const { id } = joinRoom(w, token);
   return {
     status: 'active',
@@ -46,9 +43,9 @@ function enterRoom(w: Workspace, token: string) {
   };
 }
 
-export function activate(w: Workspace, code: string, claimId: string) {
-  if (/\/g\/[^/]+$/.test(code)) return enterRoom(w, wordsIn(code));
-  const { grant, invite, isRepeat }: Redeemed = redeem(w, { words: wordsIn(code), claimId });
+export function activateCode(w: Workspace, code: string, claimId: string) {
+  if (/\/g\/[^/]+$/.test(code)) return joinRoomByLink(w, codeFromLink(code));
+  const { grant, invite, isRepeat }: Redeemed = redeem(w, { code: codeFromLink(code), claimId });
   const isWaiting = grant.status === 'pending_confirm';
   return {
     status: isWaiting ? 'pending_confirm' : 'active',

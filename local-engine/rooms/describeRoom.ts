@@ -1,114 +1,118 @@
-import { phrase } from '../base/words/language';
-import { hasUncounted, isUsedUp, usedBy, usedByBots } from './budget';
-import { listInvites } from './invites';
-import { latestMessages } from './latestMessages';
-import { isAdmin, listMembers, nameOfPerson, type Place } from './people';
-import { countMissed, countUnread, placeReadTo } from './reading';
+import { translate } from '../base/texts/language';
+import { readLatestMessages } from './latestMessages';
+import { countMissed, countUnread, getReadPosition } from './readState';
 import { listRoomBots } from './roomBots';
-import { listLearnings } from './roomMemory';
-import { findActiveTurn, lookUpTurn, type TurnRow } from './turnRows';
+import { getRoomSpend, getSpendByBot, hasUnbilledUsage, isRoomBudgetUsedUp } from './roomBudget';
+import { listRoomInvites } from './roomInvites';
+import { getPersonName, isAdmin, listMembers, type RoomContext } from './roomMembers';
+import { listProposedMemories } from './roomMemory';
+import { findActiveTurn, findTurn, type TurnRow } from './turnRows';
 
-/** An active turn that neither runs nor stands in the queue waits for somebody's yes. */
-const states: Partial<Record<TurnRow['state'], string>> = { waiting: 'queued', running: 'working' };
+/** An active turn in any other state waits for approval. */
+const activeTurnStates: Partial<Record<TurnRow['state'], string>> = {
+  waiting: 'queued',
+  running: 'working',
+};
 
-type Used = ReturnType<typeof usedByBots>;
+type SpendByBot = ReturnType<typeof getSpendByBot>;
 
-function describeBots({ home, room }: Place, used: Used) {
-  const turn = home.turns.of(room.threadId);
-  return listRoomBots(home).map(({ id, bot, handle, ownerId, payer, tools }) => ({
+function describeBots({ workspace, room }: RoomContext, spend: SpendByBot) {
+  const turn = workspace.turns.get(room.threadId);
+  return listRoomBots(workspace).map(({ id, bot, handle, ownerId, payer, tools }) => ({
     id,
     handle,
     name: bot.settings.name,
-    ownerName: nameOfPerson(home, ownerId),
+    ownerName: getPersonName(workspace, ownerId),
     payer,
     payerConsented: payer === 'bot_owner',
     status: turn?.botId === bot.id ? 'working' : 'idle',
-    spentUsd: used.has(bot.id) ? used.get(bot.id)?.usd : 0,
-    hasUnpriced: used.get(bot.id)?.isUnpriced ?? false,
-    bringMyBot: payer === 'bot_owner' && ownerId === home.person,
+    spentUsd: spend.has(bot.id) ? spend.get(bot.id)?.usd : 0,
+    hasUnpriced: spend.get(bot.id)?.isUnpriced ?? false,
+    bringMyBot: payer === 'bot_owner' && ownerId === workspace.person,
     tools,
   }));
 }
 
-function describePeople({ home, room }: Place) {
-  const here = home.events.listenersTo(room.id);
-  return listMembers(home, room).map(({ id, name, role }) => ({
+function describePeople({ workspace, room }: RoomContext) {
+  const viewers = workspace.events.listListeners(room.id);
+  return listMembers(workspace, room).map(({ id, name, role }) => ({
     id,
     name,
     role,
-    online: here.has(id) || home.events.listenersTo(id).has(id),
-    viewing: here.has(id),
-    isMe: id === home.person,
+    online: viewers.has(id) || workspace.events.listListeners(id).has(id),
+    viewing: viewers.has(id),
+    isMe: id === workspace.person,
   }));
 }
 
-/** The last turn that goes on only with somebody's yes. */
-function findAsking(place: Place) {
-  const told: { id: string; turnId?: string; turnState?: string }[] = latestMessages(place);
-  const asking = told.findLast(({ turnState }) => turnState === 'awaiting_owner');
-  return asking?.turnId ? lookUpTurn(place.home, place.room, asking.turnId) : undefined;
+function findTurnAwaitingApproval(context: RoomContext) {
+  const messages: { id: string; turnId?: string; turnState?: string }[] =
+    readLatestMessages(context);
+  const awaiting = messages.findLast(({ turnState }) => turnState === 'awaiting_owner');
+  return awaiting?.turnId ? findTurn(context.workspace, context.room, awaiting.turnId) : undefined;
 }
 
-function describeActiveTurn(place: Place) {
-  const { home, room } = place;
-  const turn = findActiveTurn(home, room) ?? findAsking(place);
+function describeActiveTurn(context: RoomContext) {
+  const { workspace, room } = context;
+  const turn = findActiveTurn(workspace, room) ?? findTurnAwaitingApproval(context);
   if (!turn) return null;
-  const bot = listRoomBots(home).find((one) => one.bot.id === turn.botId);
+  const bot = listRoomBots(workspace).find((one) => one.bot.id === turn.botId);
   return {
     turnId: turn.id,
-    state: states[turn.state] ?? 'awaiting_owner',
-    ...(turn.askedBy && { byName: nameOfPerson(home, turn.askedBy) }),
-    byMe: turn.askedBy === home.person,
+    state: activeTurnStates[turn.state] ?? 'awaiting_owner',
+    ...(turn.askedBy && { byName: getPersonName(workspace, turn.askedBy) }),
+    byMe: turn.askedBy === workspace.person,
     ...(bot && { botHandle: bot.handle }),
   };
 }
 
-/** A room as a member reads it in the list. */
-export function describeRoom(place: Place) {
-  const { home, room } = place;
+export function describeRoom(context: RoomContext) {
+  const { workspace, room } = context;
   const { title, kind, tier, routing, capUsd, isPaused } = room.settings;
-  const used = usedByBots(home, room);
+  const spend = getSpendByBot(workspace, room);
   return {
     id: room.id,
-    workspaceId: home.person,
+    workspaceId: workspace.person,
     title,
     kind,
     trustTier: tier,
     runtime: 'byo_vps',
     routingMode: routing,
     expiresAt: room.endsAt,
-    people: describePeople(place),
-    bots: describeBots(place, used),
+    people: describePeople(context),
+    bots: describeBots(context, spend),
     budget: {
       capUsd,
-      usedUsd: usedBy(home, room),
-      hasUncounted: hasUncounted(home, room),
-      hasUnpriced: [...used.values()].some(({ isUnpriced }) => isUnpriced),
+      usedUsd: getRoomSpend(workspace, room),
+      hasUncounted: hasUnbilledUsage(workspace, room),
+      hasUnpriced: [...spend.values()].some(({ isUnpriced }) => isUnpriced),
       paused: isPaused,
-      exhausted: isUsedUp(home, room),
+      exhausted: isRoomBudgetUsedUp(workspace, room),
     },
-    unreadCount: countUnread(place),
-    missedCount: countMissed(place),
-    activeTurn: describeActiveTurn(place),
-    isAdmin: isAdmin(home, room),
+    unreadCount: countUnread(context),
+    missedCount: countMissed(context),
+    activeTurn: describeActiveTurn(context),
+    isAdmin: isAdmin(workspace, room),
     rights: [
       'r20a.right_read',
       'r20a.right_reply',
-      phrase(home, 'buy or send things only after a yes'),
+      translate(workspace, 'buy or send things only after a yes'),
     ],
-    // Nobody can be called in from outside.
     concierge: null,
   };
 }
 
-/** The same with all that stands in it. Links let others in, so only admins see them. */
-export function describeWholeRoom(place: Place, origin: string) {
-  const { home, room } = place;
+/**
+ * Adds messages, invites and proposed memories. Invites let other people in, so only admins see
+ * them.
+ */
+export function describeRoomWithMessages(context: RoomContext, origin: string) {
+  const { workspace, room } = context;
   return {
-    ...describeRoom(place),
-    readTo: placeReadTo(place),
-    messages: latestMessages(place),
-    invites: isAdmin(home, room) ? listInvites(home, room, origin) : [],
-    learnings: listLearnings(home),
+    ...describeRoom(context),
+    readTo: getReadPosition(context),
+    messages: readLatestMessages(context),
+    invites: isAdmin(workspace, room) ? listRoomInvites(workspace, room, origin) : [],
+    learnings: listProposedMemories(workspace),
   };
 }

@@ -1,12 +1,12 @@
 import type { Workspace } from '../context';
-import { listBots } from '../homes/bots/bots';
-import { homeOf } from '../homes/rooms';
-import { findGrantOf } from '../sharing/grants';
-import { listPutOut } from './invites';
-import { isAdmin, listMembers, listRooms, nameOfPerson } from './people';
+import { findGrantOfBot } from '../sharing/grants';
+import { listBots } from '../workspaces/bots/bots';
+import { getRoomWorkspace } from '../workspaces/rooms';
 import { listRoomBots } from './roomBots';
+import { listRemovedPeople } from './roomInvites';
+import { getPersonName, isAdmin, listMembers, listRooms } from './roomMembers';
 
-interface Entry {
+interface DirectoryEntry {
   kind: 'person' | 'bot';
   id: string;
   name: string;
@@ -16,38 +16,42 @@ interface Entry {
   ownerIsMe?: boolean;
 }
 
-/** Whom and which bots a person knows: those of the rooms that they share, and who was put out of a room
- * that they look after, to be let in again. Nobody else can be found. */
-export function listKnown(w: Workspace): Entry[] {
-  const known = new Map<string, Entry>();
-  const ownerName = nameOfPerson(w, w.person);
+/**
+ * Lists the people and bots that a person may find: their own bots, the members and bots of
+ * shared rooms, and people who were removed from a room that the person administers, so that they
+ * can be added again. Other accounts cannot be found.
+ */
+export function listDirectory(w: Workspace): DirectoryEntry[] {
+  const entries = new Map<string, DirectoryEntry>();
+  const ownerName = getPersonName(w, w.person);
   for (const { id, settings } of listBots(w)) {
-    if (settings.hidden || findGrantOf(w, id)) continue;
+    if (settings.hidden || findGrantOfBot(w, id)) continue;
     const owner = { ownerId: w.person, ownerName, ownerIsMe: true };
     const handle = `@${settings.name.toLowerCase().replace(/\s/g, '')}`;
-    known.set(id, { kind: 'bot', id, name: settings.name, handle, ...owner });
+    entries.set(id, { kind: 'bot', id, name: settings.name, handle, ...owner });
   }
   for (const room of listRooms(w)) {
     for (const { id, name } of listMembers(w, room)) {
-      if (id !== w.person) known.set(id, { kind: 'person', id, name });
+      if (id !== w.person) entries.set(id, { kind: 'person', id, name });
     }
-    const home = homeOf(w, room);
-    for (const id of isAdmin(home, room) ? listPutOut(w, room) : []) {
-      known.set(id, { kind: 'person', id, name: nameOfPerson(w, id) });
+    const roomWorkspace = getRoomWorkspace(w, room);
+    for (const id of isAdmin(roomWorkspace, room) ? listRemovedPeople(w, room) : []) {
+      entries.set(id, { kind: 'person', id, name: getPersonName(w, id) });
     }
-    for (const { id, bot, handle, ownerId } of listRoomBots(home)) {
-      if (known.has(id)) continue;
-      const owner = { ownerId, ownerName: nameOfPerson(w, ownerId), ownerIsMe: false };
-      known.set(id, { kind: 'bot', id, name: bot.settings.name, handle, ...owner });
+    for (const { id, bot, handle, ownerId } of listRoomBots(roomWorkspace)) {
+      if (entries.has(id)) continue;
+      const owner = { ownerId, ownerName: getPersonName(w, ownerId), ownerIsMe: false };
+      entries.set(id, { kind: 'bot', id, name: bot.settings.name, handle, ...owner });
     }
   }
-  return [...known.values()];
+  return [...entries.values()];
 }
 
-const MOST = 50;
+const MAX_RESULTS = 50;
 
-export function searchDirectory(w: Workspace, query: string): Entry[] {
-  const wanted = query.trim().toLowerCase();
-  const fits = ({ name, handle = '' }: Entry) => `${name} ${handle}`.toLowerCase().includes(wanted);
-  return listKnown(w).filter(fits).slice(0, MOST);
+export function searchDirectory(w: Workspace, query: string): DirectoryEntry[] {
+  const searchText = query.trim().toLowerCase();
+  const fits = ({ name, handle = '' }: DirectoryEntry) =>
+    `${name} ${handle}`.toLowerCase().includes(searchText);
+  return listDirectory(w).filter(fits).slice(0, MAX_RESULTS);
 }

@@ -1,26 +1,28 @@
-import { languageOf } from '../base/words/language';
-import { MessageTeller } from './describeMessages';
-import type { Place } from './people';
+import { languageOf } from '../base/texts/language';
+import type { RoomContext } from './roomMembers';
+import { RoomMessageSerializer } from './roomMessageSerializer';
 
-/** So many messages come with the room: more than a page shows at first. It asks for earlier ones. */
-const PAGE = 100;
+/** More than a page shows at first. The client requests earlier messages when it needs them. */
+const PAGE_SIZE = 100;
 
-const MOST_KNOWN = 10;
+const MAX_CACHED = 10;
 
-type Messages = ReturnType<MessageTeller['latest']>;
-const known = new Map<string, { stand: string; messages: Messages }>();
+type Messages = ReturnType<RoomMessageSerializer['listLatest']>;
+const cache = new Map<string, { version: string; messages: Messages }>();
 
-/** The messages that come with a room. All of its pages ask for them at the same moment, so they are put
- * into words once for each language, until something happens there. */
-export function latestMessages({ home, room }: Place): Messages {
-  const stand = home.events.lastOf(room.id);
-  const key = `${languageOf(home)} ${room.id}`;
-  const last = known.get(key);
-  if (stand && last?.stand === stand) return last.messages;
-  const messages = new MessageTeller(home, room).latest(PAGE);
-  known.delete(key);
-  known.set(key, { stand, messages });
-  const [oldest] = known.keys();
-  if (known.size > MOST_KNOWN && oldest) known.delete(oldest);
+/**
+ * After an event, all pages of a room request its messages at once. The result is cached for each
+ * language until the next event.
+ */
+export function readLatestMessages({ workspace, room }: RoomContext): Messages {
+  const version = workspace.events.lastEventId(room.id);
+  const key = `${languageOf(workspace)} ${room.id}`;
+  const cached = cache.get(key);
+  if (version && cached?.version === version) return cached.messages;
+  const messages = new RoomMessageSerializer(workspace, room).listLatest(PAGE_SIZE);
+  cache.delete(key);
+  cache.set(key, { version, messages });
+  const [oldest] = cache.keys();
+  if (cache.size > MAX_CACHED && oldest) cache.delete(oldest);
   return messages;
 }

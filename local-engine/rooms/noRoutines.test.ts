@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Database } from '../base/database/database';
 import { migrate } from '../base/database/migrate';
-import { versions } from '../base/database/schema';
+import { migrations } from '../base/database/migrations';
 import { workspaceOf } from '../context';
-import { listRoutines } from '../homes/routines/routines';
-import { TestModel } from '../reach/models/testModel';
+import { TestModel } from '../integrations/models/testModel';
 import { TestEngine } from '../testEngine';
-import { bringBots, openRoom } from './testRoom';
+import { listRoutines } from '../workspaces/routines/routines';
+import { addBots, openRoom } from './testRoom';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -20,10 +20,10 @@ test.each([
   ['ru', 'Каждое утро в 8 присылай таблицу', 'по расписанию'],
 ])('a room gets no routine, which nobody could find again (%s: %s)', async (lang, wish, answer) => {
   const { owner } = await openRoom(tolva, []);
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   tolva.engine.languages.set(owner.id, lang as 'en' | 'ru');
-  await owner.say(wish, [owl]);
-  const said = (await owner.quiet()).messages.at(-1);
+  await owner.send(wish, [owl]);
+  const said = (await owner.waitUntilIdle()).messages.at(-1);
   expect(said).toMatchObject({ turnState: 'done', text: expect.stringContaining(answer) });
   expect(listRoutines(workspaceOf(tolva.engine, owner.roomId))).toEqual([]);
 });
@@ -37,10 +37,10 @@ test('a model is offered no tool for routines in a room', async () => {
   const modelSelection = { instanceId: body.instanceId, model: 'any' };
   await tolva.call('PATCH', `/api/bots/${(await tolva.mainBot()).id}`, { modelSelection });
   const { owner } = await openRoom(tolva, []);
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
-  await owner.say('Sum up each morning', [owl]);
-  await owner.quiet();
-  const tools = JSON.stringify(model.asked.at(-1)?.tools);
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  await owner.send('Sum up each morning', [owl]);
+  await owner.waitUntilIdle();
+  const tools = JSON.stringify(model.requests.at(-1)?.tools);
   expect(tools).toContain('memory_read');
   expect(tools).not.toContain('trigger');
   await model.stop();
@@ -48,8 +48,8 @@ test('a model is offered no tool for routines in a room', async () => {
 
 test('what an earlier version planned in a room rests, and what it proposed is closed', () => {
   const db = new Database(':memory:');
-  const step = versions.findIndex((sql) => sql.includes('Rooms and demos have no routines'));
-  migrate(db, { steps: versions.slice(0, step) });
+  const step = migrations.findIndex((sql) => sql.includes('Rooms and demos have no routines'));
+  migrate(db, { steps: migrations.slice(0, step) });
   const card = (id: string) => `{"card":{"requestId":"${id}","routineRequest":{"name":"Sum up"}}}`;
   db.exec(`
     INSERT INTO accounts (id, createdAt) VALUES ('room', 1), ('ada', 1);

@@ -1,15 +1,27 @@
-import { notFound, Refusal } from '../base/http/refusal';
-import { withdrawRequests } from '../bot/asking/decide';
+import { ApiError, notFound } from '../base/http/apiError';
+import { withdrawRequests } from '../bot/approvals/decide';
 import { workspaceOf } from '../context';
-import { lookUpBot } from '../homes/bots/bots';
-import { noteArrival } from './arrivals';
+import { findBot } from '../workspaces/bots/bots';
+import { saveAddedNotice } from './addedNotices';
 import { borrowBot } from './borrowBot';
-import { listKnown } from './directory';
-import { openLinksFor, shutLinksFor } from './invites';
-import { bringAsMember } from './ownBots';
-import { addMember, isAdmin, needRoomAdmin, type Place, removeMember } from './people';
-import { bringBot, listRoomBots, type Payer, type RoomBot, sendBotAway } from './roomBots';
-import { endBudgetWish } from './topUp';
+import { clearBudgetRequest } from './budgetRequests';
+import { listDirectory } from './directory';
+import { addBotAsMember } from './memberBots';
+import {
+  addBotToRoom,
+  listRoomBots,
+  type Payer,
+  type RoomBot,
+  removeBotFromRoom,
+} from './roomBots';
+import { blockInvitesFor, unblockInvitesFor } from './roomInvites';
+import {
+  addMember,
+  isAdmin,
+  type RoomContext,
+  removeMember,
+  requireRoomAdmin,
+} from './roomMembers';
 
 export const participantKinds = ['person', 'bot', 'concierge'] as const;
 
@@ -19,56 +31,56 @@ interface NewParticipant {
   payer: Payer;
 }
 
-/** Members bring their own bots; whoever else comes is let in by an admin. */
-export function addParticipant(place: Place, { kind, id, payer }: NewParticipant): void {
-  const { home, room } = place;
-  const asker = workspaceOf(home, home.person);
+/** Members add their own bots. Only admins add other people and their bots. */
+export function addParticipant(context: RoomContext, { kind, id, payer }: NewParticipant): void {
+  const { workspace, room } = context;
+  const personWorkspace = workspaceOf(workspace, workspace.person);
   if (kind === 'concierge') {
-    throw new Refusal(503, 'no_concierge', 'This Tolva has no concierge who could be called.');
+    throw new ApiError(503, 'no_concierge', 'This Tolva has no concierge who could be called.');
   }
-  if (kind === 'bot' && lookUpBot(asker, id)) {
-    // A client does not spend the money of the room on bots that nobody there knows.
-    if (payer === 'room' && room.settings.kind === 'client_portal') needRoomAdmin(place);
-    if (isAdmin(home, room)) bringBot(place, id, payer);
-    else bringAsMember(place, id, payer);
+  if (kind === 'bot' && findBot(personWorkspace, id)) {
+    // In a client portal, only admins may add bots for which the room pays.
+    if (payer === 'room' && room.settings.kind === 'client_portal') requireRoomAdmin(context);
+    if (isAdmin(workspace, room)) addBotToRoom(context, id, payer);
+    else addBotAsMember(context, id, payer);
     return;
   }
-  needRoomAdmin(place);
-  if (kind === 'bot') borrowBot(place, id, payer);
+  requireRoomAdmin(context);
+  if (kind === 'bot') borrowBot(context, id, payer);
   else {
-    const isKnown = listKnown(asker).some((one) => one.kind === 'person' && one.id === id);
-    home.db.transaction(() => {
-      if (!openLinksFor(home, room, id) && !isKnown) throw notFound('person');
-      if (addMember(home, room, id)) noteArrival(place, id);
+    const isKnown = listDirectory(personWorkspace).some(
+      (one) => one.kind === 'person' && one.id === id,
+    );
+    workspace.db.transaction(() => {
+      if (!unblockInvitesFor(workspace, room, id) && !isKnown) throw notFound('person');
+      if (addMember(workspace, room, id)) saveAddedNotice(context, id);
     });
   }
 }
 
-/** Nothing is allowed any more to a bot that is gone. */
-function sendAway(place: Place, { id, bot }: RoomBot): void {
-  place.home.db.transaction(() => {
-    withdrawRequests(place.home, place.room.threadId, bot.id);
-    sendBotAway(place, id);
+function removeBot(context: RoomContext, { id, bot }: RoomBot): void {
+  context.workspace.db.transaction(() => {
+    withdrawRequests(context.workspace, context.room.threadId, bot.id);
+    removeBotFromRoom(context, id);
   });
 }
 
-/** Whoever has come may leave, and take their own bots along. Everybody else is put out by an admin. */
-export function removeParticipant(place: Place, id: string): void {
-  const { home, room } = place;
-  const bot = listRoomBots(home).find((one) => one.id === id);
-  if ((bot?.ownerId ?? id) !== home.person) needRoomAdmin(place);
+/** Members may leave and remove their own bots. Only admins remove others. */
+export function removeParticipant(context: RoomContext, id: string): void {
+  const { workspace, room } = context;
+  const bot = listRoomBots(workspace).find((one) => one.id === id);
+  if ((bot?.ownerId ?? id) !== workspace.person) requireRoomAdmin(context);
   if (bot) {
-    sendAway(place, bot);
+    removeBot(context, bot);
     return;
   }
-  home.db.transaction(() => {
-    removeMember(place, id);
-    // Who leaves by themselves may come back.
-    if (id !== home.person) shutLinksFor(home, room, id);
-    // Nobody is left to answer for them.
-    for (const left of listRoomBots(home).filter(({ ownerId }) => ownerId === id)) {
-      sendAway(place, left);
+  workspace.db.transaction(() => {
+    removeMember(context, id);
+    // People who leave by themselves may come back by the same invite.
+    if (id !== workspace.person) blockInvitesFor(workspace, room, id);
+    for (const ownedBot of listRoomBots(workspace).filter(({ ownerId }) => ownerId === id)) {
+      removeBot(context, ownedBot);
     }
-    endBudgetWish(place, id);
+    clearBudgetRequest(context, id);
   });
 }

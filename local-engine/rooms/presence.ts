@@ -1,17 +1,20 @@
-import { tellRoom } from '../homes/rooms';
-import type { Place } from './people';
+import { publishRoomEvent } from '../workspaces/rooms';
+import type { RoomContext } from './roomMembers';
 
-/** Everybody reads the room anew when somebody comes or goes, so many of them count as one. */
-const WAITS = 1000;
+/**
+ * Each event makes all pages reload the room, so people who come or go within this time cause
+ * only one.
+ */
+const DEBOUNCE_MS = 1000;
 
-const due = new Set<string>();
+const scheduledRooms = new Set<string>();
 
-export function tellPresence({ home, room }: Place): void {
-  if (due.has(room.id)) return;
-  due.add(room.id);
-  const tell = () => {
-    due.delete(room.id);
-    if (!home.ending.aborted) tellRoom(home, room.id, 'presence');
+export function publishPresence({ workspace, room }: RoomContext): void {
+  if (scheduledRooms.has(room.id)) return;
+  scheduledRooms.add(room.id);
+  const publish = () => {
+    scheduledRooms.delete(room.id);
+    if (!workspace.shutdownSignal.aborted) publishRoomEvent(workspace, room.id, 'presence');
   };
-  setTimeout(tell, WAITS).unref();
+  setTimeout(publish, DEBOUNCE_MS).unref();
 }

@@ -1,56 +1,55 @@
-import { notFound } from '../base/http/refusal';
+import { notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
 import { type Workspace, workspaceOf } from '../context';
-import { type Bot, changeBot, findBot, lookUpBot } from '../homes/bots/bots';
-import { isLentModel, lentInstanceOf } from '../homes/bots/lentModel';
-import { tellRoom } from '../homes/rooms';
-import { listServers } from '../reach/connectors/servers';
-import { changeGrant, currentGrants, type Grant, stateOf } from '../sharing/grants';
-import { hostModel } from '../sharing/hosts';
-import { createInvite, readInviteOf } from '../sharing/invites';
-import { lentModelOf } from '../sharing/lentModel';
-import { endLentTurns } from '../sharing/lentTurns';
+import { listServers } from '../integrations/connectors/mcpServers';
+import { createInvite, requireInvite } from '../sharing/botInvites';
+import { changeGrant, type Grant, getGrantState, listCurrentGrants } from '../sharing/grants';
+import { hostModel } from '../sharing/hostModel';
+import { getLentModel } from '../sharing/lentModel';
+import { stopEndedLoans } from '../sharing/lentTurns';
 import { redeem } from '../sharing/redeem';
 import type { Terms } from '../sharing/terms';
-import { nameOfPerson, type Place } from './people';
+import { type Bot, changeBot, findBot, requireBot } from '../workspaces/bots/bots';
+import { isLentModel, lentInstanceId } from '../workspaces/bots/lentModel';
+import { publishRoomEvent } from '../workspaces/rooms';
+import { getPersonName, type RoomContext } from './roomMembers';
 
-/** The room pays unless the owner of the bot has agreed to. */
 export type Payer = 'room' | 'bot_owner';
 
 export interface RoomBot {
-  /** The bot at its owner's. Pages know it by this id. */
+  /** The id of the original bot in its owner's workspace. Clients know the bot by this id. */
   id: string;
-  /** The bot that speaks in the room. */
+  /** The copy of the bot that speaks in the room. */
   bot: Bot;
-  /** By which it is called, with its "@". */
+  /** The name by which messages mention the bot, with its "@". */
   handle: string;
   ownerId: string;
   payer: Payer;
-  /** The connected services of its owner that it may ask for. */
+  /** The names of the owner's connected services that the bot may ask to use. */
   tools: string[];
   grant: Grant;
 }
 
-const wordFor = (name: string): string =>
+const toHandleWord = (name: string): string =>
   name.toLowerCase().replace(/[^\p{L}\p{N}._-]/gu, '') || 'bot';
 
-/** The bots of a room in the order in which they came; each has a handle of its own. */
-export function listRoomBots(home: Workspace): RoomBot[] {
-  const taken = new Set<string>();
+/** In the order in which the bots were added. Each gets a handle of its own. */
+export function listRoomBots(workspace: Workspace): RoomBot[] {
+  const usedHandles = new Set<string>();
   const handleFor = (name: string): string => {
-    const word = `@${wordFor(name)}`;
+    const word = `@${toHandleWord(name)}`;
     let handle = word;
-    for (let next = 2; taken.has(handle); next += 1) handle = `${word}${next}`;
-    taken.add(handle);
+    for (let next = 2; usedHandles.has(handle); next += 1) handle = `${word}${next}`;
+    usedHandles.add(handle);
     return handle;
   };
-  return currentGrants(home)
+  return listCurrentGrants(workspace)
     .reverse()
     .flatMap((grant) => {
-      const invite = readInviteOf(home, grant.inviteId);
-      if (stateOf(grant, invite, home.clock.now()) === 'ended') return [];
+      const invite = requireInvite(workspace, grant.inviteId);
+      if (getGrantState(grant, invite, workspace.clock.now()) === 'ended') return [];
       const { ownerId, botId: id, terms } = invite;
-      const bot = findBot(home, grant.botId);
+      const bot = requireBot(workspace, grant.botId);
       const { name, modelSelection } = bot.settings;
       const payer: Payer = isLentModel(modelSelection) ? 'bot_owner' : 'room';
       const tools = terms.computer?.apps ?? [];
@@ -58,20 +57,21 @@ export function listRoomBots(home: Workspace): RoomBot[] {
     });
 }
 
-/** The connected services that a bot may use at its owner's. */
-const servicesOf = (owner: Workspace, { settings }: Bot): string[] =>
+const listBotServices = (owner: Workspace, { settings }: Bot): string[] =>
   listServers(owner)
     .filter(({ name, enabled }) => enabled && (settings.mcpServers?.includes(name) ?? true))
     .map(({ name }) => name);
 
 const noComputer = { files: null, browser: null, hasLocalAi: false, asksFirst: true };
 
-/** What its owner lends a room together with a bot: its services, each use of which the owner is asked
- * for, and none of its memory. */
-export function termsForRoom(owner: Workspace, bot: Bot): Terms {
+/**
+ * An owner lends a room the bot's connected services, with approval for each use, and none of the
+ * bot's memory.
+ */
+export function getRoomTerms(owner: Workspace, bot: Bot): Terms {
   const { settings } = bot;
   const { instanceId, model, variant } = settings.modelSelection;
-  const apps = servicesOf(owner, bot);
+  const apps = listBotServices(owner, bot);
   return {
     tier: 'team_office',
     name: settings.name,
@@ -89,48 +89,56 @@ export function termsForRoom(owner: Workspace, bot: Bot): Terms {
   };
 }
 
-/** Brings a bot of the person who asks into the room. Asked again it changes who pays. */
-export function bringBot({ home, room }: Place, botId: string, payer: Payer): void {
-  const owner = workspaceOf(home, home.person);
-  const source = findBot(owner, botId);
-  home.db.transaction(() => {
-    const known = listRoomBots(home).find(({ id }) => id === botId);
-    const grant = known?.grant ?? lendTo(home, owner, botId, termsForRoom(owner, source));
-    setPayer(home, grant, payer);
-    tellRoom(home, room.id, 'participant', { participantId: botId });
+/**
+ * Adds a bot of the current person to the room. For a bot that is there already, only the payer
+ * changes.
+ */
+export function addBotToRoom({ workspace, room }: RoomContext, botId: string, payer: Payer): void {
+  const owner = workspaceOf(workspace, workspace.person);
+  const source = requireBot(owner, botId);
+  workspace.db.transaction(() => {
+    const existing = listRoomBots(workspace).find(({ id }) => id === botId);
+    const grant =
+      existing?.grant ?? lendBotToRoom(workspace, owner, botId, getRoomTerms(owner, source));
+    setPayer(workspace, grant, payer);
+    publishRoomEvent(workspace, room.id, 'participant', { participantId: botId });
   });
 }
 
-export function lendTo(home: Workspace, owner: Workspace, botId: string, terms: Terms): Grant {
+export function lendBotToRoom(
+  workspace: Workspace,
+  owner: Workspace,
+  botId: string,
+  terms: Terms,
+): Grant {
   const { token } = createInvite(owner, botId, terms);
-  return redeem(home, { words: token, claimId: newId() }).grant;
+  return redeem(workspace, { code: token, claimId: newId() }).grant;
 }
 
-export function setPayer(home: Workspace, { id, inviteId, botId }: Grant, payer: Payer): void {
-  const { model } = lentModelOf(readInviteOf(home, inviteId).terms);
-  const lent = { instanceId: lentInstanceOf(id), model };
-  changeBot(home, botId, { modelSelection: payer === 'room' ? hostModel : lent });
+export function setPayer(workspace: Workspace, { id, inviteId, botId }: Grant, payer: Payer): void {
+  const { model } = getLentModel(requireInvite(workspace, inviteId).terms);
+  const lent = { instanceId: lentInstanceId(id), model };
+  changeBot(workspace, botId, { modelSelection: payer === 'room' ? hostModel : lent });
 }
 
-/** Its words stay, and its turn ends at once. */
-export function sendBotAway({ home, room }: Place, id: string): void {
-  const known = listRoomBots(home).find((one) => one.id === id);
-  if (!known) throw notFound('participant');
-  home.db.transaction(() => {
-    changeGrant(home, known.grant.id, { status: 'revoked', setBy: 'guest' });
-    home.db.run(
+/** The messages of the bot stay, and its running turn is stopped. */
+export function removeBotFromRoom({ workspace, room }: RoomContext, id: string): void {
+  const roomBot = listRoomBots(workspace).find((one) => one.id === id);
+  if (!roomBot) throw notFound('participant');
+  workspace.db.transaction(() => {
+    changeGrant(workspace, roomBot.grant.id, { status: 'revoked', setBy: 'guest' });
+    workspace.db.run(
       "UPDATE queue SET state = 'removed' WHERE botId = ? AND state = 'waiting'",
-      known.bot.id,
+      roomBot.bot.id,
     );
-    tellRoom(home, room.id, 'revoked', { participantId: id });
-    home.db.afterCommit(() => endLentTurns(home));
+    publishRoomEvent(workspace, room.id, 'revoked', { participantId: id });
+    workspace.db.afterCommit(() => stopEndedLoans(workspace));
   });
 }
 
-/** How whoever pays for a bot is called. */
-export const sayPayer = (home: Workspace, { payer, ownerId }: RoomBot): string =>
-  payer === 'room' ? 'room' : nameOfPerson(home, ownerId);
+export const formatPayer = (workspace: Workspace, { payer, ownerId }: RoomBot): string =>
+  payer === 'room' ? 'room' : getPersonName(workspace, ownerId);
 
-/** The name of a bot that speaks or has spoken in the room. */
-export const nameOfBot = (home: Workspace, botId: string): string =>
-  lookUpBot(home, botId)?.settings.name ?? 'Bot';
+/** Also works for bots that were removed from the room. */
+export const getBotName = (workspace: Workspace, botId: string): string =>
+  findBot(workspace, botId)?.settings.name ?? 'Bot';

@@ -1,98 +1,99 @@
-import { notFound, Refusal } from '../base/http/refusal';
-import { decide, withoutRequests } from '../bot/asking/decide';
-import { startNext } from '../bot/turn/conversation';
+import { ApiError, notFound } from '../base/http/apiError';
+import { closeRequestParts, decide } from '../bot/approvals/decide';
+import { startNextQueued } from '../bot/turn/receiveMessage';
 import { type Workspace, workspaceOf } from '../context';
-import { changeRoom, tellRoom } from '../homes/rooms';
-import { changeMessage } from '../homes/threads/messages';
-import { leaveQueue } from '../homes/threads/queue';
-import { closeRequest, findRequest, type Request } from '../homes/threads/requests';
 import type { MessageRecord } from '../wire';
-import { hashOfCard, isOpen } from './describeMessages';
-import { isAdmin, needRoomAdmin, type Place } from './people';
-import { findPlaced, listPlacedOf } from './placed';
+import { changeRoom, publishRoomEvent } from '../workspaces/rooms';
+import { changeMessage } from '../workspaces/threads/messages';
+import { closeQueueItem } from '../workspaces/threads/queue';
+import { closeRequest, findRequest, type UserRequest } from '../workspaces/threads/userRequests';
 import { listRoomBots } from './roomBots';
-import { ask } from './say';
-import { lookUpTurn, type TurnRow } from './turnRows';
+import { isAdmin, type RoomContext, requireRoomAdmin } from './roomMembers';
+import { hashCard, isAwaitingDecision } from './roomMessageSerializer';
+import { findRoomMessage, listTurnMessages } from './roomMessages';
+import { queueAnswer } from './sendRoomMessage';
+import { findTurn, type TurnRow } from './turnRows';
 
-function findTurn({ home, room }: Place, id: string): TurnRow {
-  const turn = lookUpTurn(home, room, id);
+function requireTurn({ workspace, room }: RoomContext, id: string): TurnRow {
+  const turn = findTurn(workspace, room, id);
   if (!turn) throw notFound('turn');
   return turn;
 }
 
-/** Whoever has asked for an answer may stop it; admins may always. */
-function needOwnTurn({ home, room }: Place, { askedBy }: TurnRow): void {
-  if (askedBy === home.person || isAdmin(home, room)) return;
+function requireTurnControl({ workspace, room }: RoomContext, { askedBy }: TurnRow): void {
+  if (askedBy === workspace.person || isAdmin(workspace, room)) return;
   const text = 'Only who has asked for this answer, or an admin, may do that.';
-  throw new Refusal(403, 'not_your_turn', text);
+  throw new ApiError(403, 'not_your_turn', text);
 }
 
-/** Nobody is asked any more for the yes that a turn waits for. */
-function withdrawWishes({ home, room }: Place, turn: TurnRow): void {
-  for (const { id } of listPlacedOf(home, room, turn).filter(isOpen)) {
-    const request = findRequest(home, room.threadId, id);
-    if (request) closeRequest(home, request);
-    // The owner of a tool may still answer in a thread of their own.
-    home.db.run('DELETE FROM requests WHERE messageId = ?', id);
+function withdrawApprovalRequests({ workspace, room }: RoomContext, turn: TurnRow): void {
+  for (const { id } of listTurnMessages(workspace, room, turn).filter(isAwaitingDecision)) {
+    const request = findRequest(workspace, room.threadId, id);
+    if (request) closeRequest(workspace, request);
+    // The owner of a tool may still answer in a thread of their own. Without this row that answer
+    // changes nothing here.
+    workspace.db.run('DELETE FROM requests WHERE messageId = ?', id);
     const change = (message: MessageRecord) => ({
-      ...withoutRequests(message),
+      ...closeRequestParts(message),
       ownerAsked: undefined,
     });
-    changeMessage(home, room.threadId, id, change);
+    changeMessage(workspace, room.threadId, id, change);
   }
 }
 
-export function stopTurn(place: Place, id: string): void {
-  const { home, room } = place;
-  const row = findTurn(place, id);
-  needOwnTurn(place, row);
-  home.db.transaction(() => {
-    const running = home.turns.of(room.threadId);
-    home.db.run('UPDATE turns SET stoppedBy = ? WHERE id = ?', home.person, id);
+export function stopTurn(context: RoomContext, id: string): void {
+  const { workspace, room } = context;
+  const row = requireTurn(context, id);
+  requireTurnControl(context, row);
+  workspace.db.transaction(() => {
+    const running = workspace.turns.get(room.threadId);
+    workspace.db.run('UPDATE turns SET stoppedBy = ? WHERE id = ?', workspace.person, id);
     if (running?.id === id) running.stop();
     else if (row.state === 'done') {
-      withdrawWishes(place, row);
-      home.db.run("UPDATE turns SET state = 'stopped' WHERE id = ?", id);
-    } else leaveQueue(home, id, 'removed');
-    tellRoom(home, room.id, 'turn', { turnId: id, state: 'stopped' });
+      withdrawApprovalRequests(context, row);
+      workspace.db.run("UPDATE turns SET state = 'stopped' WHERE id = ?", id);
+    } else closeQueueItem(workspace, id, 'removed');
+    publishRoomEvent(workspace, room.id, 'turn', { turnId: id, state: 'stopped' });
   });
 }
 
-/** Asks the same again, as anybody in the room could; the answer that failed gives way to the new one. */
-export function retryTurn(place: Place, id: string): void {
-  const { home, room } = place;
-  const row = findTurn(place, id);
-  const question = row.afterId && findPlaced(home, room, row.afterId);
-  const isOver = row.state === 'broken' || row.state === 'stopped';
-  if (!isOver || !question) {
-    throw new Refusal(409, 'nothing_to_retry', 'This answer has not failed.');
+/**
+ * Repeats a failed or stopped turn, which any member may do. The new answer replaces the old one.
+ */
+export function retryTurn(context: RoomContext, id: string): void {
+  const { workspace, room } = context;
+  const row = requireTurn(context, id);
+  const question = row.afterId && findRoomMessage(workspace, room, row.afterId);
+  const hasFailed = row.state === 'broken' || row.state === 'stopped';
+  if (!hasFailed || !question) {
+    throw new ApiError(409, 'nothing_to_retry', 'This answer has not failed.');
   }
-  home.db.transaction(() => {
-    home.db.run("UPDATE turns SET state = 'retried' WHERE id = ?", id);
-    // Which turn it was is told to nobody: the pages read the room anew.
-    tellRoom(home, room.id, 'turn');
-    ask(place, row.botId, question);
-    startNext(home, room.threadId);
+  workspace.db.transaction(() => {
+    workspace.db.run("UPDATE turns SET state = 'retried' WHERE id = ?", id);
+    // An event without a turn id makes pages reload the room, which removes the old answer.
+    publishRoomEvent(workspace, room.id, 'turn');
+    queueAnswer(context, row.botId, question);
+    startNextQueued(workspace, room.threadId);
   });
 }
 
-/** The card of an approval, and the home of whoever decides about it. */
-function findApproval(place: Place, turn: TurnRow, approvalId: string) {
-  const { home, room } = place;
-  const request = findRequest(home, room.threadId, approvalId);
-  const said = listPlacedOf(home, room, turn).find(({ id }) => id === request?.messageId);
-  if (!request || !said) throw notFound('approval');
-  if (!said.ownerAsked) return { w: home, request, card: said.card };
-  const bot = listRoomBots(home).find((one) => one.bot.id === turn.botId);
-  if (bot?.ownerId !== home.person) {
-    throw new Refusal(403, 'not_yours', 'Only the owner of what the bot needs decides about it.');
+function findApproval(context: RoomContext, turn: TurnRow, approvalId: string) {
+  const { workspace, room } = context;
+  const request = findRequest(workspace, room.threadId, approvalId);
+  const message = listTurnMessages(workspace, room, turn).find(
+    ({ id }) => id === request?.messageId,
+  );
+  if (!request || !message) throw notFound('approval');
+  if (!message.ownerAsked) return { w: workspace, request, card: message.card };
+  const bot = listRoomBots(workspace).find((one) => one.bot.id === turn.botId);
+  if (bot?.ownerId !== workspace.person) {
+    throw new ApiError(403, 'not_yours', 'Only the owner of what the bot needs decides about it.');
   }
-  const owner = workspaceOf(home, bot.ownerId);
-  return { w: owner, request: findWish(owner, approvalId), card: said.ownerAsked.card };
+  const owner = workspaceOf(workspace, bot.ownerId);
+  return { w: owner, request: findOwnerRequest(owner, approvalId), card: message.ownerAsked.card };
 }
 
-/** What the owner reads of it in a thread of their own. */
-function findWish(owner: Workspace, wishId: string): Request {
+function findOwnerRequest(owner: Workspace, wishId: string): UserRequest {
   const row = owner.db.first<{ id: string; threadId: string }>(
     `SELECT requests.id, requests.threadId FROM requests JOIN messages ON messages.id = messageId
       WHERE requests.accountId = ? AND state = 'open' AND record ->> '$.card.guestWish.wishId' = ?`,
@@ -100,40 +101,41 @@ function findWish(owner: Workspace, wishId: string): Request {
     wishId,
   );
   const request = row && findRequest(owner, row.threadId, row.id);
-  if (!request) throw new Refusal(409, 'already_decided', 'This was already decided.');
+  if (!request) throw new ApiError(409, 'already_decided', 'This was already decided.');
   return request;
 }
 
 export interface RoomDecision {
   approvalId: string;
   isApproved: boolean;
-  /** Names what the person was shown. */
+  /** The hash of the card that the person was shown. */
   operationHash?: string | undefined;
 }
 
-/** Takes the decision of an admin, or of the person to whom belongs what a bot wants to use. */
-export function decideInRoom(place: Place, turnId: string, decision: RoomDecision): void {
+export function decideInRoom(context: RoomContext, turnId: string, decision: RoomDecision): void {
   const { approvalId, isApproved, operationHash } = decision;
-  const { w, request, card } = findApproval(place, findTurn(place, turnId), approvalId);
-  if (w === place.home) needRoomAdmin(place);
-  if (operationHash && card && operationHash !== hashOfCard(card)) {
-    throw new Refusal(409, 'approval_changed', 'This is not what you were shown. Look again.');
+  const { w, request, card } = findApproval(context, requireTurn(context, turnId), approvalId);
+  if (w === context.workspace) requireRoomAdmin(context);
+  if (operationHash && card && operationHash !== hashCard(card)) {
+    throw new ApiError(409, 'approval_changed', 'This is not what you were shown. Look again.');
   }
   w.db.transaction(() => {
     decide(w, request.threadId, request.id, { behavior: isApproved ? 'allow' : 'deny' });
-    tellRoom(place.home, place.room.id, 'c9');
+    publishRoomEvent(context.workspace, context.room.id, 'c9');
   });
 }
 
-/** Nothing new begins in a paused room; what was waiting goes on afterwards. The answer that runs ends
- * with what it has written. */
-export function pauseRoom(place: Place, isPaused: boolean): void {
-  const { home, room } = place;
-  home.db.transaction(() => {
-    changeRoom(home, room, { isPaused });
-    const running = isPaused && home.turns.of(room.threadId);
-    if (running) stopTurn(place, running.id);
-    tellRoom(home, room.id, 'budget');
-    home.db.afterCommit(() => startNext(home, room.threadId));
+/**
+ * While a room is paused, its queued turns wait. The running turn is stopped and keeps the text
+ * that it has written.
+ */
+export function pauseRoom(context: RoomContext, isPaused: boolean): void {
+  const { workspace, room } = context;
+  workspace.db.transaction(() => {
+    changeRoom(workspace, room, { isPaused });
+    const running = isPaused && workspace.turns.get(room.threadId);
+    if (running) stopTurn(context, running.id);
+    publishRoomEvent(workspace, room.id, 'budget');
+    workspace.db.afterCommit(() => startNextQueued(workspace, room.threadId));
   });
 }

@@ -1,10 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestModel } from '../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import { TestModel } from '../reach/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine, TestStream } from '../testEngine';
-import { RoomPage } from './testPage';
-import { answerWish, bringBots, openRoom, Seat, type SeenMessage, type SeenRoom } from './testRoom';
+import {
+  addBots,
+  answerRequest,
+  openRoom,
+  RoomClient,
+  type SeenMessage,
+  type SeenRoom,
+} from './testRoom';
+import { RoomPage } from './testRoomPage';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -18,22 +25,23 @@ interface AskedRow {
   card: { requestId: string };
 }
 
-const last = (seat: Seat) => seat.quiet().then(({ messages }) => messages.at(-1));
+const readLastMessage = (seat: RoomClient) =>
+  seat.waitUntilIdle().then(({ messages }) => messages.at(-1));
 
 test('whoever is put out hears nothing from that moment on', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
-  const [ada, bob] = guests as [Seat, Seat];
+  const [ada, bob] = guests as [RoomClient, RoomClient];
   const pages = [new RoomPage(tolva.url, ada), new RoomPage(tolva.url, bob)] as const;
-  await owner.say('before');
-  for (const page of pages) await page.until(() => page.list().length === 1);
+  await owner.send('before');
+  for (const page of pages) await page.waitUntil(() => page.list().length === 1);
   await owner.call('POST', `/participants/${ada.id}/revoke`);
-  await owner.say('after');
-  await pages[1].until(() => page2Has('after'));
-  await pages[0].until(() => pages[0].refusedBy === 404);
-  expect(pages[0].told.at(-1)).toEqual({ name: 'room.revoked', data: { participantId: ada.id } });
+  await owner.send('after');
+  await pages[1].waitUntil(() => page2Has('after'));
+  await pages[0].waitUntil(() => pages[0].refusedStatus === 404);
+  expect(pages[0].events.at(-1)).toEqual({ name: 'room.revoked', data: { participantId: ada.id } });
   expect(pages[0].list().map(({ text }) => text)).toEqual(['before']);
   expect((await ada.call('GET', '')).status).toBe(404);
-  expect((await ada.say('still here')).status).toBe(404);
+  expect((await ada.send('still here')).status).toBe(404);
   await Promise.all(pages.map((page) => page.close()));
 
   function page2Has(text: string): boolean {
@@ -43,10 +51,10 @@ test('whoever is put out hears nothing from that moment on', async () => {
 
 test('whoever is put out needs a newer link to come back, and whoever leaves does not', async () => {
   const { owner, guests, code } = await openRoom(tolva, [ADA, 'bob@example.test']);
-  const [ada, bob] = guests as [Seat, Seat];
+  const [ada, bob] = guests as [RoomClient, RoomClient];
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   await bob.call('POST', `/participants/${bob.id}/revoke`);
-  const come = ({ person }: Seat, link: string) =>
+  const come = ({ person }: RoomClient, link: string) =>
     person.call('POST', '/api/bots/activate-code', { code: link, claim_id: link });
   expect(await come(ada, code)).toMatchObject({
     status: 410,
@@ -61,7 +69,7 @@ test('whoever is put out needs a newer link to come back, and whoever leaves doe
   expect(await come(ada, path)).toMatchObject({ status: 200 });
   expect(await shutFor()).toEqual([[], []]);
 
-  // The admin has slipped, and takes it back.
+  // An admin can add a removed person again.
   await owner.call('POST', `/participants/${ada.id}/revoke`);
   expect((await ada.call('GET', '')).status).toBe(404);
   const back = { kind: 'person', id: ada.id };
@@ -74,10 +82,10 @@ test('whoever is put out needs a newer link to come back, and whoever leaves doe
 
 test('whoever is put out does not come back by the same link under another name', async () => {
   const { owner, guests, code } = await openRoom(tolva, [ADA, 'bob@example.test']);
-  const [ada, bob] = guests as [Seat, Seat];
+  const [ada, bob] = guests as [RoomClient, RoomClient];
   const invite = (email: string) =>
     owner.call('POST', '/participants', { kind: 'person', id: `email:${email}`, email });
-  const letterIn = () => [...tolva.readLetters().matchAll(/\/g\/[\w-]+/g)].at(-1)?.[0] ?? '';
+  const letterIn = () => [...tolva.readSentMail().matchAll(/\/g\/[\w-]+/g)].at(-1)?.[0] ?? '';
   await invite('carl@example.test');
   const toCarl = letterIn();
   await invite(ADA);
@@ -106,7 +114,7 @@ test('whoever is put out does not come back by the same link under another name'
   expect(await come('bob@example.test', code)).toBe(200);
   expect(await come('carl@example.test', toCarl)).toBe(200);
 
-  // The admin has slipped, and takes it back.
+  // Adding the removed person again makes the invite work for new people.
   await owner.call('POST', '/participants', { kind: 'person', id: ada.id });
   expect(await come('dora@example.test', code)).toBe(200);
   expect((await shutFor()).map(([, count]) => count)).not.toContain(1);
@@ -127,12 +135,12 @@ test('a link tells before the sign-in who invites where, as long as it lets peop
 test('a letter lets one person in, who is no member before', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
   const letter = { kind: 'person', id: 'email:eve@example.test', email: 'Eve@example.test' };
-  expect((await (guests[0] as Seat).call('POST', '/participants', letter)).status).toBe(403);
+  expect((await (guests[0] as RoomClient).call('POST', '/participants', letter)).status).toBe(403);
   expect((await owner.call('POST', '/participants', letter)).status).toBe(200);
   const { people, invites } = (await owner.read()) as SeenRoom & { invites: { email: string }[] };
   expect(people).toHaveLength(2);
   expect(invites.map(({ email }) => email)).toEqual(['eve@example.test', null]);
-  const [code = ''] = /\/g\/[\w-]+/.exec(tolva.readLetters()) ?? [];
+  const [code = ''] = /\/g\/[\w-]+/.exec(tolva.readSentMail()) ?? [];
   const come = (email: string) =>
     new Guest(tolva, email).call('POST', '/api/bots/activate-code', { code, claim_id: email });
   expect((await come('eve@example.test')).body.room_id).toBe(owner.roomId);
@@ -142,16 +150,16 @@ test('a letter lets one person in, who is no member before', async () => {
 
 test('a letter goes out only with an address that leads its reader here', async () => {
   const { owner } = await openRoom(tolva, []);
-  const { postbox, outside } = tolva.engine;
-  vi.spyOn(postbox, 'sendsMail', 'get').mockReturnValue(true);
-  const send = vi.spyOn(postbox, 'send').mockResolvedValue();
+  const { mailer, remoteAccess } = tolva.engine;
+  vi.spyOn(mailer, 'sendsMail', 'get').mockReturnValue(true);
+  const send = vi.spyOn(mailer, 'send').mockResolvedValue();
   const invite = async () => {
     const letter = { kind: 'person', id: 'eve', email: 'eve@example.test' };
     return (await owner.call('POST', '/participants', letter)).body;
   };
   expect((await invite()).inviteUrl).toContain('/g/');
   expect(send).not.toHaveBeenCalled();
-  vi.spyOn(outside, 'origins', 'get').mockReturnValue({
+  vi.spyOn(remoteAccess, 'origins', 'get').mockReturnValue({
     home: 'http://192.0.2.7:18899',
     tailnet: null,
     own: null,
@@ -162,41 +170,44 @@ test('a letter goes out only with an address that leads its reader here', async 
 
 test('who is named answers, in a paused room later; people alone wake nobody', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [owl, fox] = (await bringBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
-  const [ada] = guests as [Seat];
-  expect((await ada.say('hello', [owner.id])).body.turnId).toBeUndefined();
-  const both = await ada.say('hello', [owl, fox]);
+  const [owl, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
+  const [ada] = guests as [RoomClient];
+  expect((await ada.send('hello', [owner.id])).body.turnId).toBeUndefined();
+  const both = await ada.send('hello', [owl, fox]);
   expect(both.body).toMatchObject({ status: 'working', botName: '@owl' });
-  const names = (await owner.quiet()).messages.map(({ authorName }) => authorName);
+  const names = (await owner.waitUntilIdle()).messages.map(({ authorName }) => authorName);
   expect(names).toEqual(['Ada Lovelace', 'Ada Lovelace', '@owl', '@fox']);
-  expect((await ada.say('thanks')).body.turnId).toBeUndefined();
-  expect((await ada.say('Fox, thanks')).body.botName).toBe('@fox');
-  await owner.quiet();
+  expect((await ada.send('thanks')).body.turnId).toBeUndefined();
+  expect((await ada.send('Fox, thanks')).body.botName).toBe('@fox');
+  await owner.waitUntilIdle();
   await owner.call('POST', '/pause', { paused: true });
-  expect((await ada.say('Among people')).body.turnId).toBeUndefined();
-  expect((await ada.say('hello', [owl])).body).toMatchObject({ status: 'queued', botName: '@owl' });
+  expect((await ada.send('Among people')).body.turnId).toBeUndefined();
+  expect((await ada.send('hello', [owl])).body).toMatchObject({
+    status: 'queued',
+    botName: '@owl',
+  });
   expect((await owner.read()).messages.at(-1)?.turnState).toBe('queued');
   await owner.call('POST', '/pause', { paused: false });
-  expect(await last(owner)).toMatchObject({ authorName: '@owl', turnState: 'done' });
+  expect(await readLastMessage(owner)).toMatchObject({ authorName: '@owl', turnState: 'done' });
 });
 
 test('whoever is alone with bots needs no name, and goes on with the one that spoke last', async () => {
   const { owner } = await openRoom(tolva, []);
-  const [, fox] = (await bringBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
-  await owner.say('hello', [fox]);
-  await owner.quiet();
-  expect((await owner.say('thanks')).body.botName).toBe('@fox');
-  await owner.quiet();
+  const [, fox] = (await addBots(tolva, owner, ['Owl', 'Fox'])) as [string, string];
+  await owner.send('hello', [fox]);
+  await owner.waitUntilIdle();
+  expect((await owner.send('thanks')).body.botName).toBe('@fox');
+  await owner.waitUntilIdle();
   await owner.call('POST', '/pause', { paused: true });
-  const waiting = (await owner.say('hello')).body;
+  const waiting = (await owner.send('hello')).body;
   expect(waiting).toMatchObject({ status: 'queued', botName: '@fox' });
   await owner.call('POST', '/pause', { paused: false });
-  expect(await last(owner)).toMatchObject({ turnId: waiting.turnId, turnState: 'done' });
+  expect(await readLastMessage(owner)).toMatchObject({ turnId: waiting.turnId, turnState: 'done' });
 });
 
 test('a file that somebody sends opens for everybody in the room, and for nobody else', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [ada] = guests as [Seat];
+  const [ada] = guests as [RoomClient];
   const path = `${tolva.url}/api/rooms/${owner.roomId}`;
   const given = await fetch(`${path}/files?name=menu.txt`, {
     method: 'POST',
@@ -222,9 +233,9 @@ test('a file that somebody sends opens for everybody in the room, and for nobody
 
 test('pausing a room stops the answer that runs, and keeps what was written', async () => {
   const { owner } = await openRoom(tolva, []);
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
-  const { turnId } = (await owner.say('slow', [owl])).body;
-  const written = () => tolva.engine.turns.all()[0]?.draft.text ?? '';
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  const { turnId } = (await owner.send('slow', [owl])).body;
+  const written = () => tolva.engine.turns.list()[0]?.draft.text ?? '';
   while (written().length < 20) await new Promise((done) => setTimeout(done, 5));
   const before = written();
   await owner.call('POST', '/pause', { paused: true });
@@ -234,58 +245,58 @@ test('pausing a room stops the answer that runs, and keeps what was written', as
 });
 
 test('whoever asks a bot in a room without one gets one line that says how to add one', async () => {
-  const told = async (seat: Seat) =>
+  const told = async (seat: RoomClient) =>
     (await seat.read()).messages.filter(({ text }) => text.includes('no bot in this room'));
   const alone = (await openRoom(tolva, [])).owner;
-  await alone.say('Good morning');
+  await alone.send('Good morning');
   expect(await told(alone)).toEqual([]);
-  for (const text of ['Where do we meet?', 'And when?']) await alone.say(text);
+  for (const text of ['Where do we meet?', 'And when?']) await alone.send(text);
   expect(await told(alone)).toHaveLength(1);
 
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [ada] = guests as [Seat];
-  await owner.say('@Ada are you there?', [ada.id]);
-  await ada.say('Yes. Where do we meet?');
+  const [ada] = guests as [RoomClient];
+  await owner.send('@Ada are you there?', [ada.id]);
+  await ada.send('Yes. Where do we meet?');
   expect(await told(owner)).toEqual([]);
-  await ada.say('@tolva where could we meet');
+  await ada.send('@tolva where could we meet');
   expect(await told(owner)).toHaveLength(1);
 });
 
 test('an admin stops any answer, others only their own; a failed one is asked again', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
-  const [ada, bob] = guests as [Seat, Seat];
-  const { turnId } = (await ada.say('slow', [owl])).body;
-  const waiting = (await bob.say('hello', [owl])).body;
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  const [ada, bob] = guests as [RoomClient, RoomClient];
+  const { turnId } = (await ada.send('slow', [owl])).body;
+  const waiting = (await bob.send('hello', [owl])).body;
   expect(waiting).toMatchObject({ status: 'queued', queuePos: 1, nextName: '@owl' });
   expect((await bob.call('POST', `/turns/${turnId}/stop`)).status).toBe(403);
   expect((await owner.call('POST', `/turns/${turnId}/stop`)).status).toBe(200);
-  const stopped = (await owner.quiet()).messages.find((one) => one.turnId === turnId);
+  const stopped = (await owner.waitUntilIdle()).messages.find((one) => one.turnId === turnId);
   expect(stopped).toMatchObject({ turnState: 'stopped', stoppedBy: 'Owner' });
 
-  await ada.say('fail', [owl]);
-  const failed = await last(owner);
+  await ada.send('fail', [owl]);
+  const failed = await readLastMessage(owner);
   expect(failed?.turnState).toBe('failed');
   await owner.call('POST', '/pause', { paused: true });
   expect((await bob.call('POST', `/turns/${failed?.turnId}/retry`)).status).toBe(200);
-  // Nothing begins in a paused room.
+  // No turn starts in a paused room.
   expect((await owner.read()).messages.at(-1)?.turnState).toBe('queued');
   await owner.call('POST', '/pause', { paused: false });
-  const { messages } = await owner.quiet();
+  const { messages } = await owner.waitUntilIdle();
   expect(messages.filter(({ turnState }) => turnState === 'failed')).toHaveLength(1);
   expect(messages.some(({ turnId: id }) => id === failed?.turnId)).toBe(false);
 });
 
 test('what a bot wants to do in the room is decided once, by an admin', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
-  const [ada] = guests as [Seat];
-  await ada.say('ask', [owl]);
-  const asked = await last(ada);
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  const [ada] = guests as [RoomClient];
+  await ada.send('ask', [owl]);
+  const asked = await readLastMessage(ada);
   const { approvalId, operationHash }: Record<string, unknown> = asked?.decision ?? {};
   expect(asked).toMatchObject({ turnState: 'awaiting_owner', decision: { ownerName: 'Owner' } });
   expect((await ada.read()).activeTurn).toMatchObject({ state: 'awaiting_owner', byMe: true });
-  const decide = (seat: Seat, change = {}) => {
+  const decide = (seat: RoomClient, change = {}) => {
     const body = { approvalId, operationHash, decision: 'approved', ...change };
     return seat.call('POST', `/turns/${asked?.turnId}/c9`, body);
   };
@@ -293,7 +304,7 @@ test('what a bot wants to do in the room is decided once, by an admin', async ()
   expect((await decide(owner, { operationHash: 'another' })).status).toBe(409);
   expect((await decide(owner)).status).toBe(200);
   expect((await decide(owner)).status).toBe(409);
-  const { messages } = await owner.quiet();
+  const { messages } = await owner.waitUntilIdle();
   expect(messages.map(({ turnState }) => turnState)).toEqual([undefined, 'done', 'done']);
 });
 
@@ -308,28 +319,27 @@ test('the owner of the room pays within its limit, with their own model', async 
   await tolva.call('PATCH', `/api/bots/${main.id}`, { modelSelection });
 
   const { owner, guests } = await openRoom(tolva, [ADA], { roomBudgetCapUsd: 0.25 });
-  const [ada] = guests as [Seat];
-  // Her own bot, which knows no model, answers there with that of the host.
+  const [ada] = guests as [RoomClient];
+  // Ada's own bot has no model and answers in the room with the host's model.
   const [bot] = await (ada.person as Guest).bots();
   const wanted = { kind: 'bot', id: bot?.id, payer: 'room' };
   expect((await ada.call('POST', '/participants', wanted)).status).toBe(200);
-  await answerWish(owner, 'approved');
+  await answerRequest(owner, 'approved');
   model.replies.push({ text: 'From the model' });
-  await ada.say('What do you think?', [String(bot?.id)]);
-  const answer = await last(owner);
+  await ada.send('What do you think?', [String(bot?.id)]);
+  const answer = await readLastMessage(owner);
   expect(answer?.text).toBe('From the model');
-  expect(JSON.stringify(model.asked.at(-1))).toContain('Ada Lovelace: What do you think?');
+  expect(JSON.stringify(model.requests.at(-1))).toContain('Ada Lovelace: What do you think?');
   const { budget, bots } = await owner.read();
   expect(budget).toMatchObject({ capUsd: 0.25, exhausted: true });
   expect(bots[0]?.spentUsd).toBe(budget.usedUsd);
 
-  expect((await ada.say('And now?')).body.turnId).toBeUndefined();
-  await ada.say('And now?', [String(bot?.id)]);
-  expect(await last(owner)).toMatchObject({
+  expect((await ada.send('And now?')).body.turnId).toBeUndefined();
+  await ada.send('And now?', [String(bot?.id)]);
+  expect(await readLastMessage(owner)).toMatchObject({
     turnState: 'failed',
     text: expect.stringContaining('budget of this room'),
   });
-  // Everybody reads it in their own language.
   const readIn = async (language: string) => {
     const header = { 'accept-language': language };
     const path = `/api/rooms/${owner.roomId}`;
@@ -338,15 +348,15 @@ test('the owner of the room pays within its limit, with their own model', async 
   };
   expect(await readIn('ru')).toContain('Бюджет этой комнаты');
   expect(await readIn('en')).toContain('budget of this room');
-  expect(model.asked).toHaveLength(1);
+  expect(model.requests).toHaveLength(1);
   await ada.call('POST', '/topup-request');
   const waiting = async () => JSON.stringify((await tolva.call('GET', '/api/inbox')).body);
   expect(await waiting()).toContain('asks you to raise the spending limit');
   await owner.call('POST', '/budget', { roomBudgetCapUsd: 50 });
   expect(await waiting()).not.toContain('asks you to raise');
   model.replies.push({ text: 'Now again' });
-  await ada.say('And now?', [String(bot?.id)]);
-  expect((await last(owner))?.text).toBe('Now again');
+  await ada.send('And now?', [String(bot?.id)]);
+  expect((await readLastMessage(owner))?.text).toBe('Now again');
   await model.stop();
 });
 
@@ -360,15 +370,15 @@ test('what nobody knows the price of is said to cost nothing anywhere, but uses 
   await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection });
   const { owner } = await openRoom(tolva, []);
   await owner.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
-  await owner.say('Hello', [id]);
+  await owner.send('Hello', [id]);
   const spent = async () => {
-    const { budget, bots } = await owner.quiet();
+    const { budget, bots } = await owner.waitUntilIdle();
     expect([budget.hasUnpriced, bots[0]?.hasUnpriced]).toEqual([true, true]);
     return [budget.usedUsd, bots[0]?.spentUsd];
   };
   expect(await spent()).toEqual([0, null]);
 
-  // The bot that speaks there is one of the owner's.
+  // The usage counts for the owner's original bot.
   const report = await tolva.call('GET', '/api/usage?from=2000-01-01&to=2100-01-01&groupBy=bot');
   expect(report.body.groups).toMatchObject([{ key: id, label: 'Tolva', costUsd: null }]);
 
@@ -381,7 +391,7 @@ test('what nobody knows the price of is said to cost nothing anywhere, but uses 
 
 test('a bot of somebody else comes with its name alone until its owner agrees', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [ada] = guests as [Seat];
+  const [ada] = guests as [RoomClient];
   const adas = ada.person as Guest;
   const [bot] = await adas.bots();
   const id = String(bot?.id);
@@ -413,16 +423,16 @@ test('a chat that is shared with personal data hidden holds none of it', async (
   const code = new URL(String(shared.inviteUrl)).pathname;
   const guest = new Guest(tolva, 'eve@example.test');
   const opened = await guest.call('POST', '/api/bots/activate-code', { code, claim_id: 'one' });
-  const seat = new Seat(String(opened.body.room_id), guest, guest.headers, guest.accountId);
+  const seat = new RoomClient(String(opened.body.room_id), guest, guest.headers, guest.accountId);
   const page = new RoomPage(tolva.url, seat);
-  await page.until(() => page.list().length > 2);
+  await page.waitUntil(() => page.list().length > 2);
   const answers = [
     await seat.call('GET', ''),
     await guest.call('GET', '/api/rooms'),
     await seat.call('GET', '/messages'),
     await seat.call('POST', '/catchup'),
     await guest.call('GET', '/api/rooms/directory?q='),
-    page.told,
+    page.events,
   ];
   const all = JSON.stringify(answers);
   expect(all).toContain('[email hidden] or call [phone hidden]');
@@ -436,8 +446,8 @@ test('a shared chat brings its bot and pages along, of its files the names, and 
   const { id, threadId } = await tolva.mainBot();
   const share = { sourceThreadId: threadId, redactMode: 'none' };
   const { body } = await tolva.call('POST', '/api/collab/chats/share', share);
-  const owner = new Seat(String(body.roomId), tolva, {}, LOOPBACK_ACCOUNT);
-  expect((await last(owner))?.text).toContain('📎 garden-weekend.md');
+  const owner = new RoomClient(String(body.roomId), tolva, {}, LOOPBACK_ACCOUNT);
+  expect((await readLastMessage(owner))?.text).toContain('📎 garden-weekend.md');
   const pages = (await owner.read()).messages.filter(({ text }) =>
     /right here:\n\n```html\n<!doctype html>[\s\S]+<\/html>\n```$/.test(text),
   );
@@ -445,18 +455,19 @@ test('a shared chat brings its bot and pages along, of its files the names, and 
   expect(await owner.read()).toMatchObject({
     budget: { capUsd: 50 },
     bots: [{ id, handle: '@tolva', payer: 'room' }],
-    // Whoever shares a chat has read it.
     unreadCount: 0,
   });
-  await owner.say('file');
-  expect((await last(owner))?.text).toMatch(/^Here I can show only words\. Write file to me/);
+  await owner.send('file');
+  expect((await readLastMessage(owner))?.text).toMatch(
+    /^Here I can show only words\. Write file to me/,
+  );
 });
 
 test('what the room keeps is known to its bots, and what they propose waits for a yes', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
-  const [ada] = guests as [Seat];
-  const { message } = (await ada.say('We launch in May', [owner.id])).body as {
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  const [ada] = guests as [RoomClient];
+  const { message } = (await ada.send('We launch in May', [owner.id])).body as {
     message: { id: string };
   };
   const { body } = await ada.call('POST', '/memory', { messageId: message.id });
@@ -467,8 +478,7 @@ test('what the room keeps is known to its bots, and what they propose waits for 
   await ada.call('POST', `/memory/${body.id}/revoke`);
   expect((await owner.read()).messages[0]?.savedToMemory).toBeUndefined();
 
-  // Also what a bot had said before it was stopped.
-  const { turnId } = (await ada.say('slow', [owl])).body;
+  const { turnId } = (await ada.send('slow', [owl])).body;
   const reply = async () => (await owner.read()).messages.find((one) => one.turnId === turnId);
   await vi.waitUntil(async () => (await reply())?.text);
   await owner.call('POST', `/turns/${turnId}/stop`);
@@ -477,8 +487,8 @@ test('what the room keeps is known to its bots, and what they propose waits for 
   await ada.call('POST', `/memory/${kept.body.id}/revoke`);
   expect((await reply())?.savedToMemory).toBeUndefined();
 
-  await ada.say('@owl remember for all: Anna is our accountant', [owl]);
-  const [learning] = (await owner.quiet()).learnings;
+  await ada.send('@owl remember for all: Anna is our accountant', [owl]);
+  const [learning] = (await owner.waitUntilIdle()).learnings;
   expect(learning?.text).toContain('accountant');
   await owner.call('POST', `/memory/${learning?.id}/review`, { decision: 'approve' });
   expect((await owner.read()).learnings).toEqual([]);
@@ -486,8 +496,8 @@ test('what the room keeps is known to its bots, and what they propose waits for 
 
 test('whoever was away is told what they have missed, once', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [ada] = guests as [Seat];
-  for (let next = 1; next <= 12; next += 1) await owner.say(`**Line** ${next}`);
+  const [ada] = guests as [RoomClient];
+  for (let next = 1; next <= 12; next += 1) await owner.send(`**Line** ${next}`);
   expect(await ada.read()).toMatchObject({ unreadCount: 12, missedCount: 12 });
   const { body } = await ada.call<{ summary: string; lines: string[] }>('POST', '/catchup');
   expect(body.summary).toBe('New messages: 12, from Owner.');
@@ -498,11 +508,11 @@ test('whoever was away is told what they have missed, once', async () => {
 
 test('what came while a page stood open is new until the page says that it was read', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [ada] = guests as [Seat];
+  const [ada] = guests as [RoomClient];
   const page = new TestStream();
   await page.open(`${tolva.url}/api/rooms/${ada.roomId}/events`, ada.headers);
   await vi.waitUntil(async () => (await owner.read()).people.some(({ online }) => online));
-  await owner.say('Shall we meet?');
+  await owner.send('Shall we meet?');
   page.close();
   await vi.waitUntil(async () => !(await owner.read()).people.some(({ online }) => online));
   expect(await ada.read()).toMatchObject({ unreadCount: 1 });
@@ -512,13 +522,13 @@ test('what came while a page stood open is new until the page says that it was r
 
 test('an answer that the end of the engine has cut off can be asked for again', async () => {
   const { owner } = await openRoom(tolva, []);
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
-  await owner.say('slow', [owl]);
-  await owner.say('hello', [owl]);
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
+  await owner.send('slow', [owl]);
+  await owner.send('hello', [owl]);
   tolva = await tolva.restart();
-  const again = new Seat(owner.roomId, tolva, {}, owner.id);
+  const again = new RoomClient(owner.roomId, tolva, {}, owner.id);
   const states = async () =>
-    (await again.quiet()).messages.map(({ text, turnState }) => turnState ?? text);
+    (await again.waitUntilIdle()).messages.map(({ text, turnState }) => turnState ?? text);
   expect(await states()).toEqual(['slow', 'hello', 'failed', 'done']);
   const failed = (await again.read()).messages.find(({ turnState }) => turnState === 'failed');
   await again.call('POST', `/turns/${failed?.turnId}/retry`);
@@ -527,23 +537,23 @@ test('an answer that the end of the engine has cut off can be asked for again', 
 
 test('each reader of a room knows an owner without a name in their own language', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA]);
-  const [ada] = guests as [Seat];
-  const [owl] = (await bringBots(tolva, owner, ['Owl'])) as [string];
+  const [ada] = guests as [RoomClient];
+  const [owl] = (await addBots(tolva, owner, ['Owl'])) as [string];
   const russian = { ...ada.headers, 'accept-language': 'ru' };
   const page = new RoomPage(tolva.url, Object.assign(Object.create(ada), { headers: russian }));
-  await page.until(() => page.told.length > 0);
-  await owner.say('hello', [owl]);
+  await page.waitUntil(() => page.events.length > 0);
+  await owner.send('hello', [owl]);
   const read = async (headers: Record<string, string>) => {
     const path = `/api/rooms/${ada.roomId}`;
     const { room } = (await tolva.call<{ room: SeenRoom }>('GET', path, undefined, headers)).body;
     const names = [room.people[0]?.name, room.bots[0]?.ownerName, room.messages[0]?.authorName];
     return [...new Set(names)];
   };
-  await owner.quiet();
+  await owner.waitUntilIdle();
   expect(await read({})).toEqual(['Owner']);
   expect(await read(russian)).toEqual(['Владелец']);
-  await page.until(() => page.list().some(({ turnState }) => turnState === 'done'));
-  const told = page.told.flatMap(({ data }) => (data.message as SeenMessage | undefined) ?? []);
+  await page.waitUntil(() => page.list().some(({ turnState }) => turnState === 'done'));
+  const told = page.events.flatMap(({ data }) => (data.message as SeenMessage | undefined) ?? []);
   const names = told.map(({ authorName, turnBy }) => turnBy ?? authorName);
   expect([...new Set(names)]).toEqual(['Владелец']);
   await page.close();
@@ -551,8 +561,8 @@ test('each reader of a room knows an owner without a name in their own language'
 
 test('whoever was put out is found by name, only by those who may let them in again', async () => {
   const { owner, guests } = await openRoom(tolva, [ADA, 'bob@example.test']);
-  const [ada, bob] = guests as [Seat, Seat];
-  const find = async (seat: Seat) => {
+  const [ada, bob] = guests as [RoomClient, RoomClient];
+  const find = async (seat: RoomClient) => {
     const path = '/api/rooms/directory?q=ada';
     return (await seat.person.call<{ items: { id: string }[] }>('GET', path)).body.items;
   };
@@ -563,7 +573,7 @@ test('whoever was put out is found by name, only by those who may let them in ag
     200,
   );
   expect((await ada.read()).people).toHaveLength(3);
-  // Who leaves by themselves is no longer known.
+  // People who left by themselves cannot be found any more.
   await ada.call('POST', `/participants/${ada.id}/revoke`);
   expect(await find(owner)).toEqual([]);
 });

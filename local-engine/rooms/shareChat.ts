@@ -1,24 +1,24 @@
-import { isWholePage } from '../../src/engine/wholePage';
+import { isHtmlPage } from '../../src/engine/htmlPage';
 import type { Workspace } from '../context';
-import { type Bot, findBot } from '../homes/bots/bots';
-import { createRoom, homeOf, type RoomSettings } from '../homes/rooms';
-import { hideVaultValues } from '../homes/safe/secrets';
-import { withFileNames } from '../homes/threads/attachments';
-import { copyTalk } from '../homes/threads/copyTalk';
-import { addMessage, pathTo } from '../homes/threads/messages';
-import { findThread } from '../homes/threads/threads';
 import { findLoan } from '../sharing/loan';
 import type { MessageRecord } from '../wire';
+import { type Bot, requireBot } from '../workspaces/bots/bots';
+import { createRoom, getRoomWorkspace, type RoomSettings } from '../workspaces/rooms';
+import { withFileNames } from '../workspaces/threads/attachments';
+import { copyMessages } from '../workspaces/threads/copyMessages';
+import { addMessage, listMessagesTo } from '../workspaces/threads/messages';
+import { requireThread } from '../workspaces/threads/threads';
+import { hideVaultValues } from '../workspaces/vault/secrets';
 import { hideSecrets } from './hideSecrets';
-import { createInvite } from './invites';
-import type { Place } from './people';
-import { markRead } from './reading';
-import { bringBot, listRoomBots } from './roomBots';
+import { markRead } from './readState';
+import { addBotToRoom, listRoomBots } from './roomBots';
+import { createInvite } from './roomInvites';
+import type { RoomContext } from './roomMembers';
 
 export interface ChatShare {
-  /** Without one the room begins empty. */
+  /** Without a thread the room starts empty. */
   threadId?: string | undefined;
-  /** The first message that is shown; absent for the whole chat. */
+  /** The first message to share. Without it the whole chat is shared. */
   startId?: string | undefined;
   hidesSecrets: boolean;
   note?: string | undefined;
@@ -26,65 +26,83 @@ export interface ChatShare {
   settings: RoomSettings;
 }
 
-const MOST = 5000;
+const MAX_MESSAGES = 5000;
 
-/** In a room a page stands among the words, as models write it. */
-function pageOf({ html: page }: MessageRecord): string {
+/** Rooms show an HTML page as a code block in the text, as models write it. */
+function formatHtmlPage({ html: page }: MessageRecord): string {
   if (!page) return '';
-  const head = isWholePage(page.html) ? '' : `<title>${page.title ?? ''}</title>\n`;
+  const head = isHtmlPage(page.html) ? '' : `<title>${page.title ?? ''}</title>\n`;
   return `\`\`\`html\n${head}${page.html}\n\`\`\``;
 }
 
-const wordsOf = (message: MessageRecord): string =>
-  [withFileNames(message), pageOf(message)].filter(Boolean).join('\n\n');
+const formatMessageText = (message: MessageRecord): string =>
+  [withFileNames(message), formatHtmlPage(message)].filter(Boolean).join('\n\n');
 
-/** What was said in the branch that the person reads: no steps or questions, and of files the names. */
+/**
+ * Returns the text messages of the branch that the person sees. Tool steps and questions are left
+ * out, and files appear by name only.
+ */
 function readChat(w: Workspace, { threadId, startId }: ChatShare): MessageRecord[] {
-  const leafId = threadId && findThread(w, threadId).leafId;
-  const branch = threadId && leafId ? pathTo(w, threadId, leafId) : [];
+  const leafId = threadId && requireThread(w, threadId).leafId;
+  const branch = threadId && leafId ? listMessagesTo(w, threadId, leafId) : [];
   const start = Math.max(
     0,
     branch.findIndex(({ id }) => id === startId),
   );
-  const isTalk = (message: MessageRecord) => message.kind === 'text' && wordsOf(message) !== '';
-  return branch.slice(start).filter(isTalk).slice(-MOST);
+  const hasText = (message: MessageRecord) =>
+    message.kind === 'text' && formatMessageText(message) !== '';
+  return branch.slice(start).filter(hasText).slice(-MAX_MESSAGES);
 }
 
-/** Brings the bot of the chat along, unless it belongs to somebody else or its name would tell what is
- * hidden. */
-function bringBotOf(w: Workspace, place: Place, bot: Bot, nameThere: string): string | undefined {
-  if (findLoan(w, bot.id) || nameThere !== bot.settings.name) return undefined;
-  bringBot(place, bot.id, 'room');
-  return listRoomBots(place.home)[0]?.bot.id;
+/**
+ * Adds the bot of the chat to the room, unless the bot is lent or its name contains hidden text.
+ */
+function addBotOfChat(
+  w: Workspace,
+  context: RoomContext,
+  bot: Bot,
+  visibleName: string,
+): string | undefined {
+  if (findLoan(w, bot.id) || visibleName !== bot.settings.name) return undefined;
+  addBotToRoom(context, bot.id, 'room');
+  return listRoomBots(context.workspace)[0]?.bot.id;
 }
 
-/** Opens a room with a copy of a chat. What is hidden stands nowhere in its home, so that nobody there
- * can be told of it. */
+/**
+ * Creates a room with a copy of a chat. Hidden values are never stored in the room's workspace,
+ * so no bot there can reveal them.
+ */
 export function shareChat(w: Workspace, share: ChatShare, origin: string) {
   const { threadId, hidesSecrets, note = '', endsAt, settings } = share;
   return w.db.transaction(() => {
     const messages = readChat(w, share);
-    const bot = threadId ? findBot(w, findThread(w, threadId).botId) : undefined;
+    const bot = threadId ? requireBot(w, requireThread(w, threadId).botId) : undefined;
     const botName = bot?.settings.name ?? 'Bot';
-    const said = messages.map(wordsOf);
-    // The vault is opened once for all of them, and its values are hidden in any case.
-    const words = hideVaultValues(w, [settings.title, botName, note, ...said].join('\0')).split(
-      '\0',
-    );
-    const [title = '', name = '', handOff, ...texts] = hidesSecrets ? hideSecrets(words) : words;
+    const messageTexts = messages.map(formatMessageText);
+    // The vault is decrypted once for all texts. Its values are hidden even if `hidesSecrets` is
+    // off.
+    const visibleTexts = hideVaultValues(
+      w,
+      [settings.title, botName, note, ...messageTexts].join('\0'),
+    ).split('\0');
+    const [title = '', name = '', visibleNote, ...texts] = hidesSecrets
+      ? hideSecrets(visibleTexts)
+      : visibleTexts;
     const room = createRoom(w, { ...settings, title }, endsAt);
-    const place = { room, home: homeOf(w, room) };
-    const speaker = bot && bringBotOf(w, place, bot, name);
-    const talk = messages.map(({ role, at, authorId = w.person }, index) => {
+    const context = { room, workspace: getRoomWorkspace(w, room) };
+    const roomBotId = bot && addBotOfChat(w, context, bot, name);
+    const copies = messages.map(({ role, at, authorId = w.person }, index) => {
       const author =
-        role === 'user' ? { authorId } : { from: { name }, ...(speaker && { authorId: speaker }) };
+        role === 'user'
+          ? { authorId }
+          : { from: { name }, ...(roomBotId && { authorId: roomBotId }) };
       return { role, at, text: texts[index] ?? '', ...author };
     });
-    copyTalk(place.home, room.threadId, talk);
-    if (handOff) addMessage(place.home, room.threadId, { role: 'user', text: handOff });
-    // Whoever shares a chat knows it.
-    markRead(place);
+    copyMessages(context.workspace, room.threadId, copies);
+    if (visibleNote) addMessage(context.workspace, room.threadId, { role: 'user', text: visibleNote });
+    // The person who shares the chat has read it.
+    markRead(context);
     const ttl = settings.kind === 'client_portal' ? '30d' : '7d';
-    return { roomId: room.id, inviteUrl: createInvite(place, ttl, origin).url };
+    return { roomId: room.id, inviteUrl: createInvite(context, ttl, origin).url };
   });
 }

@@ -29,8 +29,8 @@ interface Caller {
   call: Guest['call'];
 }
 
-/** A room as one of its people uses it. */
-export class Seat {
+/** Uses a room through the API as one of its members. */
+export class RoomClient {
   private sent = 0;
 
   constructor(
@@ -48,7 +48,6 @@ export class Seat {
     return (await this.call<{ room: SeenRoom }>('GET', '')).body.room;
   }
 
-  /** Every message, page by page. */
   async readAll(): Promise<SeenMessage[]> {
     const all: SeenMessage[] = [];
     for (let before = ''; ; before = `?before=${Math.ceil(all[0]?.seqNo ?? 0)}`) {
@@ -59,7 +58,7 @@ export class Seat {
     }
   }
 
-  say(text: string, mentions: string[] = [], clientMessageId = this.nextKey()) {
+  send(text: string, mentions: string[] = [], clientMessageId = this.nextKey()) {
     return this.call('POST', '/messages', { text, mentions, clientMessageId });
   }
 
@@ -68,8 +67,7 @@ export class Seat {
     return `${this.id} ${this.sent}`;
   }
 
-  /** The room once nobody speaks or waits to speak any more. */
-  async quiet(): Promise<SeenRoom> {
+  async waitUntilIdle(): Promise<SeenRoom> {
     for (;;) {
       const room = await this.read();
       const isBusy = (state = '') => ['queued', 'working'].includes(state);
@@ -80,39 +78,40 @@ export class Seat {
   }
 }
 
-/** Opens a room of the owner of this computer and lets further people in by its link. */
-export async function openRoom(tolva: TestEngine, emails: string[], wanted: Json = {}) {
-  const body = { title: 'Launch', trustTier: 'team_office', kind: 'project_group', ...wanted };
-  const { body: made } = await tolva.call<{ room: SeenRoom }>('POST', '/api/rooms', body);
-  const { id } = made.room;
-  const owner = new Seat(id, tolva, {}, LOOPBACK_ACCOUNT);
+/** Creates a room of the engine's owner and adds further people by its invite link. */
+export async function openRoom(tolva: TestEngine, emails: string[], settings: Json = {}) {
+  const body = { title: 'Launch', trustTier: 'team_office', kind: 'project_group', ...settings };
+  const { body: created } = await tolva.call<{ room: SeenRoom }>('POST', '/api/rooms', body);
+  const { id } = created.room;
+  const owner = new RoomClient(id, tolva, {}, LOOPBACK_ACCOUNT);
   const { body: invite } = await owner.call('POST', '/invites', { ttl: '7d' });
   const code = new URL(String(invite.url)).pathname;
-  const guests: Seat[] = [];
+  const guests: RoomClient[] = [];
   for (const email of emails) {
     const guest = new Guest(tolva, email);
     await guest.call('POST', '/api/bots/activate-code', { code, claim_id: `claim ${email}` });
-    guests.push(new Seat(id, guest, guest.headers, guest.accountId));
+    guests.push(new RoomClient(id, guest, guest.headers, guest.accountId));
   }
   return { owner, guests, code };
 }
 
-/** Brings bots of the owner into the room, as many as there are names. */
-export async function bringBots(tolva: TestEngine, seat: Seat, names: string[]) {
+export async function addBots(tolva: TestEngine, client: RoomClient, names: string[]) {
   const ids: string[] = [];
   for (const name of names) {
     const { body } = await tolva.call('POST', '/api/bots', { name });
     const id = String(body.id);
-    const answer = await seat.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
+    const answer = await client.call('POST', '/participants', { kind: 'bot', id, payer: 'room' });
     if (answer.status !== 200) throw new Error(JSON.stringify(answer.body));
     ids.push(id);
   }
   return ids;
 }
 
-/** Answers what the last message asks, and tells with which status the engine takes it. */
-export async function answerWish(seat: Seat, decision: 'approved' | 'declined'): Promise<number> {
-  const asked = (await seat.quiet()).messages.findLast((message) => message.decision);
-  const body = { approvalId: asked?.decision?.approvalId, decision };
-  return (await seat.call('POST', `/turns/${asked?.turnId}/c9`, body)).status;
+export async function answerRequest(
+  client: RoomClient,
+  decision: 'approved' | 'declined',
+): Promise<number> {
+  const pending = (await client.waitUntilIdle()).messages.findLast((message) => message.decision);
+  const body = { approvalId: pending?.decision?.approvalId, decision };
+  return (await client.call('POST', `/turns/${pending?.turnId}/c9`, body)).status;
 }

@@ -1,32 +1,30 @@
 import type { Workspace } from '../context';
-import type { Room } from '../homes/rooms';
+import type { Room } from '../workspaces/rooms';
 
-/** The turn of a bot in a room. It has its place from the moment on in which it was asked for. */
+/** A turn of a bot in a room. It has a position in the conversation as soon as it is requested. */
 export interface TurnRow {
   id: string;
   botId: string;
   state: 'waiting' | 'running' | 'done' | 'stopped' | 'broken';
-  /** Who has asked; null when nobody has. */
+  /** Null if no person asked for the turn. */
   askedBy: string | null;
-  /** The message below which it stands while it has said nothing. */
+  /** The message below which the turn appears while it has no messages of its own. */
   afterId: string | null;
-  /** When that was written. */
+  /** The time of the message in `afterId`. */
   askedAt: number | null;
   stoppedBy: string | null;
-  /** What a stopped turn had written. */
   partialText: string | null;
-  /** As which memory the room keeps its words. */
   memoryId: string | null;
 }
 
-const select = `SELECT queue.id, queue.botId, IFNULL(turns.state, queue.state) AS state,
+const selectTurns = `SELECT queue.id, queue.botId, IFNULL(turns.state, queue.state) AS state,
     queue.guestId AS askedBy, IFNULL(replyToId, afterId) AS afterId, stoppedBy, partialText, memoryId,
     (SELECT at FROM messages WHERE messages.id = IFNULL(replyToId, afterId)) AS askedAt
   FROM queue LEFT JOIN turns ON turns.id = queue.id
   WHERE queue.threadId = ? AND (turns.id IS NOT NULL OR queue.state = 'waiting')
     AND IFNULL(turns.state, '') <> 'retried'`;
 
-/** Turns by their ids, and those that were asked for by one of these messages. */
+/** Returns the turns with these ids, and those that answer one of these messages. */
 export const listTurns = (
   { db }: Workspace,
   { threadId }: Room,
@@ -34,23 +32,22 @@ export const listTurns = (
   messageIds: string[],
 ): TurnRow[] =>
   db.all<TurnRow>(
-    `${select} AND (queue.id IN (SELECT value FROM json_each(?))
+    `${selectTurns} AND (queue.id IN (SELECT value FROM json_each(?))
       OR IFNULL(replyToId, afterId) IN (SELECT value FROM json_each(?))) ORDER BY queue.seq`,
     threadId,
     JSON.stringify(ids),
     JSON.stringify(messageIds),
   );
 
-export const lookUpTurn = ({ db }: Workspace, { threadId }: Room, id: string) =>
-  db.first<TurnRow>(`${select} AND queue.id = ?`, threadId, id);
+export const findTurn = ({ db }: Workspace, { threadId }: Room, id: string) =>
+  db.first<TurnRow>(`${selectTurns} AND queue.id = ?`, threadId, id);
 
-/** The turn that runs, else the one that comes next. */
 export const findActiveTurn = ({ db }: Workspace, { threadId }: Room): TurnRow | undefined =>
   db.first<TurnRow>(
-    `${select} AND (turns.state = 'running' OR queue.state = 'waiting')
+    `${selectTurns} AND (turns.state = 'running' OR queue.state = 'waiting')
       ORDER BY turns.state IS NULL, queue.seq`,
     threadId,
   );
 
-export const listWaiting = ({ db }: Workspace, { threadId }: Room): TurnRow[] =>
-  db.all<TurnRow>(`${select} AND queue.state = 'waiting' ORDER BY queue.seq`, threadId);
+export const listQueuedTurns = ({ db }: Workspace, { threadId }: Room): TurnRow[] =>
+  db.all<TurnRow>(`${selectTurns} AND queue.state = 'waiting' ORDER BY queue.seq`, threadId);

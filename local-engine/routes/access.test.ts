@@ -17,7 +17,7 @@ interface BotAnswer {
 }
 const readBot = async () =>
   (await tolva.call<{ bots: BotAnswer[] }>('GET', '/api/bots')).body.bots[0];
-const widen = () => tolva.call('POST', `${path}/access-all`, { enabled: true });
+const allowAll = () => tolva.call('POST', `${path}/access-all`, { enabled: true });
 
 const addBot = async () =>
   String((await tolva.call('POST', '/api/bots', { name: 'Other' })).body.id);
@@ -29,7 +29,7 @@ test('full access reaches the place, the browser, the services, the vault and ev
   const other = { name: 'Key', value: 'sk', bots: [await addBot()] };
   await tolva.call('POST', '/api/vault/secrets', other);
 
-  expect((await widen()).status).toBe(200);
+  expect((await allowAll()).status).toBe(200);
   const bot = await readBot();
   const rights = { computer: null, browser: true, mcpServers: null, approvalMode: 'full' };
   expect(bot).toMatchObject(rights);
@@ -40,10 +40,10 @@ test('full access reaches the place, the browser, the services, the vault and ev
 });
 
 test('rights can be taken from a bot at work, only its place waits', async () => {
-  await widen();
+  await allowAll();
   const { id, threadId } = await tolva.mainBot();
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  w.turns.begin(w, id, threadId, () => new Promise(() => {}));
+  w.turns.start(w, id, threadId, () => new Promise(() => {}));
   const takeBack = (computer: string | null) =>
     tolva.call('PATCH', path, { computer, approvalMode: 'ask', applyToAllThreads: true });
   expect(await takeBack('local')).toMatchObject({ status: 409, body: { code: 'bot_busy' } });

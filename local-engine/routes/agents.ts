@@ -1,29 +1,29 @@
 import { type Context, Hono, type Next } from 'hono';
+import { ApiError, notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
-import { notFound, Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { listInstances } from '../reach/models/providers';
-import type { Agents } from '../reach/played/agents';
+import { listInstances } from '../integrations/models/providers';
+import type { SimulatedAgents } from '../integrations/simulated/simulatedAgents';
 
-type Agent = NonNullable<ReturnType<Agents['find']>>;
+type Agent = NonNullable<ReturnType<SimulatedAgents['find']>>;
 type Call = Context<ApiEnv>;
 
-/** Answers for an agent; every other provider is left to the calls that follow. */
-const ofAgent =
+/** Handles calls for agents. For any other provider the next handler answers. */
+const withAgent =
   (answer: (c: Call, agent: Agent) => object | Promise<object>) => async (c: Call, next: Next) => {
-    const agent = c.var.workspace.agents.find(c.req.param('id') ?? '');
+    const agent = c.var.workspace.simulatedAgents.find(c.req.param('id') ?? '');
     if (!agent) return next();
     return c.json({ ok: true, ...(await answer(c, agent)) });
   };
 
-function needFlow(c: Call, flowId: string | undefined) {
-  const flow = c.var.workspace.agents.flow(flowId ?? '');
+function requireSignInFlow(c: Call, flowId: string | undefined) {
+  const flow = c.var.workspace.simulatedAgents.flow(flowId ?? '');
   if (!flow) throw notFound('sign_in');
   return flow;
 }
 
 function describeFlow(c: Call, flowId: string) {
-  const { agent, phase } = needFlow(c, flowId);
+  const { agent, phase } = requireSignInFlow(c, flowId);
   const page = new URL(`/api/instances/${agent.id}/auth/page?flowId=${flowId}`, c.req.url);
   return {
     auth: {
@@ -36,33 +36,33 @@ function describeFlow(c: Call, flowId: string) {
   };
 }
 
-/** The calls of the agents that a test can offer. */
+/** Calls for command-line agents, which this engine offers only in tests. */
 export const agents = new Hono<ApiEnv>()
   .post(
     '/instances/:id/:action{check|refresh-models}',
-    ofAgent(() => ({})),
+    withAgent(() => ({})),
   )
   .post('/instances/:accounts{(?:claude|chatgpt|antigravity)-accounts}', async (c) => {
     const w = c.var.workspace;
     const name = (await readInput(c)).text('displayName', { max: 80 });
-    const added = w.agents.add(c.req.param('accounts').replace('-accounts', ''), name);
+    const added = w.simulatedAgents.add(c.req.param('accounts').replace('-accounts', ''), name);
     if (!added) throw notFound('provider');
     return c.json({ instanceId: added.id, instances: listInstances(w) }, 201);
   })
   .post(
     '/instances/:id/install',
-    ofAgent(async (c, agent) => {
-      await c.var.workspace.agents.install(agent);
+    withAgent(async (c, agent) => {
+      await c.var.workspace.simulatedAgents.install(agent);
       return { instances: listInstances(c.var.workspace) };
     }),
   )
   .get(
     '/instances/:id/install',
-    ofAgent((c) => c.var.workspace.agents.progress()),
+    withAgent((c) => c.var.workspace.simulatedAgents.readInstallProgress()),
   )
   .patch(
     '/instances/:id',
-    ofAgent(async (c, agent) => {
+    withAgent(async (c, agent) => {
       (await readInput(c)).text('cli', { max: 1000 });
       agent.isInstalled = true;
       return { instances: listInstances(c.var.workspace) };
@@ -78,55 +78,55 @@ export const agents = new Hono<ApiEnv>()
   })
   .post(
     '/instances/:id/auth/start',
-    ofAgent((c, agent) => describeFlow(c, c.var.workspace.agents.start(agent))),
+    withAgent((c, agent) => describeFlow(c, c.var.workspace.simulatedAgents.startSignIn(agent))),
   )
   .get(
     '/instances/:id/auth/status',
-    ofAgent((c) => describeFlow(c, c.req.query('flowId') ?? '')),
+    withAgent((c) => describeFlow(c, c.req.query('flowId') ?? '')),
   )
   .get('/instances/:id/auth/page', (c) => {
-    const { agents } = c.var.workspace;
-    const flow = needFlow(c, c.req.query('flowId'));
+    const { simulatedAgents } = c.var.workspace;
+    const flow = requireSignInFlow(c, c.req.query('flowId'));
     if (flow.agent.way === 'device-code' || flow.agent.way === 'browser') {
-      agents.end(flow, 'succeeded');
+      simulatedAgents.endSignIn(flow, 'succeeded');
     }
-    return c.text(agents.open(flow));
+    return c.text(simulatedAgents.openSignInPage(flow));
   })
   .post(
     '/instances/:id/auth/complete',
-    ofAgent(async (c) => {
+    withAgent(async (c) => {
       const input = await readInput(c);
-      const flow = needFlow(c, input.text('flowId'));
+      const flow = requireSignInFlow(c, input.text('flowId'));
       const sent = input.optionalText('code') ?? input.text('callbackUrl', { max: 2000 });
       if (!sent.endsWith(flow.code)) {
-        throw new Refusal(400, 'code_refused', 'The provider does not know this code.', 'code');
+        throw new ApiError(400, 'code_refused', 'The provider does not know this code.', 'code');
       }
-      c.var.workspace.agents.end(flow, 'succeeded');
+      c.var.workspace.simulatedAgents.endSignIn(flow, 'succeeded');
       return {};
     }),
   )
   .post(
     '/instances/:id/auth/cancel',
-    ofAgent(async (c) => {
-      const flow = needFlow(c, (await readInput(c)).text('flowId'));
-      c.var.workspace.agents.end(flow, 'cancelled');
+    withAgent(async (c) => {
+      const flow = requireSignInFlow(c, (await readInput(c)).text('flowId'));
+      c.var.workspace.simulatedAgents.endSignIn(flow, 'cancelled');
       return {};
     }),
   )
   .post(
     '/instances/:id/auth/terminal',
-    ofAgent(() => ({})),
+    withAgent(() => ({})),
   )
   .get(
     '/instances/:id/auth/terminal',
-    ofAgent((_, agent) => {
+    withAgent((_, agent) => {
       agent.isSignedIn = true;
       return { signedIn: true };
     }),
   )
   .post(
     '/instances/:id/auth/sign-out',
-    ofAgent((_, agent) => {
+    withAgent((_, agent) => {
       agent.isSignedIn = false;
       return {};
     }),

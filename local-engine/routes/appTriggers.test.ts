@@ -1,30 +1,29 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { lookAround } from '../bot/runs/watchApps';
+import { pollTriggers } from '../bot/routineRuns/watchApps';
 import { workspaceOf } from '../context';
-import type { Run } from '../homes/routines/routines';
-import { changeSecret, listSecrets } from '../homes/safe/secrets';
-import { TestMailServer } from '../reach/mail/testMailServer';
+import { TestMailServer } from '../integrations/mail/testMailServer';
 import { TestEngine } from '../testEngine';
+import type { Run } from '../workspaces/routines/routines';
+import { changeSecret, listSecrets } from '../workspaces/vault/secrets';
 
-/** What GitHub answers, by path. */
-let lists: Record<string, object[] | number>;
+let githubResponses: Record<string, object[] | number>;
 let github: Server;
 let mail: TestMailServer;
 let tolva: TestEngine;
 
 beforeEach(async () => {
-  lists = { '/notifications': [], '/issues': [] };
+  githubResponses = { '/notifications': [], '/issues': [] };
   github = createServer((request, response) => {
-    const answer = lists[request.url?.split('?')[0] ?? ''] ?? { login: 'anna' };
+    const answer = githubResponses[request.url?.split('?')[0] ?? ''] ?? { login: 'anna' };
     response.writeHead(typeof answer === 'number' ? answer : 200).end(JSON.stringify(answer));
   });
   await new Promise<void>((resolve) => github.listen(0, '127.0.0.1', resolve));
   mail = new TestMailServer('open sesame');
   await mail.start();
   const playedAt = `http://127.0.0.1:${(github.address() as AddressInfo).port}`;
-  tolva = await TestEngine.start({ github: { clientId: 'tolva', playedAt } });
+  tolva = await TestEngine.start({ github: { clientId: 'tolva', testUrl: playedAt } });
 });
 afterEach(async () => {
   mail.stop();
@@ -57,8 +56,7 @@ const trigger = async () =>
   (await tolva.call<{ triggers: Trigger[] }>('GET', '/api/app-triggers')).body.triggers[0];
 const listRuns = async () => (await tolva.call<{ runs: Run[] }>('GET', '/api/routines')).body.runs;
 
-/** The file that came with the latest run. */
-async function readNews(): Promise<string> {
+async function readEventFile(): Promise<string> {
   const [run] = await listRuns();
   const [question] = await tolva.messages(run?.threadId);
   const file = { path: question?.attachments?.[0]?.path };
@@ -66,19 +64,19 @@ async function readNews(): Promise<string> {
   return (await tolva.call<string>('POST', path, file)).body;
 }
 
-const look = () => lookAround(tolva.engine);
+const checkApps = () => pollTriggers(tolva.engine);
 
 test('new letters wake the bot together and once, those from before never', async () => {
   await connectMail();
   const { id } = await create('email', 'new_email');
-  await look();
+  await checkApps();
   expect(await listRuns()).toEqual([]);
 
-  mail.letters = 3;
-  await look();
-  await look();
+  mail.messageCount = 3;
+  await checkApps();
+  await checkApps();
   expect(await listRuns()).toHaveLength(1);
-  const news = await readNews();
+  const news = await readEventFile();
   expect(news.match(/anna@example\.org\/\d+/g)).toEqual([
     'anna@example.org/8',
     'anna@example.org/9',
@@ -86,9 +84,9 @@ test('new letters wake the bot together and once, those from before never', asyn
   expect(news).toContain('Subject: The beans\n\nThey are grün.');
 
   await change(id, false);
-  mail.letters = 4;
+  mail.messageCount = 4;
   await change(id, true);
-  await look();
+  await checkApps();
   expect(await listRuns()).toHaveLength(1);
 });
 
@@ -99,8 +97,8 @@ test('a mailbox that is gone keeps no other from waking the bot', async () => {
   await connectMail('otto@example.org', gone.ports);
   await create('email', 'new_email');
   gone.stop();
-  mail.letters = 2;
-  await look();
+  mail.messageCount = 2;
+  await checkApps();
   expect(await listRuns()).toHaveLength(1);
   expect((await trigger())?.problem).toMatch(/otto@example\.org/);
 });
@@ -109,7 +107,7 @@ test('what came while the engine was off is told after its start', async () => {
   await connectMail();
   await create('email', 'new_email');
   await tolva.stop();
-  mail.letters = 2;
+  mail.messageCount = 2;
   tolva = await TestEngine.start({ dataFolder: tolva.folder });
   await expect.poll(listRuns).toHaveLength(1);
 });
@@ -121,23 +119,25 @@ test('GitHub is read to the second, pull requests apart from issues', async () =
     ...{ id, number: id, title, created_at: at, repository: { full_name: 'anna/garden' } },
     ...{ user: { login: 'otto' }, html_url: 'https://page', body: 'They wilt.', ...more },
   });
-  lists['/issues'] = [issue(1, 'Old beans')];
+  githubResponses['/issues'] = [issue(1, 'Old beans')];
   await create('github', 'issue');
-  lists['/issues'] = [
+  githubResponses['/issues'] = [
     issue(3, 'A fix', { pull_request: {} }),
     issue(2, 'New peas'),
     issue(1, 'Old beans'),
   ];
-  await look();
-  expect(await readNews()).toBe('anna/garden#2: New peas\nBy otto, https://page\n\nThey wilt.');
+  await checkApps();
+  expect(await readEventFile()).toBe(
+    'anna/garden#2: New peas\nBy otto, https://page\n\nThey wilt.',
+  );
 });
 
 test('an app that cannot be read says why, until it can again', async () => {
   await connectGithub();
-  lists['/notifications'] = 403;
+  githubResponses['/notifications'] = 403;
   expect((await create('github', 'notification')).problem).toMatch(/\(403\)/);
-  lists['/notifications'] = [];
-  await look();
+  githubResponses['/notifications'] = [];
+  await checkApps();
   expect((await trigger())?.problem).toBe('');
 });
 

@@ -1,24 +1,29 @@
 import { Hono } from 'hono';
 import { readInput } from '../base/http/input';
-import { listAppEvents, lookAtApp, nameOfEvent, needAppEvent } from '../bot/runs/appEvents';
-import { startHookRun } from '../bot/runs/hookRuns';
+import {
+  getEventName,
+  listAppEvents,
+  pollApp,
+  requireAppEvent,
+} from '../bot/routineRuns/appEvents';
+import { startTriggeredRun } from '../bot/routineRuns/triggeredRuns';
 import type { ApiEnv } from '../context';
-import { findBot } from '../homes/bots/bots';
+import { requireBot } from '../workspaces/bots/bots';
 import {
   addTrigger,
-  findTrigger,
   listTriggers,
-  switchTrigger,
-} from '../homes/routines/appTriggers';
+  requireTrigger,
+  setTriggerEnabled,
+} from '../workspaces/routines/appTriggers';
 import { readBotId } from './webhooks';
 
-const EXAMPLE = 'This is only a test: nothing has happened yet.';
+const TEST_TEXT = 'This is only a test: nothing has happened yet.';
 
 export const appTriggers = new Hono<ApiEnv>()
   .get('/app-triggers', (c) => c.json({ triggers: listTriggers(c.var.workspace) }))
   .get('/app-triggers/events', (c) => {
     const w = c.var.workspace;
-    findBot(w, c.req.query('botId') ?? '');
+    requireBot(w, c.req.query('botId') ?? '');
     return c.json(listAppEvents(w));
   })
   .post('/app-triggers', async (c) => {
@@ -31,21 +36,21 @@ export const appTriggers = new Hono<ApiEnv>()
     };
     const name = input.text('name', { max: 120 }).trim();
     const prompt = input.text('prompt', { max: 20_000 }).trim();
-    needAppEvent(w, source);
-    const trigger = addTrigger(w, { ...source, name, prompt }, await lookAtApp(w, source));
+    requireAppEvent(w, source);
+    const trigger = addTrigger(w, { ...source, name, prompt }, await pollApp(w, source));
     return c.json({ trigger }, 201);
   })
   .patch('/app-triggers/:id', async (c) => {
     const w = c.var.workspace;
-    const trigger = findTrigger(w, c.req.param('id'));
+    const trigger = requireTrigger(w, c.req.param('id'));
     const enabled = (await readInput(c)).flag('enabled');
     if (enabled === trigger.enabled) return c.json({ trigger });
-    const look = enabled ? await lookAtApp(w, trigger) : null;
-    return c.json({ trigger: switchTrigger(w, trigger.id, look) });
+    const snapshot = enabled ? await pollApp(w, trigger) : null;
+    return c.json({ trigger: setTriggerEnabled(w, trigger.id, snapshot) });
   })
   .post('/app-triggers/:id/test', async (c) => {
     const w = c.var.workspace;
-    const trigger = findTrigger(w, c.req.param('id'));
-    const happening = { name: nameOfEvent(w, trigger), text: EXAMPLE };
-    return c.json({ run: await startHookRun(w, trigger, happening) });
+    const trigger = requireTrigger(w, c.req.param('id'));
+    const event = { name: getEventName(w, trigger), text: TEST_TEXT };
+    return c.json({ run: await startTriggeredRun(w, trigger, event) });
   });

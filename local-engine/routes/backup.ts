@@ -1,17 +1,17 @@
 import { createReadStream, statSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
 
-const shortestPassword = 12;
-/** The client sends it only after the user has typed the word for it. */
-const confirmation = 'RESTORE';
+const MIN_PASSWORD_LENGTH = 12;
+/** The user must type this word before the client sends it. */
+const CONFIRMATION = 'RESTORE';
 
 function readPassword(password: string): string {
-  if (password.length >= shortestPassword) return password;
-  throw new Refusal(400, 'short_password', 'The password needs at least 12 characters.');
+  if (password.length >= MIN_PASSWORD_LENGTH) return password;
+  throw new ApiError(400, 'short_password', 'The password needs at least 12 characters.');
 }
 
 export const backup = new Hono<ApiEnv>()
@@ -26,7 +26,7 @@ export const backup = new Hono<ApiEnv>()
   })
   .get('/workspace-backup/download/:id', (c) => {
     const w = c.var.workspace;
-    const { path, filename } = w.backups.find(w, c.req.param('id'));
+    const { path, filename } = w.backups.findArchive(w, c.req.param('id'));
     const content = Readable.toWeb(createReadStream(path)) as ReadableStream<Uint8Array>;
     return c.body(content, 200, {
       'content-type': 'application/octet-stream',
@@ -38,7 +38,7 @@ export const backup = new Hono<ApiEnv>()
   .post('/workspace-backup/upload', async (c) => {
     const w = c.var.workspace;
     const content = c.req.raw.body;
-    if (!content) throw new Refusal(400, 'empty_file', 'This file is empty.');
+    if (!content) throw new ApiError(400, 'empty_file', 'This file is empty.');
     return c.json({ id: await w.backups.upload(w, content) }, 201);
   })
   .post('/workspace-backup/preview', async (c) => {
@@ -50,8 +50,8 @@ export const backup = new Hono<ApiEnv>()
   .post('/workspace-backup/restore', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    if (input.text('confirmation') !== confirmation) {
-      throw new Refusal(400, 'not_confirmed', 'Restoring was not confirmed.');
+    if (input.text('confirmation') !== CONFIRMATION) {
+      throw new ApiError(400, 'not_confirmed', 'Restoring was not confirmed.');
     }
     await w.backups.restore(w, input.text('id'));
     return c.json({ ok: true });

@@ -5,11 +5,11 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { attachFileTool } from '../bot/tools/folderFiles';
 import type { Turn } from '../bot/turn/turn';
 import { type Workspace, workspaceOf } from '../context';
-import { keepTable, runSql, saveResult } from '../homes/data/botData';
-import { runJob } from '../homes/data/runJob';
-import { listUnsentFiles, storageSize, usedBytes } from '../homes/files/files';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
 import { TestEngine } from '../testEngine';
+import { runSql, saveResult, saveTable } from '../workspaces/data/botData';
+import { runTablesJob } from '../workspaces/data/runTablesJob';
+import { listUnsentFiles, storageLimit, usedBytes } from '../workspaces/files/files';
 
 let tolva: TestEngine;
 let w: Workspace;
@@ -19,7 +19,7 @@ beforeAll(async () => {
   w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   botId = (await tolva.mainBot()).id;
   const rows = Array.from({ length: 120 }, (_, index) => [index + 1, `day ${index + 1}`, null]);
-  await keepTable(w, botId, { name: 'sales', columns: ['n', 'day', 'note'], rows }, false);
+  await saveTable(w, botId, { name: 'sales', columns: ['n', 'day', 'note'], rows }, false);
 });
 afterAll(() => tolva.remove());
 
@@ -79,7 +79,6 @@ test('an export is a real Parquet file in the folder of the bot', async () => {
   expect(() => attach('b.parquet')).toThrow('only: a_b.parquet');
   expect(attach('exports/a_b.parquet')).toMatchObject({ attachments: [{ name: 'a_b.parquet' }] });
 
-  // The user gets it from the bot, and from then on it is among the files that were sent.
   const answer = await tolva.ask('please send me the file a_b.parquet');
   expect(answer.attachments).toMatchObject([{ name: 'a_b.parquet', kind: 'file' }]);
   const sent = await tolva.call('GET', `/api/bots/${botId}/library`);
@@ -89,7 +88,7 @@ test('an export is a real Parquet file in the folder of the bot', async () => {
 test('changes made at the same time all stay, a failed one leaves nothing', async () => {
   await runSql(w, botId, 'CREATE TABLE marks (n)', 1);
   const add = (n: number) => runSql(w, botId, `INSERT INTO marks VALUES (${n})`, 1);
-  const wrong = keepTable(w, botId, { name: 'marks', columns: ['x'], rows: [[1]] }, false);
+  const wrong = saveTable(w, botId, { name: 'marks', columns: ['x'], rows: [[1]] }, false);
   await Promise.all([add(1), add(2), expect(wrong).rejects.toThrow('already exists'), add(3)]);
   expect(await runSql(w, botId, 'SELECT SUM(n) FROM marks', 1)).toMatchObject({ rows: [[6]] });
 });
@@ -97,13 +96,15 @@ test('changes made at the same time all stay, a failed one leaves nothing', asyn
 test('a question without an end is stopped', async () => {
   const sql =
     'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n) SELECT COUNT(*) FROM n';
-  await expect(runJob({ steps: [{ do: 'run', sql }], time: 300 })).rejects.toThrow('too long');
+  await expect(runTablesJob({ steps: [{ do: 'run', sql }], time: 300 })).rejects.toThrow(
+    'too long',
+  );
 });
 
 test('a statement ends where the room does, and leaves all as it was', async () => {
   const before = readdirSync(dirname(w.files.pathOf('any'))).length;
   const most = 5_000_000;
-  const taken = storageSize(w) - usedBytes(w) - most;
+  const taken = storageLimit(w) - usedBytes(w) - most;
   w.db.run(
     `INSERT INTO files (id, accountId, path, name, mime, bytes, createdAt)
       VALUES ('large', ?, 'files/large/film', 'film', 'video/mp4', ?, 1)`,

@@ -1,9 +1,9 @@
 import { Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { describeData, exportData, readDataPage } from '../homes/data/botData';
-import type { DataTarget } from '../homes/data/botTables';
-import { folderPathOf } from '../homes/files/files';
+import { describeData, exportData, readDataPage } from '../workspaces/data/botData';
+import type { DataTarget } from '../workspaces/data/botTables';
+import { folderPathOf } from '../workspaces/files/files';
 
 const readTarget = (input: Input): DataTarget =>
   input.has('table') ? { table: input.text('table') } : { cardId: input.text('cardId') };

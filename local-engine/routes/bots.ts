@@ -1,41 +1,41 @@
 import { type Context, Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { type Input, queryNumber, readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
-import { deleteBot } from '../bot/keeping/deleteBot';
-import { duplicateBot } from '../bot/keeping/duplicateBot';
+import { deleteBot } from '../bot/manage/deleteBot';
+import { duplicateBot } from '../bot/manage/duplicateBot';
 import type { ApiEnv, Workspace } from '../context';
+import { defaultModelForNewBot } from '../integrations/models/modelSelection';
+import { requireConfirmedRights } from '../people/confirmRights';
+import { requireStepUp } from '../people/passkeyTokens';
+import { chooseLentModel } from '../sharing/manageSharing';
+import { requireAvailableModel } from '../sharing/requireAvailableModel';
 import {
   type Bot,
   type BotSettings,
   changeBot,
   createBot,
   describeBots,
-  findBot,
-  needRoomForBot,
   publishBot,
-} from '../homes/bots/bots';
-import { grantIdIn, isLentModel } from '../homes/bots/lentModel';
-import { createFromPreset, findPreset, listPresets } from '../homes/bots/presets';
-import { forgetData } from '../homes/data/botData';
-import { replanRoutines } from '../homes/routines/routines';
-import { listSecrets, shareSecret } from '../homes/safe/secrets';
-import { limitsOf } from '../homes/settings/limits';
+  requireBelowBotLimit,
+  requireBot,
+} from '../workspaces/bots/bots';
+import { grantIdOf, isLentModel } from '../workspaces/bots/lentModel';
+import { createBotFromPreset, listPresets, requirePreset } from '../workspaces/bots/presets';
+import { deleteData } from '../workspaces/data/botData';
+import { rescheduleRoutines } from '../workspaces/routines/routines';
+import { getLimits } from '../workspaces/settings/limits';
 import {
   APPROVAL_MODES,
   COMPUTERS,
   readModelSelection,
-  readSent,
-} from '../homes/settings/settingsInput';
-import { describeQueues } from '../homes/threads/queue';
-import { changeThread, followBot } from '../homes/threads/threads';
-import { needConfirmedRights } from '../people/confirmRights';
-import { needStepUp } from '../people/passkeyTokens';
-import { usualModel } from '../reach/models/selection';
-import { chooseModel } from '../sharing/manage';
-import { needAvailableModel } from '../sharing/needAvailableModel';
+  readSentFields,
+} from '../workspaces/settings/settingsInput';
+import { describeQueues } from '../workspaces/threads/queue';
+import { changeThread, resetApprovalModes } from '../workspaces/threads/threads';
+import { allowSecretForBot, listSecrets } from '../workspaces/vault/secrets';
 
 const readSettings = (input: Input): Partial<BotSettings> =>
-  readSent<BotSettings>(input, {
+  readSentFields<BotSettings>(input, {
     name: (field) => input.text(field, { max: 120 }).trim(),
     title: (field) => input.optionalText(field, { mayBeBlank: true }),
     description: (field) => input.optionalText(field, { max: 4000, mayBeBlank: true }),
@@ -57,9 +57,9 @@ const readSettings = (input: Input): Partial<BotSettings> =>
     voicePlaybackRate: (field) => input.optionalNumber(field, 0.25, 4) ?? null,
   });
 
-function needProtectedStays(settings: BotSettings): void {
+function requireRemovable(settings: BotSettings): void {
   if (settings.defaultBot) {
-    throw new Refusal(
+    throw new ApiError(
       400,
       'default_bot_protected',
       "The default bot can't be deleted or archived.",
@@ -67,46 +67,45 @@ function needProtectedStays(settings: BotSettings): void {
   }
   if (settings.chiefOfStaff) {
     const text = 'This bot is the chief of staff. Choose another one first.';
-    throw new Refusal(400, 'chief_of_staff_protected', text);
+    throw new ApiError(400, 'chief_of_staff_protected', text);
   }
 }
 
-/** Working alone on the user's own computer is only ever switched on by an express yes. */
-function needLocalAutoAcknowledged(input: Input, after: BotSettings): void {
+/** The user must confirm before a bot may work on their own computer without asking. */
+function requireLocalAutoAcknowledged(input: Input, after: BotSettings): void {
   const isNew = input.has('approvalMode') || input.has('computer');
   const isLocalAuto = after.approvalMode === 'auto' && after.computer === 'local';
   if (!isNew || !isLocalAuto || input.optionalFlag('acknowledgeLocalAuto')) return;
   const text = 'Automatic approval on this computer must be confirmed first.';
-  throw new Refusal(409, 'local_auto_not_acknowledged', text);
+  throw new ApiError(409, 'local_auto_not_acknowledged', text);
 }
 
-/** A bot at work stays where it is. */
-function needIdleToMove(w: Workspace, { id, settings }: Bot, to: BotSettings['computer']): void {
+function requireIdleToMove(w: Workspace, { id, settings }: Bot, to: BotSettings['computer']): void {
   if (to === undefined || to === (settings.computer ?? null)) return;
-  if (w.turns.ofBot(id).length === 0) return;
-  throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then change its place.');
+  if (w.turns.listByBot(id).length === 0) return;
+  throw new ApiError(409, 'bot_busy', 'Wait until the bot has finished, then change its place.');
 }
 
 function patchBot(c: Context<ApiEnv>, id: string, input: Input): void {
   const w = c.var.workspace;
-  const bot = findBot(w, id);
+  const bot = requireBot(w, id);
   const change = readSettings(input);
-  if (change.hidden) needProtectedStays(bot.settings);
-  const isBack = change.hidden === false && bot.settings.hidden;
-  if (isBack && limitsOf(w).excludeArchivedBots) needRoomForBot(w);
+  if (change.hidden) requireRemovable(bot.settings);
+  const isUnarchived = change.hidden === false && bot.settings.hidden;
+  if (isUnarchived && getLimits(w).excludeArchivedBots) requireBelowBotLimit(w);
   if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
-    needAvailableModel(w, change.modelSelection);
+    requireAvailableModel(w, change.modelSelection);
   }
-  needLocalAutoAcknowledged(input, { ...bot.settings, ...change });
-  needIdleToMove(w, bot, change.computer);
-  needConfirmedRights(c, id, bot.settings.approvalMode, change.approvalMode);
+  requireLocalAutoAcknowledged(input, { ...bot.settings, ...change });
+  requireIdleToMove(w, bot, change.computer);
+  requireConfirmedRights(c, id, bot.settings.approvalMode, change.approvalMode);
   w.db.transaction(() => {
-    if (change.approvalMode && input.optionalFlag('applyToAllThreads')) followBot(w, id);
+    if (change.approvalMode && input.optionalFlag('applyToAllThreads')) resetApprovalModes(w, id);
     if (change.modelSelection) changeThread(w, bot.threadId, { modelSelection: undefined });
     changeBot(w, id, change);
     const model = change.modelSelection;
-    if (model && isLentModel(model)) chooseModel(w, grantIdIn(model), model.model);
-    if (change.hidden !== undefined) replanRoutines(w, id);
+    if (model && isLentModel(model)) chooseLentModel(w, grantIdOf(model), model.model);
+    if (change.hidden !== undefined) rescheduleRoutines(w, id);
   });
 }
 
@@ -125,18 +124,19 @@ export const bots = new Hono<ApiEnv>()
     const input = await readInput(c);
     const name = input.text('name', { max: 120 }).trim();
     const settings: BotSettings = {
-      modelSelection: usualModel(w),
+      modelSelection: defaultModelForNewBot(w),
       approvalMode: 'ask',
       ...readSettings(input),
       name,
     };
-    // A form without a role sends the name in its place.
+    // If the form has no role, the client sends the name as the title.
     if (settings.title?.trim() === name) delete settings.title;
-    if (input.optionalFlag('requireAvailableModel')) needAvailableModel(w, settings.modelSelection);
-    needRoomForBot(w);
+    if (input.optionalFlag('requireAvailableModel'))
+      requireAvailableModel(w, settings.modelSelection);
+    requireBelowBotLimit(w);
     const presetId = input.optionalText('presetId');
-    const preset = presetId && findPreset(w, presetId);
-    const bot = preset ? createFromPreset(w, preset, settings) : createBot(w, settings);
+    const preset = presetId && requirePreset(w, presetId);
+    const bot = preset ? createBotFromPreset(w, preset, settings) : createBot(w, settings);
     publishBot(w, bot.id);
     return c.json({ id: bot.id, threadId: bot.threadId }, 201);
   })
@@ -145,23 +145,23 @@ export const bots = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .get('/bots/:id/instructions', (c) => {
-    const { settings } = findBot(c.var.workspace, c.req.param('id'));
+    const { settings } = requireBot(c.var.workspace, c.req.param('id'));
     return c.json({ text: settings.instructions ?? '' });
   })
   .post('/bots/:id/access-all', async (c) => {
     const w = c.var.workspace;
-    const bot = findBot(w, c.req.param('id'));
+    const bot = requireBot(w, c.req.param('id'));
     const { id } = bot;
     if (!(await readInput(c)).flag('enabled')) {
       changeBot(w, id, { approvalMode: 'ask' });
       return c.json({ ok: true });
     }
-    needIdleToMove(w, bot, null);
-    needStepUp(c, 'access_all', { botId: id, target: 'full' });
+    requireIdleToMove(w, bot, null);
+    requireStepUp(c, 'access_all', { botId: id, target: 'full' });
     w.db.transaction(() => {
-      followBot(w, id);
+      resetApprovalModes(w, id);
       for (const kind of ['secret', 'login'] as const) {
-        for (const secret of listSecrets(w, kind)) shareSecret(w, kind, secret.id, id);
+        for (const secret of listSecrets(w, kind)) allowSecretForBot(w, kind, secret.id, id);
       }
       const all = { computer: null, browser: true, mcpServers: null };
       changeBot(w, id, { ...all, approvalMode: 'full', autoApprove: true });
@@ -170,7 +170,7 @@ export const bots = new Hono<ApiEnv>()
   })
   .post('/bots/:id/duplicate', (c) => {
     const w = c.var.workspace;
-    needRoomForBot(w);
+    requireBelowBotLimit(w);
     const { bot, isPaused } = duplicateBot(w, c.req.param('id'));
     publishBot(w, bot.id);
     return c.json({ bot: { id: bot.id }, paused: isPaused }, 201);
@@ -178,30 +178,30 @@ export const bots = new Hono<ApiEnv>()
   .post('/tolva-bots/:id/delete-permanently', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const { id, settings } = findBot(w, c.req.param('id'));
+    const { id, settings } = requireBot(w, c.req.param('id'));
     if (
       c.req.header('x-tolva-delete-confirm') !== '2-step' ||
       !input.flag('acknowledgedIrreversible')
     ) {
-      throw new Refusal(403, 'not_confirmed', 'Deleting for ever must be confirmed twice.');
+      throw new ApiError(403, 'not_confirmed', 'Deleting for ever must be confirmed twice.');
     }
-    needProtectedStays(settings);
+    requireRemovable(settings);
     if (!settings.hidden) {
       const text = 'Bot must be archived (hidden) before permanent deletion';
-      throw new Refusal(409, 'bot_must_be_archived_first', text);
+      throw new ApiError(409, 'bot_must_be_archived_first', text);
     }
     if (input.text('confirmName', { max: 200 }) !== settings.name) {
-      throw new Refusal(
+      throw new ApiError(
         400,
         'confirm_name_mismatch',
         'The typed name is another one.',
         'confirmName',
       );
     }
-    if (w.turns.ofBot(id).length > 0) {
-      throw new Refusal(409, 'bot_busy', 'Wait until the bot has finished, then delete it.');
+    if (w.turns.listByBot(id).length > 0) {
+      throw new ApiError(409, 'bot_busy', 'Wait until the bot has finished, then delete it.');
     }
-    await forgetData(w, id);
+    await deleteData(w, id);
     await deleteBot(w, id);
     return c.json({ ok: true });
   });

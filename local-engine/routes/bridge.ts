@@ -1,21 +1,21 @@
 import { type Context, Hono } from 'hono';
-import { pageOrigin } from '../base/http/guard';
+import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
+import { pageOrigin } from '../base/http/requestGuard';
 import type { ApiEnv } from '../context';
-import { collectPairing, decidePairing, startPairing } from '../reach/computers/bridgePairing';
+import { decidePairing, pollPairing, startPairing } from '../integrations/computers/bridgePairing';
 
-/** Only tests can play the desktop app that asks for a code. */
-function workspaceWithCodes(c: Context<ApiEnv>) {
+/** Only tests can simulate the desktop app that requests a code. */
+function requireTestWorkspace(c: Context<ApiEnv>) {
   const w = c.var.workspace;
   if (w.settings.isTest) return w;
-  throw new Refusal(501, 'not_enabled', 'This engine gives out no codes for computers.');
+  throw new ApiError(501, 'not_enabled', 'This engine gives out no codes for computers.');
 }
 
 /** Links a computer by a code that its user confirms in the browser. */
 export const bridge = new Hono<ApiEnv>()
   .post('/cloud-auth/mac-bridge/device-start', async (c) => {
-    const w = workspaceWithCodes(c);
+    const w = requireTestWorkspace(c);
     const input = await readInput(c);
     const label = input.text('label', { max: 80 });
     const appVersion = input.optionalText('appVersion', { max: 40 }) ?? null;
@@ -27,13 +27,13 @@ export const bridge = new Hono<ApiEnv>()
     });
   })
   .post('/cloud-auth/mac-bridge/device-poll', async (c) => {
-    const w = workspaceWithCodes(c);
-    const found = collectPairing(w, (await readInput(c)).text('deviceCode'));
+    const w = requireTestWorkspace(c);
+    const found = pollPairing(w, (await readInput(c)).text('deviceCode'));
     if (found === 'pending') return c.json({ status: found }, 202);
     return typeof found === 'string' ? c.json({ error: found }, 400) : c.json(found);
   })
   .post('/cloud-auth/mac-bridge/device-approve', async (c) => {
-    const w = workspaceWithCodes(c);
+    const w = requireTestWorkspace(c);
     const input = await readInput(c);
     decidePairing(w, input.text('userCode', { max: 20 }), !input.optionalFlag('refuse'));
     return c.json({ ok: true });

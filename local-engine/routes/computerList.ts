@@ -1,25 +1,29 @@
 import { type Context, Hono } from 'hono';
+import { ApiError, notFound } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
-import { notFound, Refusal } from '../base/http/refusal';
-import { phrase } from '../base/words/language';
+import { translate } from '../base/texts/language';
 import type { ApiEnv, Workspace } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { followBot } from '../homes/threads/threads';
-import { needConfirmedRights } from '../people/confirmRights';
-import { describeMacAsComputer, listMacs, unlinkMac } from '../reach/computers/macs';
-import type { Played } from '../reach/computers/playedComputers';
-import { changeSshServer, listSshServers, type SshServer } from '../reach/computers/sshServers';
-import { listSteps, noteStep } from '../reach/computers/steps';
-import { testServer } from '../reach/computers/testServer';
+import { listComputerSteps, logComputerStep } from '../integrations/computers/computerSteps';
+import { describeMacAsComputer, listMacs, unlinkMac } from '../integrations/computers/macs';
+import type { SimulatedComputer } from '../integrations/computers/simulatedComputers';
+import {
+  listSshServers,
+  type SshServer,
+  updateSshServer,
+} from '../integrations/computers/sshServers';
+import { testServer } from '../integrations/computers/testServer';
 import {
   listTrustedServers,
   readWorkPlace,
-  setWorkPlace,
+  saveWorkPlace,
   type WorkPlace,
   workModes,
-} from '../reach/computers/workPlace';
-import { holdOfComputer } from '../reach/desktops/computerHold';
-import { findDesktop } from '../reach/desktops/ownDesktop';
+} from '../integrations/computers/workPlace';
+import { getComputerControl } from '../integrations/desktops/computerControl';
+import { findDesktop } from '../integrations/desktops/savedDesktop';
+import { requireConfirmedRights } from '../people/confirmRights';
+import { requireBot } from '../workspaces/bots/bots';
+import { resetApprovalModes } from '../workspaces/threads/threads';
 
 const statusOf = ({ status }: SshServer) => (status === 'reachable' ? 'online' : 'offline');
 
@@ -32,23 +36,26 @@ const listServers = (w: Workspace) =>
     capabilities: { liveScreen: false, humanTakeover: false, managed: false },
   }));
 
-/** Where a bot works that was never given a place. */
-const usualPlace: WorkPlace = { mode: 'auto', computerId: null, accessLevel: 'ask' };
+const defaultPlace: WorkPlace = { mode: 'auto', computerId: null, accessLevel: 'ask' };
 
-/** All computers of the account, whichever bot asks, and where that bot works. */
+/** `activeBinding` shows where this bot works. */
 export function describeComputers(w: Workspace, botId?: string) {
   const servers = listServers(w);
   const { isTest } = w.settings;
-  const played = w.playedComputers
+  const simulated = w.simulatedComputers
     .describe(w.accountId, findDesktop(w) !== undefined)
     .map((one) => {
-      const isHeld = one.status === 'online' && holdOfComputer(w, one.computerId).heldUntil();
+      const isHeld =
+        one.status === 'online' && getComputerControl(w, one.computerId).getHeldUntil();
       return isHeld ? { ...one, status: 'takeover' } : one;
     });
   return {
-    computers: [...played, ...servers, ...listMacs(w).map(describeMacAsComputer)],
-    activeBinding: botId ? (readWorkPlace(w, botId) ?? usualPlace) : null,
-    /** What can be got here besides servers that are reached by SSH. */
+    computers: [...simulated, ...servers, ...listMacs(w).map(describeMacAsComputer)],
+    activeBinding: botId ? (readWorkPlace(w, botId) ?? defaultPlace) : null,
+    /**
+     * The kinds of computers that this engine can provide, besides servers that are reached by
+     * SSH.
+     */
     offers: isTest ? ['cloud_computer', 'byo_vps', 'personal_bridge'] : [],
     vps: {
       configured: servers.length > 0,
@@ -64,7 +71,10 @@ const rowStates: Record<string, string> = {
   sleeping: 'asleep',
 };
 
-/** How the computer of a bot reads among the places of the others; nothing for another place. */
+/**
+ * Describes the computer of a bot for the overview of all bots. Empty if the bot works in another
+ * kind of place.
+ */
 export function describeComputerOf(w: Workspace, botId: string) {
   const place = readWorkPlace(w, botId);
   if (place?.mode !== 'cloud_computer') return {};
@@ -79,16 +89,16 @@ export function describeComputerOf(w: Workspace, botId: string) {
   };
 }
 
-type Found = { w: Workspace } & (
-  | { played: Played; server?: undefined }
-  | { played?: undefined; server: SshServer }
+type FoundComputer = { w: Workspace } & (
+  | { simulated: SimulatedComputer; server?: undefined }
+  | { simulated?: undefined; server: SshServer }
 );
 
-export function findComputer(c: Context<ApiEnv>): Found {
+export function requireComputer(c: Context<ApiEnv>): FoundComputer {
   const w = c.var.workspace;
   const id = c.req.param('id') ?? '';
-  const played = w.playedComputers.find(w.accountId, id);
-  if (played) return { w, played };
+  const simulated = w.simulatedComputers.find(w.accountId, id);
+  if (simulated) return { w, simulated };
   const server = listSshServers(w).find((one) => one.id === id);
   if (!server) throw notFound('computer');
   return { w, server };
@@ -99,17 +109,18 @@ const findMac = (c: Context<ApiEnv>) =>
 
 export const computerList = new Hono<ApiEnv>()
   .post('/computers/:id/wake', async (c) => {
-    if (findMac(c)) throw new Refusal(400, 'not_possible', 'A Mac wakes only by itself.');
-    const { w, played, server } = findComputer(c);
-    if (played) return c.json(w.playedComputers.wake(played));
+    if (findMac(c)) throw new ApiError(400, 'not_possible', 'A Mac wakes only by itself.');
+    const { w, simulated, server } = requireComputer(c);
+    if (simulated) return c.json(w.simulatedComputers.wake(simulated));
     const outcome = await testServer(w, server.id);
     if (outcome.server.status === 'reachable') return c.json({ status: 'online' });
-    throw new Refusal(502, 'unreachable', outcome.server.problem ?? 'The server does not answer.');
+    throw new ApiError(502, 'unreachable', outcome.server.problem ?? 'The server does not answer.');
   })
   .post('/computers/:id/sleep', (c) => {
-    const { w, played } = findComputer(c);
-    if (!played) throw new Refusal(400, 'not_possible', 'This computer cannot be put to sleep.');
-    w.playedComputers.sleep(played);
+    const { w, simulated } = requireComputer(c);
+    if (!simulated)
+      throw new ApiError(400, 'not_possible', 'This computer cannot be put to sleep.');
+    w.simulatedComputers.sleep(simulated);
     return c.json({ ok: true });
   })
   .post('/computers/:id/revoke', (c) => {
@@ -118,9 +129,9 @@ export const computerList = new Hono<ApiEnv>()
       unlinkMac(c.var.workspace, mac.deviceId);
       return c.json({ ok: true });
     }
-    const { w, played, server } = findComputer(c);
-    if (played) w.playedComputers.remove(played);
-    if (server) changeSshServer(w, server.id, { archivedAt: w.clock.now() });
+    const { w, simulated, server } = requireComputer(c);
+    if (simulated) w.simulatedComputers.remove(simulated);
+    if (server) updateSshServer(w, server.id, { archivedAt: w.clock.now() });
     return c.json({ ok: true });
   })
   .post('/computers/:id/binding', async (c) => {
@@ -130,48 +141,53 @@ export const computerList = new Hono<ApiEnv>()
     const mode = input.oneOf('mode', workModes);
     const accessLevel = input.oneOf('accessLevel', ['ask', 'full_access'] as const);
     const { computers } = describeComputers(w);
-    // The page names some computer in any case; only one of the chosen kind counts.
+    // The client always sends the id of some computer. It is used only if its kind matches the
+    // mode.
     const kinds = mode === 'cloud_computer' ? ['cloud_computer', 'byo_vps'] : [mode];
     const computer = computers.find(
       ({ computerId, type }) => computerId === c.req.param('id') && kinds.includes(type),
     );
-    const { approvalMode } = findBot(w, botId).settings;
-    if (accessLevel === 'full_access') needConfirmedRights(c, botId, approvalMode, 'full');
-    setWorkPlace(w, botId, { mode, computerId: computer?.computerId ?? null, accessLevel });
-    if (input.optionalFlag('applyToAllThreads')) followBot(w, botId);
+    const { approvalMode } = requireBot(w, botId).settings;
+    if (accessLevel === 'full_access') requireConfirmedRights(c, botId, approvalMode, 'full');
+    saveWorkPlace(w, botId, { mode, computerId: computer?.computerId ?? null, accessLevel });
+    if (input.optionalFlag('applyToAllThreads')) resetApprovalModes(w, botId);
     if (computer) {
-      const summary = phrase(
+      const summary = translate(
         w,
         accessLevel === 'ask'
           ? 'A bot may work here and asks before it changes anything.'
           : 'A bot may work here without asking.',
       );
-      noteStep(w, computer.computerId, { actor: 'human', action: 'binding', summary });
+      logComputerStep(w, computer.computerId, { actor: 'human', action: 'binding', summary });
     }
     return c.json({ ok: true });
   })
   .get('/computers/:id/audit', (c) => {
     const w = c.var.workspace;
-    return c.json({ rows: listSteps(w, c.req.param('id'), queryNumber(c, 'limit', 200, 200)) });
+    return c.json({
+      rows: listComputerSteps(w, c.req.param('id'), queryNumber(c, 'limit', 200, 200)),
+    });
   });
 
-/** Computers that only a cloud of their own can give are played, and only for tests. */
-function needPlayed({ settings, playedComputers }: Workspace) {
-  if (settings.isTest) return playedComputers;
-  throw new Refusal(404, 'not_offered', 'This engine has no computers to give away.');
+/** Cloud computers are only simulated, and only in tests. */
+function requireSimulatedComputers({ settings, simulatedComputers }: Workspace) {
+  if (settings.isTest) return simulatedComputers;
+  throw new ApiError(404, 'not_offered', 'This engine has no computers to give away.');
 }
 
-export const playedComputers = new Hono<ApiEnv>()
+export const cloudComputers = new Hono<ApiEnv>()
   .post('/tolva-vps/enroll', (c) => {
     const w = c.var.workspace;
-    return c.json(needPlayed(w).enroll(w.accountId));
+    return c.json(requireSimulatedComputers(w).enroll(w.accountId));
   })
   .post('/provisioner/provision', async (c) => {
     const w = c.var.workspace;
     const requestId = (await readInput(c)).text('requestId');
-    return c.json(needPlayed(w).provision(w.accountId, requestId));
+    return c.json(requireSimulatedComputers(w).provision(w.accountId, requestId));
   })
   .get('/provisioner/tenants/:id', (c) => {
     const w = c.var.workspace;
-    return c.json({ tenant: needPlayed(w).readTenant(w.accountId, c.req.param('id')) });
+    return c.json({
+      tenant: requireSimulatedComputers(w).readTenant(w.accountId, c.req.param('id')),
+    });
   });

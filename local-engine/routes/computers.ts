@@ -1,12 +1,12 @@
 import { Hono } from 'hono';
 import type { ApiEnv, Workspace } from '../context';
-import { type Bot, listBots } from '../homes/bots/bots';
-import { hasFeature } from '../homes/settings/storedConfig';
-import { mayBrowse } from '../reach/browser/access';
-import { findChromium } from '../reach/browser/installed.mjs';
-import { describeMacOf, listMacs } from '../reach/computers/macs';
-import { lookAfterServers } from '../reach/computers/testServer';
-import { NO_BROWSER } from '../reach/settings/browserConfig';
+import { canUseBrowser } from '../integrations/browser/browserAccess';
+import { findChromium } from '../integrations/browser/findChromium.mjs';
+import { describeBotMac, listMacs } from '../integrations/computers/macs';
+import { refreshServers } from '../integrations/computers/testServer';
+import { NO_BROWSER } from '../integrations/settings/browserConfig';
+import { type Bot, listBots } from '../workspaces/bots/bots';
+import { hasFeature } from '../workspaces/settings/storedConfig';
 
 function describeBrowser(w: Workspace) {
   if (!hasFeature(w, 'browser')) return { label: 'Browser', state: 'off' };
@@ -14,10 +14,10 @@ function describeBrowser(w: Workspace) {
   return { label: 'Browser', state: 'no-chrome', problem: NO_BROWSER };
 }
 
-/** Where a bot works that was given no other place: in a browser of its own. */
+/** A bot without an assigned computer works in its own browser. */
 function describePlace(w: Workspace, { id, settings }: Bot) {
   const kind = settings.computer ?? 'auto';
-  const isBrowser = (kind === 'auto' || kind === 'browser') && mayBrowse(w, id);
+  const isBrowser = (kind === 'auto' || kind === 'browser') && canUseBrowser(w, id);
   return {
     botId: id,
     kind,
@@ -26,7 +26,7 @@ function describePlace(w: Workspace, { id, settings }: Bot) {
     computerId: null,
     name: null,
     stateAt: w.clock.now(),
-    ...(kind === 'local' && describeMacOf(w, id)),
+    ...(kind === 'local' && describeBotMac(w, id)),
     ...describeComputerOf(w, id),
   };
 }
@@ -35,7 +35,7 @@ import { describeComputerOf, describeComputers } from './computerList';
 
 export const computers = new Hono<ApiEnv>()
   .get('/computers', (c) => {
-    lookAfterServers(c.var.workspace);
+    refreshServers(c.var.workspace);
     return c.json({
       isCloudHost: false,
       host: { isCloudHost: false },

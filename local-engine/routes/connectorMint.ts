@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
-import { needMarker } from '../base/http/guard';
 import { type Input, readInput } from '../base/http/input';
+import { requireCsrfHeader } from '../base/http/requestGuard';
 import type { ApiEnv } from '../context';
-import { findMintPlace, writeManifest } from '../reach/mint/manifests';
+import { findRunnerPaths, writeManifest } from '../integrations/mint/writeManifest';
 
 const readManifestFields = (input: Input) => ({
   serviceId: input.text('serviceId'),
@@ -11,12 +11,12 @@ const readManifestFields = (input: Input) => ({
 
 export const connectorMint = new Hono<ApiEnv>()
   .get('/tolva-connector-mint/capabilities', (c) => {
-    const place = findMintPlace(c.var.workspace);
-    const isReady = place !== null;
-    return c.json({ ok: true, desktopMintReady: isReady, runnerReady: isReady, ...place });
+    const paths = findRunnerPaths(c.var.workspace);
+    const isReady = paths !== null;
+    return c.json({ ok: true, desktopMintReady: isReady, runnerReady: isReady, ...paths });
   })
   .post('/tolva-connector-mint/materialize', async (c) => {
-    needMarker(c);
+    requireCsrfHeader(c);
     const input = await readInput(c);
     const answer = await writeManifest(c.var.workspace, {
       ...readManifestFields(input),
@@ -26,7 +26,7 @@ export const connectorMint = new Hono<ApiEnv>()
     return c.json(answer);
   });
 
-/** Clients that found no runner when they began still write their manifest by this path. */
+/** Clients that found no runner at start use this path to write their manifest. */
 export const stagingMint = new Hono<ApiEnv>().post('/mint-manifest', async (c) =>
   c.json(await writeManifest(c.var.workspace, readManifestFields(await readInput(c)))),
 );

@@ -1,27 +1,27 @@
 import { type Context, Hono } from 'hono';
+import { BadInput, notFound } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
-import { BadInput, notFound } from '../base/http/refusal';
-import { askToConfirm } from '../bot/asking/permission';
+import { requestConfirmation } from '../bot/approvals/requestApproval';
 import type { Turn } from '../bot/turn/turn';
 import { type ApiEnv, type Engine, type Workspace, workspaceOf } from '../context';
-import { findBot, publishBot } from '../homes/bots/bots';
-import { addMessage, type NewMessage } from '../homes/threads/messages';
-import { createThread, findThreadOfBot } from '../homes/threads/threads';
-import { identify } from '../people/identify';
+import { requestHandover } from '../integrations/computers/handovers';
+import { reportMac } from '../integrations/computers/macs';
+import { changeAllowance } from '../integrations/starter/allowance';
+import { authenticate } from '../people/authenticate';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import { askForPerson } from '../reach/computers/handovers';
-import { reportMac } from '../reach/computers/macs';
-import { changeAllowance } from '../reach/starter/allowance';
-import { confirmGrant } from '../sharing/manage';
+import { confirmGrant } from '../sharing/manageSharing';
 import type { TestRules } from '../testRules';
-import { fillThread } from './fill';
-import { populate } from './populate';
+import { publishBot, requireBot } from '../workspaces/bots/bots';
+import { addMessage, type NewMessage } from '../workspaces/threads/messages';
+import { createThread, requireThreadOfBot } from '../workspaces/threads/threads';
+import { fillThread } from './fillThread';
+import { populateWorkspace } from './populateWorkspace';
 
 const DAY = 24 * 3600_000;
 type Action = (w: Workspace, input: Input, rules: TestRules) => unknown;
 
-function addRule(input: Input, rules: TestRules, wanted: 'answer' | 'delay'): void {
-  const isAnswer = wanted === 'answer';
+function addRule(input: Input, rules: TestRules, kind: 'answer' | 'delay'): void {
+  const isAnswer = kind === 'answer';
   rules.add({
     path: input.text('path', { max: 2000 }),
     method: input.optionalText('method'),
@@ -30,29 +30,28 @@ function addRule(input: Input, rules: TestRules, wanted: 'answer' | 'delay'): vo
     answer: isAnswer
       ? { status: input.number('status', 0, 599), body: input.fields.body }
       : undefined,
-    isAfterwards: input.optionalFlag('after'),
+    runsRequest: input.optionalFlag('after'),
   });
 }
 
-/** Answers as if the bot had come up with exactly this message. */
-function say(w: Workspace, input: Input) {
-  const bot = findBot(w, input.text('botId'));
+/** Adds exactly this message as if the bot had written it. */
+function addBotMessage(w: Workspace, input: Input) {
+  const bot = requireBot(w, input.text('botId'));
   const threadId = input.optionalText('threadId') ?? bot.threadId;
-  findThreadOfBot(w, bot.id, threadId);
+  requireThreadOfBot(w, bot.id, threadId);
   const parts = input.record('message').fields as Partial<NewMessage>;
   const message = { role: 'bot' as const, ...parts, text: parts.text ?? '' };
   if (input.optionalFlag('stream')) {
     const { role: _, ...answer } = message;
-    return { turnId: w.turns.begin(w, bot.id, threadId, async () => answer).id };
+    return { turnId: w.turns.start(w, bot.id, threadId, async () => answer).id };
   }
-  const said = addMessage(w, threadId, message);
+  const added = addMessage(w, threadId, message);
   publishBot(w, bot.id, threadId);
-  return { message: said };
+  return { message: added };
 }
 
-/** Lets a bot ask for a change at a service that the test plays. */
 function askForChange(w: Workspace, input: Input) {
-  const bot = findBot(w, input.text('botId'));
+  const bot = requireBot(w, input.text('botId'));
   const request = {
     serviceId: input.text('serviceId'),
     endpointId: input.text('endpointId'),
@@ -62,27 +61,31 @@ function askForChange(w: Workspace, input: Input) {
     riskTier: input.optionalText('riskTier') ?? 'standard',
     playedAt: input.text('playedAt'),
   };
-  const script = async (turn: Turn) => askToConfirm(turn, input.text('serviceName'), request);
-  return { turnId: w.turns.begin(w, bot.id, bot.threadId, script).id };
+  const script = async (turn: Turn) =>
+    requestConfirmation(turn, input.text('serviceName'), request);
+  return { turnId: w.turns.start(w, bot.id, bot.threadId, script).id };
 }
 
 function fill(w: Workspace, input: Input) {
-  const bot = findBot(w, input.text('botId'));
-  const wanted = input.optionalText('threadId');
-  const thread = wanted
-    ? findThreadOfBot(w, bot.id, wanted)
+  const bot = requireBot(w, input.text('botId'));
+  const requestedThreadId = input.optionalText('threadId');
+  const thread = requestedThreadId
+    ? requireThreadOfBot(w, bot.id, requestedThreadId)
     : createThread(w, { botId: bot.id, title: 'A long conversation' });
   fillThread(w, thread.id, input.number('count', 1, 100_000));
   publishBot(w, bot.id, thread.id);
   return { threadId: thread.id };
 }
 
-/** Lets a bot on a played computer need its user, or the guard stop one of its routines. */
-function playTrouble(w: Workspace, input: Input) {
-  const computer = w.playedComputers.find(w.accountId, input.text('computerId'));
+/**
+ * Lets a bot on a simulated computer wait for its user, or marks the computer as overspending,
+ * which pauses a routine.
+ */
+function simulateTrouble(w: Workspace, input: Input) {
+  const computer = w.simulatedComputers.find(w.accountId, input.text('computerId'));
   if (!computer) throw notFound('computer');
   if (input.oneOf('trouble', ['person', 'spending']) === 'person') {
-    return { handoverId: askForPerson(w, computer).id };
+    return { handoverId: requestHandover(w, computer).id };
   }
   computer.isOverspending = true;
   return {};
@@ -96,29 +99,30 @@ const actions: Record<string, Action> = {
   'forget-cursor': (w) => w.events.forgetCursors(),
   advance: (w, input) => {
     w.clock.advance(input.number('ms', 0, 3650 * DAY));
-    w.browsers.tidy();
+    w.browsers.closeIdle();
     return { now: w.clock.now() };
   },
-  say,
-  halt: (w, input) => w.turns.halt.at(input.optionalText('at')),
+  say: addBotMessage,
+  halt: (w, input) => w.turns.breakpoint.set(input.optionalText('at')),
   'ask-for-change': askForChange,
   fill,
   populate: (w, input) =>
-    populate(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
+    populateWorkspace(w, input.number('bots', 1, 400), input.number('threads', 0, 20_000)),
   starter: (w, input) => changeAllowance(w, input.optionalRecord('allowance')?.fields ?? {}),
   'telegram-yes': (w, input) => confirmGrant(w, input.text('grantId')),
   'mac-says': (w, input) => reportMac(w, input.text('deviceId'), input.record('report').fields),
-  trouble: playTrouble,
-  agents: (w, input) => w.agents.offer(input.optionalOneOf('signIn', ['in-app', 'terminal'])),
+  trouble: simulateTrouble,
+  agents: (w, input) =>
+    w.simulatedAgents.enable(input.optionalOneOf('signIn', ['in-app', 'terminal'])),
 };
 
-/** What tests may order. It is only there with `TOLVA_TEST=1`. */
+/** Commands for tests. This route exists only with `TOLVA_TEST=1`. */
 export const control = (engine: Engine, rules: TestRules): Hono<ApiEnv> =>
   new Hono<ApiEnv>().post('/', async (c: Context<ApiEnv>) => {
     const input = await readInput(c, 16 * 1024 * 1024);
     const action = actions[input.text('do')];
     if (!action) throw new BadInput('do', `must be one of: ${Object.keys(actions).join(', ')}`);
-    const caller = identify(engine, c);
+    const caller = authenticate(engine, c);
     const w = workspaceOf(engine, caller?.accountId ?? LOOPBACK_ACCOUNT);
     const result = action(w, input, rules) as object | undefined;
     return c.json({ ok: true, ...result });

@@ -1,20 +1,20 @@
 import { Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
-import { phrase } from '../base/words/language';
-import { nameOf, words, wordsIn } from '../bot/practice/words';
-import { compactThread } from '../bot/turn/compact';
-import { practices } from '../bot/turn/means';
+import { translate } from '../base/texts/language';
+import { findKeywords, getKeywordName, keywords } from '../bot/practice/keywords';
+import { compactThread } from '../bot/turn/compactConversation';
 import { suggestReply } from '../bot/turn/suggestReply';
+import { usesPracticeBot } from '../bot/turn/turnResources';
 import type { ApiEnv, Workspace } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { type JobNode, listJobNodes } from '../homes/routines/jobs';
-import { hasFeature } from '../homes/settings/storedConfig';
-import { exportMarkdown } from '../homes/threads/exportMarkdown';
-import { pageOfMessages } from '../homes/threads/messages';
-import { findThread, findThreadOfBot } from '../homes/threads/threads';
+import { requireBot } from '../workspaces/bots/bots';
+import { type JobNode, listJobNodes } from '../workspaces/routines/teamJobs';
+import { hasFeature } from '../workspaces/settings/storedConfig';
+import { exportMarkdown } from '../workspaces/threads/exportMarkdown';
+import { listMessages } from '../workspaces/threads/messages';
+import { requireThread, requireThreadOfBot } from '../workspaces/threads/threads';
 
-const LOOK_EVERY = 250;
+const POLL_INTERVAL = 250;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 function readJob(w: Workspace, threadId: string, since: number) {
@@ -26,33 +26,38 @@ function readJob(w: Workspace, threadId: string, since: number) {
   return { since, version: version || 'none', nodes: nodes.slice(-100), needsInput };
 }
 
-/** To whoever tries the words of the practice bot, one that this conversation has not seen yet. */
-function suggestNext(w: Workspace, threadId: string): string {
-  const { messages } = pageOfMessages(w, threadId, 100);
-  const asked = messages.filter(({ role }) => role === 'user').flatMap(({ text }) => wordsIn(text));
-  const next = asked.length > 0 && words.find((word) => !asked.includes(word));
-  return next ? `${nameOf(w, next)}: ${phrase(w, next.about)}` : '';
+/**
+ * Suggests a practice task that this conversation has not contained yet. Empty if the person has
+ * tried none so far.
+ */
+function suggestPracticeTask(w: Workspace, threadId: string): string {
+  const { messages } = listMessages(w, threadId, 100);
+  const usedWords = messages
+    .filter(({ role }) => role === 'user')
+    .flatMap(({ text }) => findKeywords(text));
+  const next = usedWords.length > 0 && keywords.find((word) => !usedWords.includes(word));
+  return next ? `${getKeywordName(w, next)}: ${translate(w, next.about)}` : '';
 }
 
 export const conversationTools = new Hono<ApiEnv>()
   .get('/threads/:threadId/job', async (c) => {
     const w = c.var.workspace;
-    const { id } = findThread(w, c.req.param('threadId'));
+    const { id } = requireThread(w, c.req.param('threadId'));
     const since = Number(c.req.query('since')) || 0;
-    const known = c.req.query('version');
+    const knownVersion = c.req.query('version');
     const end = Date.now() + Math.min(Number(c.req.query('wait')) || 0, 30_000);
     let job = readJob(w, id, since);
-    while (job.version === known && Date.now() < end && !c.req.raw.signal.aborted) {
-      await wait(LOOK_EVERY);
+    while (job.version === knownVersion && Date.now() < end && !c.req.raw.signal.aborted) {
+      await wait(POLL_INTERVAL);
       job = readJob(w, id, since);
     }
     return c.json(job);
   })
   .post('/threads/:threadId/compact', async (c) => {
     const w = c.var.workspace;
-    const { id } = findThread(w, c.req.param('threadId'));
-    if (w.turns.of(id)) {
-      throw new Refusal(409, 'thread_busy', 'Wait for the reply to finish and try again.');
+    const { id } = requireThread(w, c.req.param('threadId'));
+    if (w.turns.get(id)) {
+      throw new ApiError(409, 'thread_busy', 'Wait for the reply to finish and try again.');
     }
     await compactThread(w, id);
     return c.json({ ok: true });
@@ -61,16 +66,16 @@ export const conversationTools = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const input = await readInput(c);
     const botId = input.text('botId');
-    const { id } = findThreadOfBot(w, botId, input.text('threadId'));
+    const { id } = requireThreadOfBot(w, botId, input.text('threadId'));
     if (!hasFeature(w, 'suggestedReplies')) return c.json({ text: '' });
-    const isPracticing = practices({ w, botId, threadId: id });
-    return c.json({ text: isPracticing ? suggestNext(w, id) : await suggestReply(w, id) });
+    const isPracticing = usesPracticeBot({ w, botId, threadId: id });
+    return c.json({ text: isPracticing ? suggestPracticeTask(w, id) : await suggestReply(w, id) });
   })
   .get('/tolva-export/thread/:threadId', (c) => {
     const w = c.var.workspace;
-    const thread = findThread(w, c.req.param('threadId'));
+    const thread = requireThread(w, c.req.param('threadId'));
     const days = c.req.query('days') === 'all' ? null : queryNumber(c, 'days', 30, 365);
-    const name = `${findBot(w, thread.botId).settings.name}, ${thread.title}.md`;
+    const name = `${requireBot(w, thread.botId).settings.name}, ${thread.title}.md`;
     return c.body(exportMarkdown(w, thread, days), 200, {
       'content-type': 'text/markdown; charset=utf-8',
       'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,

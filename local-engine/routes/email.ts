@@ -1,10 +1,10 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
-import { phrase } from '../base/words/language';
+import { translate } from '../base/texts/language';
 import type { ApiEnv } from '../context';
-import { describeMailAccount, listMailAccounts } from '../homes/safe/mailAccounts';
-import type { MailServer } from '../reach/mail/findMailServers';
-import { addMailbox, repairOutgoing, testMailbox } from '../reach/mail/mailboxes';
+import type { MailServer } from '../integrations/mail/findMailServers';
+import { addMailbox, changeSmtpServer, testMailbox } from '../integrations/mail/mailboxes';
+import { describeMailAccount, listMailAccounts } from '../workspaces/vault/mailAccounts';
 
 const securities = ['tls', 'starttls'] as const;
 
@@ -20,8 +20,8 @@ function readServer(input: Input, kind: 'imap' | 'smtp', usualPort: number) {
     : undefined;
 }
 
-/** A refused mailbox is an answer, not a failure of the call. */
-const answer = (c: Context, error: string | undefined) =>
+/** If the mail server refuses the mailbox, the request still succeeds and contains the error. */
+const respondWithResult = (c: Context, error: string | undefined) =>
   c.json(error === undefined ? { ok: true } : { ok: false, error });
 
 export const email = new Hono<ApiEnv>()
@@ -29,7 +29,7 @@ export const email = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const accounts = listMailAccounts(w).map((account) => ({
       ...describeMailAccount(account),
-      error: account.error && phrase(w, account.error),
+      error: account.error && translate(w, account.error),
     }));
     return c.json({ state: accounts.length > 0 ? 'connected' : 'signed-out', accounts });
   })
@@ -40,15 +40,21 @@ export const email = new Hono<ApiEnv>()
     const password = input.text('password', { max: 1000, mayBeBlank: true });
     const imap = readServer(input, 'imap', 993);
     const smtp = readServer(input, 'smtp', 465);
-    return answer(c, await addMailbox(c.var.workspace, { address, password, imap, smtp }));
+    return respondWithResult(
+      c,
+      await addMailbox(c.var.workspace, { address, password, imap, smtp }),
+    );
   })
   .post('/email/accounts/:address/outgoing', async (c) => {
     const input = await readInput(c);
     const smtp = readServer(input, 'smtp', 465);
     if (!smtp) throw input.bad('smtpHost', 'must be the name of a server');
     const password = input.optionalText('password', { max: 1000 });
-    return answer(c, await repairOutgoing(c.var.workspace, c.req.param('address'), smtp, password));
+    return respondWithResult(
+      c,
+      await changeSmtpServer(c.var.workspace, c.req.param('address'), smtp, password),
+    );
   })
   .post('/email/accounts/:address/test', async (c) =>
-    answer(c, await testMailbox(c.var.workspace, c.req.param('address'))),
+    respondWithResult(c, await testMailbox(c.var.workspace, c.req.param('address'))),
   );

@@ -1,21 +1,21 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono } from 'hono';
-import { Refusal } from '../base/http/refusal';
+import { ApiError } from '../base/http/apiError';
 import type { ApiEnv } from '../context';
-import { homesOf } from '../people/members';
+import { listWorkspaceIds } from '../people/members';
 import { isSignedIn } from '../people/sessions';
 
 export const events = new Hono<ApiEnv>().get('/events', (c) => {
   const { workspace: w, caller } = c.var;
-  if (w.events.isClosed) throw new Refusal(503, 'no_events', 'The event stream is closed.');
-  const homes = homesOf(w);
+  if (w.events.isClosed) throw new ApiError(503, 'no_events', 'The event stream is closed.');
+  const workspaceIds = listWorkspaceIds(w);
   w.events.open(c.env.outgoing, {
-    homes,
+    workspaceIds,
     person: w.person,
     session: caller.sessionId,
-    isWelcome: () => isSignedIn(w, caller),
+    isAuthorized: () => isSignedIn(w, caller),
     since: c.req.query('since') ?? c.req.header('last-event-id'),
-    tellRunning: () => homes.flatMap((home) => w.turns.tellAgain(home)),
+    listRunningTurns: () => workspaceIds.flatMap((id) => w.turns.replayEvents(id)),
   });
   return RESPONSE_ALREADY_SENT;
 });

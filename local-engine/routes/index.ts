@@ -1,13 +1,14 @@
-// How to add an area: write `routes/<area>.ts` that exports `new Hono<ApiEnv>()` with the paths of
-// that area (without `/api`), and put it into the list below with the right that its changes need
-// (`people/access.ts`); reading needs no more than a session. Single calls that need another right
-// stand behind it. A handler finds its caller's data in `c.var.workspace` and hands it to the
-// functions of `homes/`; it reads a body with `readInput`, throws a `Refusal` where it must say no,
-// and answers with `c.json`. New tables become a new entry at the end of `base/database/schema.ts`.
-// Stand-ins for outside services live in `reach/played/`.
+// How to add an area: write `routes/<area>.ts` that exports a `new Hono<ApiEnv>()` with the paths
+// of that area (without `/api`), and add it to the list below with the permission that its
+// changes need (`people/access.ts`); reading needs only a session. Single calls that need another
+// permission follow in the same entry. A handler finds the data of its caller in
+// `c.var.workspace` and passes it to the functions of `workspaces/`. It reads the body with
+// `readInput`, throws an `ApiError` if it must refuse, and answers with `c.json`. New tables are
+// a new entry at the end of `base/database/migrations.ts`. Simulated outside services are in
+// `integrations/simulated/`.
 import { Hono } from 'hono';
 import type { ApiEnv } from '../context';
-import { door, type Right } from '../people/access';
+import { type Permission, requirePermission } from '../people/access';
 import { agents } from './agents';
 import { appTriggers } from './appTriggers';
 import { backup } from './backup';
@@ -18,7 +19,7 @@ import { bridge } from './bridge';
 import { browser } from './browser';
 import { cards } from './cards';
 import { cloudSignIn } from './cloudSignIn';
-import { computerList, playedComputers } from './computerList';
+import { cloudComputers, computerList } from './computerList';
 import { computers } from './computers';
 import { connections } from './connections';
 import { connectorMint } from './connectorMint';
@@ -33,20 +34,20 @@ import { library } from './library';
 import { live } from './live';
 import { liveScreen } from './liveScreen';
 import { macs } from './macs';
-import { mcp, mcpReturn } from './mcp';
+import { mcp, mcpSignInCallback } from './mcp';
 import { media } from './media';
 import { memory } from './memory';
 import { messages } from './messages';
 import { migration } from './migration';
 import { modelGroups } from './modelGroups';
 import { mutations } from './mutations';
-import { outside } from './outside';
 import { overview } from './overview';
 import { packages } from './packages';
-import { passkeyAnswers, passkeys } from './passkeys';
+import { passkeySignIn, passkeys } from './passkeys';
 import { predecessor } from './predecessor';
 import { providers } from './providers';
 import { qrApproval, qrSignIn } from './qrSignIn';
+import { remoteAccess } from './remoteAccess';
 import { reports } from './reports';
 import { rooms } from './rooms';
 import { routines } from './routines';
@@ -72,7 +73,7 @@ import { usage } from './usage';
 import { vault } from './vault';
 import { webhooks } from './webhooks';
 
-type Area = [changes: Right, calls: Hono<ApiEnv>, but?: Record<string, Right>];
+type Area = [changes: Permission, calls: Hono<ApiEnv>, but?: Record<string, Permission>];
 
 const areas: Area[] = [
   [
@@ -80,15 +81,15 @@ const areas: Area[] = [
     devices,
     {
       'POST /auth/stream-ticket': 'client',
-      // A device gives away no more than it has.
+      // A device can only pass on permissions that it has itself.
       'POST /auth/pairing': 'client',
       'DELETE /auth/pairing/:id': 'client',
       'POST /auth/pairing/:id/revoke': 'client',
       'POST /cloud-auth/tenant/ensure': 'client',
     },
   ],
-  ['computer', outside, { 'GET /outside': 'computer' }],
-  // As with a pairing code, a device gives away no more than it has.
+  ['computer', remoteAccess, { 'GET /outside': 'computer' }],
+  // As with a pairing code, a device can only pass on permissions that it has itself.
   ['client', qrApproval],
   ['client', telegramLink],
   ['admin', passkeys],
@@ -106,7 +107,7 @@ const areas: Area[] = [
     'computer',
     agents,
     {
-      // The providers answer under these paths as well.
+      // Model providers answer under the same paths.
       'POST /instances/:id/:action{check|refresh-models}': 'admin',
       'PATCH /instances/:id': 'admin',
       'POST /instances/:id/auth/sign-out': 'admin',
@@ -132,7 +133,7 @@ const areas: Area[] = [
     { 'GET /computers/:id/latest-frame': 'admin', 'GET /computers/:id/screen/ws/:sid': 'admin' },
   ],
   ['admin', computerList],
-  ['admin', playedComputers],
+  ['admin', cloudComputers],
   ['admin', packages],
   ['admin', sharedFolders, { 'GET /computers/:id/files': 'admin' }],
   ['computer', servers],
@@ -201,28 +202,28 @@ const areas: Area[] = [
   ['admin', appTriggers],
 ];
 
-/** Paths that answer also without a valid session. */
-export const openApi = new Hono<ApiEnv>()
+/** These routes work without a session. */
+export const publicApi = new Hono<ApiEnv>()
   .route('/', health)
   .route('/', session)
   .route('/', cloudSignIn)
-  .route('/', passkeyAnswers)
+  .route('/', passkeySignIn)
   .route('/', qrSignIn)
   .route('/', publicShowcase)
   .route('/', telegramSignIn)
-  .route('/', mcpReturn);
+  .route('/', mcpSignInCallback);
 
 export const api = new Hono<ApiEnv>();
-/** What each call needs, by its method and path. */
-export const rights = new Map<string, Right>();
+/** By method and path. */
+export const permissions = new Map<string, Permission>();
 
 for (const [changes, calls, but = {}] of areas) {
   for (const { method, path, handler } of calls.routes) {
     const name = `${method} ${path}`;
     const right = but[name] ?? (method === 'GET' ? 'client' : changes);
-    rights.set(name, right);
-    api.on(method, path, door(right), handler);
+    permissions.set(name, right);
+    api.on(method, path, requirePermission(right), handler);
   }
-  const unknown = Object.keys(but).find((name) => !rights.has(name));
+  const unknown = Object.keys(but).find((name) => !permissions.has(name));
   if (unknown) throw new Error(`No call is named ${unknown}.`);
 }

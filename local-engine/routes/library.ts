@@ -1,19 +1,21 @@
 import { Hono } from 'hono';
 import { queryNumber } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { listLibrary } from '../homes/files/library';
+import { requireBot } from '../workspaces/bots/bots';
+import { listFileLibrary } from '../workspaces/files/fileLibrary';
 
 export const library = new Hono<ApiEnv>()
   .get('/bots/:id/library', (c) => {
     const w = c.var.workspace;
-    const { id } = findBot(w, c.req.param('id'));
-    return c.json(listLibrary(w, { botId: id, withHidden: true, limit: 500 }));
+    const { id } = requireBot(w, c.req.param('id'));
+    return c.json(listFileLibrary(w, { botId: id, withHidden: true, limit: 500 }));
   })
   .get('/tolva-library/all', (c) => {
     const w = c.var.workspace;
     const botId = c.req.query('botId');
-    if (botId) findBot(w, botId);
+    if (botId) requireBot(w, botId);
     const withHidden = c.req.query('includeHidden') === '1';
-    return c.json(listLibrary(w, { botId, withHidden, limit: queryNumber(c, 'limit', 200, 500) }));
+    return c.json(
+      listFileLibrary(w, { botId, withHidden, limit: queryNumber(c, 'limit', 200, 500) }),
+    );
   });

@@ -1,11 +1,11 @@
 import { Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { readSent } from '../homes/settings/settingsInput';
-import { findThreadOfBot } from '../homes/threads/threads';
-import { changeConfig, readConfig } from '../reach/settings/config';
+import { changeConfig, readConfig } from '../integrations/settings/config';
+import { requireBot } from '../workspaces/bots/bots';
+import { readSentFields } from '../workspaces/settings/settingsInput';
+import { requireThreadOfBot } from '../workspaces/threads/threads';
 
 const providers = ['openai', 'azure', 'custom', 'gemini', 'elevenlabs', 'fish'] as const;
 
@@ -25,7 +25,7 @@ interface LiveFields {
 }
 
 const readSettings = (input: Input): Partial<LiveFields> =>
-  readSent<LiveFields>(input, {
+  readSentFields<LiveFields>(input, {
     provider: (field) => input.oneOf(field, providers),
     voice: (field) => input.text(field, { max: 80 }),
     readTypedReplies: (field) => input.flag(field),
@@ -40,38 +40,38 @@ const readSettings = (input: Input): Partial<LiveFields> =>
     historyTotalChars: (field) => input.number(field, 500, 60_000),
   });
 
-/** Voice calls with a bot. The sound itself never passes through here. */
+/** Voice calls with a bot. The audio itself does not pass through these routes. */
 export const live = new Hono<ApiEnv>()
   .get('/live/call', (c) => {
     const w = c.var.workspace;
     const { ready } = readConfig(w).live as { ready: boolean };
-    return c.json({ call: w.liveCalls.of(w), ready });
+    return c.json({ call: w.liveCalls.findCall(w), ready });
   })
   .post('/live/session', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const { id: botId, threadId: home } = findBot(w, input.text('botId'));
-    const threadId = input.optionalText('threadId') ?? home;
-    findThreadOfBot(w, botId, threadId);
+    const { id: botId, threadId: mainThreadId } = requireBot(w, input.text('botId'));
+    const threadId = input.optionalText('threadId') ?? mainThreadId;
+    requireThreadOfBot(w, botId, threadId);
     const sdp = input.optionalText('sdp', { max: 200_000 });
     if (sdp === undefined) {
-      const { callId, ...transport } = await w.liveCalls.beginRelayed(w, { botId, threadId });
+      const { callId, ...transport } = await w.liveCalls.startRelayed(w, { botId, threadId });
       return c.json({ call: { callId }, transport });
     }
-    const { callId, sdp: answer } = await w.liveCalls.begin(w, { botId, threadId }, sdp);
+    const { callId, sdp: answer } = await w.liveCalls.start(w, { botId, threadId }, sdp);
     return c.json({ call: { callId }, transport: { type: 'webrtc', sdp: answer } });
   })
   .post('/live/relay', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const line = w.liveCalls.findRelay(w, input.text('sessionId'));
-    if (!line) return c.json({ commands: [], closed: true });
-    if (input.text('token') !== line.token) {
-      throw new Refusal(403, 'wrong_relay_token', 'This is the call of another page.');
+    const relay = w.liveCalls.findRelay(w, input.text('sessionId'));
+    if (!relay) return c.json({ commands: [], closed: true });
+    if (input.text('token') !== relay.token) {
+      throw new ApiError(403, 'wrong_relay_token', 'This is the call of another page.');
     }
-    if (input.optionalFlag('wait')) return c.json(await line.wait(c.req.raw.signal));
+    if (input.optionalFlag('wait')) return c.json(await relay.waitForCommands(c.req.raw.signal));
     const events = input.records('events', 20).map(({ fields }) => fields);
-    return c.json(line.take(events, input.number('from')));
+    return c.json(relay.receiveEvents(events, input.number('from')));
   })
   .post('/live/call/end', async (c) => {
     const w = c.var.workspace;

@@ -2,12 +2,12 @@ import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Asked, TestServer } from '../reach/models/testServer';
+import { type RecordedRequest, TestServer } from '../integrations/models/testServer';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
 let maker: TestServer;
-let answer: (asked: Asked) => string | object | number | undefined;
+let answer: (asked: RecordedRequest) => string | object | number | undefined;
 
 beforeEach(async () => {
   answer = () => undefined;
@@ -20,7 +20,7 @@ afterEach(async () => {
 });
 
 const change = (fields: object) => tolva.call('PATCH', '/api/config', fields);
-const say = (text: string) => tolva.call<string>('POST', '/api/tts/speak', { text });
+const speak = (text: string) => tolva.call<string>('POST', '/api/tts/speak', { text });
 const voices = async () => (await tolva.call('GET', '/api/tts/voices')).body;
 
 const sound = 'ID3 sound';
@@ -31,7 +31,7 @@ const spokenByGemini = {
   ],
 };
 
-/** Each as the public description of the service says it. */
+/** The requests follow the public API documentation of each service. */
 test.each([
   {
     provider: 'openai',
@@ -69,19 +69,19 @@ test.each([
 ])('$provider speaks with its key', async ({ provider, config, lists, asks, body, listed }) => {
   answer = ({ body: sent }) => (Object.keys(sent).length > 0 ? sound : lists);
   await change({ tts: { provider } });
-  expect((await say('Hello')).status).toBe(400);
+  expect((await speak('Hello')).status).toBe(400);
   const told = await change(config);
   expect(told.body.tts).toMatchObject({ ready: true, configured: true });
   expect(JSON.stringify(told.body)).not.toContain('k-1234567');
-  expect((await say('**Hello** there')).body).toBe(sound);
-  expect(maker.asked.at(-1)).toMatchObject({ ...asks, body });
+  expect((await speak('**Hello** there')).body).toBe(sound);
+  expect(maker.requests.at(-1)).toMatchObject({ ...asks, body });
   expect((await voices()).voices).toContainEqual(listed);
 });
 
 test('Gemini sends bare samples, which a page can play', async () => {
   answer = () => spokenByGemini;
   await change({ tts: { provider: 'gemini', geminiKey: 'k-1234567' } });
-  const spoken = await say('Hello');
+  const spoken = await speak('Hello');
   expect(spoken.headers.get('content-type')).toBe('audio/wav');
   expect(spoken.body).toMatch(/^RIFF.{4}WAVEfmt /s);
 });
@@ -90,22 +90,22 @@ test('a server of the user speaks without a key, and never gets one of a maker',
   const own = await TestServer.start(({ path }) => (path === '/v1/audio/speech' ? sound : 404));
   const tts = { provider: 'chatterbox', baseUrl: own.url };
   await change({ openai: { key: 'k-1234567' }, tts });
-  expect((await say('Hello')).body).toBe(sound);
+  expect((await speak('Hello')).body).toBe(sound);
   expect(await voices()).toEqual({ voices: [] });
-  expect(JSON.stringify(own.asked)).not.toContain('k-1234567');
+  expect(JSON.stringify(own.requests)).not.toContain('k-1234567');
   await own.stop();
-  expect(await say('Hello')).toMatchObject({ status: 400, body: { code: 'server_unreachable' } });
+  expect(await speak('Hello')).toMatchObject({ status: 400, body: { code: 'server_unreachable' } });
 
   answer = () => 401;
   await change({ tts: { ...tts, provider: 'openai' } });
-  expect(await say('Hello')).toMatchObject({ status: 400, body: { code: 'key_refused' } });
+  expect(await speak('Hello')).toMatchObject({ status: 400, body: { code: 'key_refused' } });
 });
 
 test('the voice of the computer speaks where it has one', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tolva-path-'));
   vi.stubEnv('PATH', folder);
   expect((await change({})).body.tts).toMatchObject({ provider: 'system', ready: false });
-  expect(await say('Hello')).toMatchObject({ body: { code: 'no_system_voice' } });
+  expect(await speak('Hello')).toMatchObject({ body: { code: 'no_system_voice' } });
 
   const program = `#!${process.execPath}
     const args = process.argv.slice(2);
@@ -116,7 +116,7 @@ test('the voice of the computer speaks where it has one', async () => {
   chmodSync(join(folder, 'espeak-ng'), 0o755);
   expect((await change({ tts: { voice: 'ru' } })).body.tts).toMatchObject({ ready: true });
   expect((await voices()).voices).toEqual([{ id: 'ru', name: 'Russian Two' }]);
-  expect((await say('Hello $(id)')).body).toBe('RIFF -vruHello $(id)');
+  expect((await speak('Hello $(id)')).body).toBe('RIFF -vruHello $(id)');
 });
 
 const png = Buffer.from('\x89PNG picture', 'latin1').toString('base64');
@@ -136,7 +136,7 @@ test('pictures are listed and drawn with what is connected', async () => {
   await change({ imageGen: { key: 'image-123456' }, openai: { key: 'general-123456' } });
   expect((await list()).images).toMatchObject([{ model: 'gpt-image-2' }, { model: 'gpt-image-1' }]);
   expect(await check()).toEqual({ ok: true });
-  expect(maker.asked.at(-1)).toMatchObject({
+  expect(maker.requests.at(-1)).toMatchObject({
     headers: { authorization: 'Bearer image-123456' },
     body: { model: 'gpt-image-2', quality: 'low' },
   });
@@ -157,7 +157,7 @@ test('the key of an image server stays with its address', async () => {
   const customModel = 'flux';
   await move({ customUrl: `${own.url}/v1`, customModel, customApiKey: 'own-123456' });
   await tolva.call('POST', '/api/images/test', {});
-  expect(own.asked.at(-1)?.headers).toMatchObject({ authorization: 'Bearer own-123456' });
+  expect(own.requests.at(-1)?.headers).toMatchObject({ authorization: 'Bearer own-123456' });
   const kept = await move({ customUrl: `${own.url}/v2`, customModel });
   expect(kept.body.imageGen).toMatchObject({ customKeyConfigured: true });
   const moved = await move({ customUrl: 'http://127.0.0.1:9/v1', customModel });

@@ -52,7 +52,7 @@ test('neither a new note nor an unread one destroys what stands there', async ()
   const { hash } = (await write('MEMORY.md', 'Likes tea')).body;
   const unread = await write('MEMORY.md', 'Mine');
   expect(unread).toMatchObject({ status: 409, body: { current: 'Likes tea', currentHash: hash } });
-  // The answer to the first writing was lost.
+  // The client repeats a change because the first response was lost.
   expect((await write('MEMORY.md', 'Likes tea', 'old')).status).toBe(200);
 
   await write('memory/garden.md', 'Peas');
@@ -73,10 +73,10 @@ test('a change can be taken back as long as it is the last one', async () => {
   ]);
   const revert = (entry?: Entry) => tolva.call('POST', `${memory}/journal/${entry?.id}/revert`, {});
   expect((await revert(first)).status).toBe(409);
-  // The second press finds what the first one did.
+  // A second call has the same result as the first.
   for (const _ of [1, 2]) expect((await revert(second)).status).toBe(200);
   expect((await tolva.call('GET', memory)).body.text).toBe('One');
-  // The text is again what the first change made of it.
+  // The current text is the one that the first change wrote, so that change can now be reverted.
   await revert(first);
   expect((await tolva.call('GET', `${memory}/file?path=MEMORY.md`)).status).toBe(404);
   expect((await journal()).map(({ kind }) => kind)).toEqual([

@@ -1,12 +1,12 @@
 import { Hono } from 'hono';
+import { notFound } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
-import { notFound } from '../base/http/refusal';
 import { hashOf } from '../base/ids';
 import type { ApiEnv } from '../context';
-import { findNote, readMemory, saveNote } from '../homes/memory/memory';
-import { readJournal, revertNote } from '../homes/memory/memoryJournal';
+import { findNote, readMemory, saveNote } from '../workspaces/memory/memory';
+import { readJournal, revertNote } from '../workspaces/memory/memoryJournal';
 
-/** The note itself says when it is too long. */
+/** `saveNote` checks the length itself. */
 const anyText = { max: Number.POSITIVE_INFINITY, mayBeBlank: true };
 
 export const memory = new Hono<ApiEnv>()

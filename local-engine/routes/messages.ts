@@ -1,14 +1,14 @@
 import { Hono } from 'hono';
+import { notFound } from '../base/http/apiError';
 import { type Input, queryNumber, readInput } from '../base/http/input';
-import { notFound } from '../base/http/refusal';
-import { submitForm } from '../bot/asking/forms';
-import { receive, steerWaiting } from '../bot/turn/conversation';
+import { submitForm } from '../bot/approvals/forms';
+import { receiveMessage, steerQueuedMessage } from '../bot/turn/receiveMessage';
 import type { ApiEnv } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { pageOfMessages } from '../homes/threads/messages';
-import { findWaiting, leaveQueue } from '../homes/threads/queue';
-import { listStopped } from '../homes/threads/stoppedAnswers';
-import { findThread, findThreadOfBot } from '../homes/threads/threads';
+import { requireBot } from '../workspaces/bots/bots';
+import { listMessages } from '../workspaces/threads/messages';
+import { closeQueueItem, findQueueItem } from '../workspaces/threads/queue';
+import { listStoppedAnswers } from '../workspaces/threads/stoppedAnswers';
+import { requireThread, requireThreadOfBot } from '../workspaces/threads/threads';
 
 const readFormAction = (input: Input) => ({
   messageId: input.text('messageId'),
@@ -20,28 +20,28 @@ const readFormAction = (input: Input) => ({
 export const messages = new Hono<ApiEnv>()
   .get('/threads/:threadId/messages', (c) => {
     const w = c.var.workspace;
-    const thread = findThread(w, c.req.param('threadId'));
-    const page = pageOfMessages(
+    const thread = requireThread(w, c.req.param('threadId'));
+    const page = listMessages(
       w,
       thread.id,
       queryNumber(c, 'limit', 100, 500),
       c.req.query('before'),
     );
-    const stopped = listStopped(w, thread.id, page.messages).filter(({ afterId }) =>
+    const stopped = listStoppedAnswers(w, thread.id, page.messages).filter(({ afterId }) =>
       page.messages.some(({ id }) => id === afterId),
     );
     return c.json({ ...page, stopped, activeLeafId: thread.leafId });
   })
   .post('/bots/:botId/messages', async (c) => {
     const w = c.var.workspace;
-    const bot = findBot(w, c.req.param('botId'));
+    const bot = requireBot(w, c.req.param('botId'));
     const input = await readInput(c);
-    const wanted = input.optionalText('threadId') ?? bot.threadId;
-    const { id: threadId } = findThreadOfBot(w, bot.id, wanted);
+    const requestedThreadId = input.optionalText('threadId') ?? bot.threadId;
+    const { id: threadId } = requireThreadOfBot(w, bot.id, requestedThreadId);
     const sendId = input.text('sendId', { max: 200 });
     const action = input.optionalRecord('widgetAction');
     if (action) return c.json(submitForm(w, { threadId, sendId, ...readFormAction(action) }));
-    const sent = receive(w, {
+    const sent = receiveMessage(w, {
       botId: bot.id,
       threadId,
       sendId,
@@ -54,17 +54,17 @@ export const messages = new Hono<ApiEnv>()
   .post('/bots/:botId/interrupt', async (c) => {
     const w = c.var.workspace;
     const threadId = (await readInput(c)).text('threadId');
-    w.turns.of(findThreadOfBot(w, c.req.param('botId'), threadId).id)?.stop();
+    w.turns.get(requireThreadOfBot(w, c.req.param('botId'), threadId).id)?.stop();
     return c.json({ ok: true });
   })
   .post('/bots/:botId/queue/:queueId/steer', (c) => {
     const w = c.var.workspace;
-    return c.json({ ok: true, ...steerWaiting(w, c.req.param('queueId')) });
+    return c.json({ ok: true, ...steerQueuedMessage(w, c.req.param('queueId')) });
   })
   .delete('/bots/:botId/queue/:queueId', (c) => {
     const w = c.var.workspace;
-    const waiting = findWaiting(w, c.req.param('queueId'));
+    const waiting = findQueueItem(w, c.req.param('queueId'));
     if (waiting?.state !== 'waiting') throw notFound('queued_message');
-    leaveQueue(w, waiting.id, 'removed');
+    closeQueueItem(w, waiting.id, 'removed');
     return c.json({ ok: true });
   });

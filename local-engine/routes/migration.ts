@@ -1,24 +1,24 @@
 import { type Context, Hono } from 'hono';
+import { notFound } from '../base/http/apiError';
 import { Input, readInput } from '../base/http/input';
-import { notFound } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { bringTeam } from '../importing/bringTeam';
-import { addNewer, bringOver, listImported } from '../importing/imports';
-import { installTeam } from '../importing/installTeam';
+import { importTeam } from '../importing/importTeam';
+import { importTeamLinks } from '../importing/importTeamLinks';
 import { previewMove } from '../importing/predecessor/previewMove';
-import { readReceived, receiveImport, receiveParts, withChats } from '../importing/receiveImport';
-import { needComputer } from '../people/access';
-import { cloudAccount, receiveParcel } from '../reach/played/cloudAccount';
+import { parseImport, receiveImport, receiveParts, restoreChats } from '../importing/receiveImport';
+import { listImportedAgents, runImport, syncImport } from '../importing/runImport';
+import { cloudAccount, receiveMigration } from '../integrations/simulated/cloudAccount';
+import { requireComputerOwner } from '../people/access';
 
 const MB = 1024 * 1024;
-const LARGEST_PARCEL = 512 * MB;
-const LARGEST_TEAM = 32 * MB;
+const MAX_TRANSFER_SIZE = 512 * MB;
+const MAX_TEAM_SIZE = 32 * MB;
 
-const textsIn = (value: unknown): Set<string> =>
+const toStringSet = (value: unknown): Set<string> =>
   new Set(Array.isArray(value) ? value.filter((one) => typeof one === 'string') : []);
 
-/** No cloud takes agents from here yet. */
-function needCloud(c: Context<ApiEnv>): void {
+/** Only tests have a cloud account that receives agents. */
+function requireSimulatedCloud(c: Context<ApiEnv>): void {
   if (!c.var.workspace.settings.isTest) throw notFound('cloud');
 }
 
@@ -27,41 +27,41 @@ export const migration = new Hono<ApiEnv>()
     const isShort = c.req.header('prefer')?.includes('return=minimal') === true;
     const parts = await receiveParts(c, !isShort);
     if (parts.fields.source === 'openkova_local') {
-      needComputer(c.var.workspace);
+      requireComputerOwner(c.var.workspace);
       return c.json(await previewMove(c.var.workspace, new Input(parts.fields), isShort));
     }
-    const received = readReceived(parts);
-    if (!isShort) return c.json(withChats(received));
+    const received = parseImport(parts);
+    if (!isShort) return c.json(restoreChats(received));
     const agents = received.document.agents.map((agent) => ({ ...agent, archive_threads: [] }));
     return c.json({ ...received.document, agents });
   })
   .post('/tolva-migration/import', async (c) => {
     const received = await receiveImport(c);
-    const disabled = textsIn(received.fields.disabled_card_ids);
-    return c.json(await bringOver(c.var.workspace, received, disabled));
+    const disabled = toStringSet(received.fields.disabled_card_ids);
+    return c.json(await runImport(c.var.workspace, received, disabled));
   })
   .post('/tolva-migration/sync', async (c) => {
     const received = await receiveImport(c);
     const { bot_id, record_id } = received.fields;
     const record = { botId: String(bot_id ?? ''), recordId: String(record_id ?? '') };
-    return c.json(await addNewer(c.var.workspace, received, record));
+    return c.json(await syncImport(c.var.workspace, received, record));
   })
-  .get('/tolva-migration/imports', (c) => c.json({ imports: listImported(c.var.workspace) }))
+  .get('/tolva-migration/imports', (c) => c.json({ imports: listImportedAgents(c.var.workspace) }))
   .post('/tolva-migration/team-graph', async (c) => {
     const { fields } = await readInput(c);
-    return c.json({ ok: true, saved: bringTeam(c.var.workspace, fields) });
+    return c.json({ ok: true, saved: importTeamLinks(c.var.workspace, fields) });
   })
   .post('/teams/import', async (c) => {
-    const { fields } = await readInput(c, LARGEST_TEAM);
-    return c.json(installTeam(c.var.workspace, fields), 201);
+    const { fields } = await readInput(c, MAX_TEAM_SIZE);
+    return c.json(importTeam(c.var.workspace, fields), 201);
   })
   .get('/tolva-migration/cloud-target', (c) => {
-    needCloud(c);
+    requireSimulatedCloud(c);
     return c.json(cloudAccount);
   })
   .post('/tolva-migration/cloud-transfer', async (c) => {
-    needCloud(c);
-    const { fields } = await readInput(c, LARGEST_PARCEL);
+    requireSimulatedCloud(c);
+    const { fields } = await readInput(c, MAX_TRANSFER_SIZE);
     const key = c.req.header('idempotency-key') ?? '';
-    return c.json(receiveParcel(c.var.workspace, key, fields));
+    return c.json(receiveMigration(c.var.workspace, key, fields));
   });

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { listModelGroups, saveModelGroup } from '../homes/bots/modelGroups';
-import { readModelSelection } from '../homes/settings/settingsInput';
+import { listModelGroups, saveModelGroup } from '../workspaces/bots/modelGroups';
+import { readModelSelection } from '../workspaces/settings/settingsInput';
 
 export const modelGroups = new Hono<ApiEnv>()
   .get('/tolva-model-groups', (c) => c.json({ groups: listModelGroups(c.var.workspace) }))

@@ -1,10 +1,10 @@
 import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { isInside } from '../reach/connectors/nextDoor';
-import { askOutside } from '../reach/connectors/outsideRequest';
-import { judge } from '../reach/connectors/sendMutation';
-import { TestModel } from '../reach/models/testModel';
+import { isPrivateAddress } from '../integrations/connectors/localAddresses';
+import { sendOnce } from '../integrations/connectors/outgoingRequest';
+import { interpretResult } from '../integrations/connectors/sendMutation';
+import { TestModel } from '../integrations/models/testModel';
 import { TestEngine } from '../testEngine';
 
 interface Received {
@@ -18,7 +18,7 @@ let tolva: TestEngine;
 let service: Server;
 let received: Received[];
 let status: number;
-/** Answers only when the test lets it. */
+/** The service answers only after this promise resolves. */
 let gate: Promise<void>;
 
 beforeEach(async () => {
@@ -53,7 +53,6 @@ const read = async (id: string) =>
 const decide = (id: string, decision: string, headers = marked) =>
   tolva.call('POST', `${api}/${id}/${decision}`, {}, headers);
 
-/** A bot asks; gives the id of what it asks for. */
 async function ask(fields: object = {}): Promise<string> {
   const { port } = service.address() as AddressInfo;
   const { id: botId } = await tolva.mainBot();
@@ -67,7 +66,7 @@ async function ask(fields: object = {}): Promise<string> {
     ...{ url: 'https://api.notes.example/pages', playedAt: `http://127.0.0.1:${port}/pages` },
   };
   await tolva.call('POST', '/__control', { do: 'ask-for-change', botId, ...request, ...fields });
-  const { text } = (await tolva.idle()).at(-1) ?? {};
+  const { text } = (await tolva.waitUntilIdle()).at(-1) ?? {};
   return /\/\?c9=(cmi_[0-9a-f]{32})\)/.exec(text ?? '')?.[1] ?? '';
 }
 
@@ -94,7 +93,7 @@ test('a change at a service waits in the inbox for a yes and leaves exactly once
   expect((await decide(id, 'deny')).status).toBe(409);
   expect(received).toMatchObject([{ method: 'POST', path: '/pages', body: '{"title":"Hello"}' }]);
   expect(received[0]?.headers['idempotency-key']).toMatch(/^[\w-]{36}$/);
-  expect((await tolva.idle()).at(-1)?.text).toBe('Done. The service has taken it.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Done. The service has taken it.');
   expect((await inbox()).body.rows[0]).toMatchObject({ tab: 'done' });
   const { decisions } = (await tolva.call<{ decisions: object[] }>('GET', '/api/decisions')).body;
   expect(decisions[0]).toMatchObject({ decision: 'user-approved', requestId: id });
@@ -103,7 +102,7 @@ test('a change at a service waits in the inbox for a yes and leaves exactly once
 test('nothing is sent after a no, too late, or for what cannot be confirmed', async () => {
   const denied = await ask();
   expect((await decide(denied, 'deny')).status).toBe(200);
-  expect((await tolva.idle()).at(-1)?.text).toMatch(/leave it as it is/);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/leave it as it is/);
   expect((await decide(denied, 'approve')).status).toBe(409);
 
   const late = await ask();
@@ -120,7 +119,7 @@ test('nothing is sent after a no, too late, or for what cannot be confirmed', as
     const id = await ask(fields);
     expect((await decide(id, 'approve')).body.code).toBe(code);
     expect((await decide(id, 'deny')).status).toBe(200);
-    await tolva.idle();
+    await tolva.waitUntilIdle();
   }
   expect((await decide(`cmi_${'0'.repeat(32)}`, 'approve')).status).toBe(404);
   expect(received).toHaveLength(0);
@@ -138,20 +137,20 @@ test('a restart in the middle leaves the result open and never sends again', asy
   tolva = await tolva.restart();
   open();
   expect(await read(id)).toMatchObject({ status: 'uncertain' });
-  expect((await tolva.idle()).at(-1)?.text).toMatch(/cannot tell whether/);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/cannot tell whether/);
   expect((await decide(id, 'approve')).status).toBe(409);
   expect(received).toHaveLength(1);
 });
 
 test('an edit of the question takes back what waits', async () => {
   await tolva.send('Make a page');
-  const question = (await tolva.idle()).findLast(({ role }) => role === 'user');
+  const question = (await tolva.waitUntilIdle()).findLast(({ role }) => role === 'user');
   const id = await ask();
   const { id: botId, threadId } = await tolva.mainBot();
   const edit = { text: 'Leave it', threadId, sendId: 'edit' };
   const path = `/api/bots/${botId}/messages/${question?.id}/edit`;
   expect((await tolva.call('POST', path, edit)).status).toBe(200);
-  await tolva.idle();
+  await tolva.waitUntilIdle();
   expect((await decide(id, 'approve')).status).toBe(410);
   expect(received).toHaveLength(0);
 });
@@ -168,8 +167,8 @@ test('a model learns what came of it, and never sees the link', async () => {
   const id = await ask();
   await decide(id, 'approve');
   expect(await ended(id)).toBe('rejected_remote');
-  expect((await tolva.idle()).at(-1)?.text).toBe('It was refused.');
-  const told = JSON.stringify(model.asked.at(-1)?.messages);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It was refused.');
+  const told = JSON.stringify(model.requests.at(-1)?.messages);
   expect(told).toContain('The service refused it (422)');
   expect(told).not.toContain('c9=');
   await model.stop();
@@ -183,12 +182,12 @@ test.each([
   [{ got: 'silence', reason: 'reset' }, 'uncertain'],
   [{ got: 'no connection', reason: 'unknown host' }, 'rejected_remote'],
 ] as const)('%o means %s', (answer, state) => {
-  expect(judge(answer).state).toBe(state);
+  expect(interpretResult(answer).state).toBe(state);
 });
 
 test('a service that repeats the key tells it to nobody', () => {
   const answer = { got: 'answer', status: 400, text: 'Bad key: Bearer abc' } as const;
-  expect(judge(answer, 'abc').outcome).not.toContain('abc');
+  expect(interpretResult(answer, 'abc').outcome).not.toContain('abc');
 });
 
 test('no request reaches this computer or the network around it', async () => {
@@ -196,15 +195,20 @@ test('no request reaches this computer or the network around it', async () => {
     ...['127.0.0.1', '10.1.2.3', '172.20.0.1', '192.168.1.1', '169.254.169.254', '0.0.0.0'],
     ...['::1', '::', 'fd00::1', 'fe80::1', '::ffff:10.0.0.1', '64:ff9b::a00:1'],
   ]) {
-    expect(isInside(address), address).toBe(true);
+    expect(isPrivateAddress(address), address).toBe(true);
   }
   for (const address of ['93.184.216.34', '172.32.0.1', '2606:4700::1111']) {
-    expect(isInside(address), address).toBe(false);
+    expect(isPrivateAddress(address), address).toBe(false);
   }
   const { port } = service.address() as AddressInfo;
   for (const host of ['127.0.0.1', 'localhost', '[::1]', '2130706433']) {
-    const answer = await askOutside({
-      ...{ method: 'POST', url: `http://${host}:${port}/`, headers: {}, mayStayInside: false },
+    const answer = await sendOnce({
+      ...{
+        method: 'POST',
+        url: `http://${host}:${port}/`,
+        headers: {},
+        allowsPrivateNetwork: false,
+      },
       signal: AbortSignal.timeout(5000),
     });
     expect(answer, host).toMatchObject({ got: 'no connection' });

@@ -1,24 +1,24 @@
 import { type Context, Hono } from 'hono';
-import { needMarker } from '../base/http/guard';
-import { approveMutation, denyMutation } from '../bot/asking/confirm';
+import { requireCsrfHeader } from '../base/http/requestGuard';
+import { approveMutation, denyMutation } from '../bot/approvals/confirmMutation';
 import type { ApiEnv } from '../context';
-import { describeMutation, findMutation } from '../reach/connectors/mutations';
+import { describeMutation, findMutation } from '../integrations/connectors/mutations';
 
 const path = '/tolva-connector-mint/mutations/:id';
 
-/** What bots want to change at services, and the user's decision on it. */
+/** Changes that bots want to make at connected services, and the user's decisions about them. */
 export const mutations = new Hono<ApiEnv>()
   .get(path, (c: Context<ApiEnv>) => {
     const w = c.var.workspace;
     return c.json({ intent: describeMutation(w, findMutation(w, c.req.param('id') ?? '')) });
   })
   .post(`${path}/approve`, (c) => {
-    needMarker(c);
+    requireCsrfHeader(c);
     approveMutation(c.var.workspace, c.req.param('id'));
     return c.json({ ok: true, wokeBot: true });
   })
   .post(`${path}/deny`, (c) => {
-    needMarker(c);
+    requireCsrfHeader(c);
     denyMutation(c.var.workspace, c.req.param('id'));
     return c.json({ ok: true });
   });

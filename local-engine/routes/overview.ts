@@ -1,14 +1,14 @@
 import { Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { exportTeam } from '../homes/bots/team';
-import { describeTeamMap } from '../homes/bots/teamMap';
-import { listOpenPages } from '../homes/files/shares';
-import { homeOf } from '../homes/rooms';
-import { hasFeature } from '../homes/settings/storedConfig';
-import { listAllSkills } from '../homes/skills/skills';
-import { isAdmin, listRooms } from '../rooms/people';
-import { pageAddress } from './pageAddress';
+import { isAdmin, listRooms } from '../rooms/roomMembers';
+import { exportTeam } from '../workspaces/bots/exportTeam';
+import { describeTeamMap } from '../workspaces/bots/teamMap';
+import { listActivePages } from '../workspaces/files/shares';
+import { getRoomWorkspace } from '../workspaces/rooms';
+import { hasFeature } from '../workspaces/settings/storedConfig';
+import { listAllSkills } from '../workspaces/skills/skills';
+import { getPageAddress } from './pageAddress';
 
 export const overview = new Hono<ApiEnv>()
   .get('/connectors/connected', (c) => c.json({ services: {} }))
@@ -18,11 +18,11 @@ export const overview = new Hono<ApiEnv>()
     return c.json(exportTeam(c.var.workspace, input.text('name')));
   })
   .get('/published-apps', (c) => {
-    const { origin } = pageAddress(c);
+    const { origin } = getPageAddress(c);
     const w = c.var.workspace;
-    const lookedAfter = listRooms(w).filter((room) => isAdmin(w, room));
-    const apps = [w, ...lookedAfter.map((room) => homeOf(w, room))]
-      .flatMap(listOpenPages)
+    const administered = listRooms(w).filter((room) => isAdmin(w, room));
+    const apps = [w, ...administered.map((room) => getRoomWorkspace(w, room))]
+      .flatMap(listActivePages)
       .map(({ id, title, createdAt }) => ({
         id,
         name: title,

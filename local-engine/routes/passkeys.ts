@@ -1,7 +1,8 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
-import { agentOf } from '../base/http/sender';
+import { userAgentOf } from '../base/http/remoteAddress';
 import { type ApiEnv, type Workspace, workspaceOf } from '../context';
+import { requireCaller } from '../people/authenticate';
 import {
   confirmAuthenticator,
   emailOf,
@@ -9,24 +10,23 @@ import {
   removeAuthenticator,
   startAuthenticator,
 } from '../people/authenticator';
-import { needCaller } from '../people/identify';
-import { needOwnerProof } from '../people/ownerProof';
+import { requireOwnerProof } from '../people/ownerProof';
 import {
-  askForNewPasskey,
-  askForPasskey,
-  checkPasskey,
-  takeNewPasskey,
+  finishPasskeyCheck,
+  finishPasskeyRegistration,
+  startPasskeyCheck,
+  startPasskeyRegistration,
 } from '../people/passkeyChecks';
-import { placeOf } from '../people/passkeyPlace';
-import { askWhoSignsIn, signInByPasskey } from '../people/passkeySignIn';
+import { signInByPasskey, startPasskeySignIn } from '../people/passkeySignIn';
+import { passkeySiteOf } from '../people/passkeySite';
 import { listPasskeys, type Passkey, revokePasskey } from '../people/passkeys';
-import { giveStepUp } from '../people/passkeyTokens';
-import { confirmDevice, needConfirmed } from '../people/trust';
-import { keepInBrowser } from './session';
+import { issueStepUpToken } from '../people/passkeyTokens';
+import { confirmDevice, requireConfirmedDevice } from '../people/trust';
+import { saveSessionInBrowser } from './session';
 
-const placeOfCaller = (c: Context) => placeOf(c.req.header('host') ?? '');
+const getPasskeySite = (c: Context) => passkeySiteOf(c.req.header('host') ?? '');
 
-const dateOf = (at: number | null | undefined) => (at ? new Date(at).toISOString() : null);
+const formatDate = (at: number | null | undefined) => (at ? new Date(at).toISOString() : null);
 
 const describePasskey = (passkey: Passkey) => ({
   id: passkey.id,
@@ -34,81 +34,87 @@ const describePasskey = (passkey: Passkey) => ({
   label: passkey.label,
   transports: passkey.transports,
   backedUp: passkey.isBackedUp,
-  createdAt: dateOf(passkey.createdAt),
-  lastUsedAt: dateOf(passkey.lastUsedAt),
-  revokedAt: dateOf(passkey.revokedAt),
+  createdAt: formatDate(passkey.createdAt),
+  lastUsedAt: formatDate(passkey.lastUsedAt),
+  revokedAt: formatDate(passkey.revokedAt),
 });
 
-/** What is asked for with a passkey: to be let in, or the yes of somebody who is in already. */
-function readAsked(c: Context<ApiEnv>, input: Input) {
+/**
+ * For a visitor who signs in, only `nobody` is returned. Otherwise the passkey confirms an action
+ * of a person who is signed in already.
+ */
+function readPurpose(c: Context<ApiEnv>, input: Input) {
   const nobody = c.var.workspace;
   const action = input.text('action');
   if (action === 'login') return { nobody };
   const digest = input.optionalText('actionDigest', { max: 64 });
-  const { accountId, sessionId } = needCaller(nobody, c);
+  const { accountId, sessionId } = requireCaller(nobody, c);
   const w = workspaceOf(nobody, accountId);
   return { w, sessionId, digest, purpose: `confirm ${action} ${digest ?? ''}` };
 }
 
-/** A browser asks for these before it has a session, too. */
-export const passkeyAnswers = new Hono<ApiEnv>()
+/** These calls also work before the browser has a session. */
+export const passkeySignIn = new Hono<ApiEnv>()
   .post('/tolva-passkeys/auth/options', async (c) => {
-    const { nobody, w, purpose } = readAsked(c, await readInput(c));
-    const place = placeOfCaller(c);
-    const asked = nobody
-      ? await askWhoSignsIn(nobody, place)
-      : await askForPasskey(w, place, purpose);
-    return c.json({ ok: true, ...asked });
+    const { nobody, w, purpose } = readPurpose(c, await readInput(c));
+    const site = getPasskeySite(c);
+    const options = nobody
+      ? await startPasskeySignIn(nobody, site)
+      : await startPasskeyCheck(w, site, purpose);
+    return c.json({ ok: true, ...options });
   })
   .post('/tolva-passkeys/auth/verify', async (c) => {
     const input = await readInput(c);
-    const { nobody, w, sessionId, purpose, digest } = readAsked(c, input);
-    const place = placeOfCaller(c);
+    const { nobody, w, sessionId, purpose, digest } = readPurpose(c, input);
+    const site = getPasskeySite(c);
     const answer = {
       challengeId: input.text('challengeId'),
       response: input.record('response').fields,
     };
     if (nobody) {
-      keepInBrowser(c, await signInByPasskey(nobody, place, { ...answer, agent: agentOf(c) }));
+      saveSessionInBrowser(
+        c,
+        await signInByPasskey(nobody, site, { ...answer, agent: userAgentOf(c) }),
+      );
       return c.json({ ok: true });
     }
-    await checkPasskey(w, place, { ...answer, purpose });
+    await finishPasskeyCheck(w, site, { ...answer, purpose });
     if (sessionId) confirmDevice(w, sessionId);
-    return c.json({ ok: true, stepUpToken: digest ? giveStepUp(w, digest) : null });
+    return c.json({ ok: true, stepUpToken: digest ? issueStepUpToken(w, digest) : null });
   });
 
-/** For what changes the ways by which the owner comes in. */
-function workspaceOfConfirmed(c: Context<ApiEnv>): Workspace {
-  needConfirmed(c.var.workspace, c.var.caller);
+/** Only confirmed devices may change how the owner signs in. */
+function requireConfirmedWorkspace(c: Context<ApiEnv>): Workspace {
+  requireConfirmedDevice(c.var.workspace, c.var.caller);
   return c.var.workspace;
 }
 
 export const passkeys = new Hono<ApiEnv>()
   .get('/tolva-passkeys', (c) => {
     const w = c.var.workspace;
-    const known = listPasskeys(w);
+    const all = listPasskeys(w);
     return c.json({
       ok: true,
-      rpId: placeOfCaller(c).rpId,
+      rpId: getPasskeySite(c).rpId,
       supported: true,
-      items: known.map(describePasskey),
+      items: all.map(describePasskey),
       recovery2fa: {
-        passkeyEnabled: known.some(({ revokedAt }) => revokedAt === null),
+        passkeyEnabled: all.some(({ revokedAt }) => revokedAt === null),
         totpAvailable: emailOf(w, w.accountId) !== null,
         totpEnabled: hasAuthenticator(w, w.accountId),
       },
     });
   })
   .post('/tolva-passkeys/register/options', async (c) => {
-    const w = workspaceOfConfirmed(c);
-    needOwnerProof(c, await readInput(c), 'add_passkey');
-    const place = placeOfCaller(c);
-    const asked = await askForNewPasskey(w, place);
-    return c.json({ ok: true, rpIdHint: place.rpId, ...asked });
+    const w = requireConfirmedWorkspace(c);
+    requireOwnerProof(c, await readInput(c), 'add_passkey');
+    const site = getPasskeySite(c);
+    const options = await startPasskeyRegistration(w, site);
+    return c.json({ ok: true, rpIdHint: site.rpId, ...options });
   })
   .post('/tolva-passkeys/register/verify', async (c) => {
     const input = await readInput(c);
-    await takeNewPasskey(workspaceOfConfirmed(c), placeOfCaller(c), {
+    await finishPasskeyRegistration(requireConfirmedWorkspace(c), getPasskeySite(c), {
       label: input.text('label', { max: 80 }).trim(),
       challengeId: input.text('challengeId'),
       response: input.record('response').fields,
@@ -116,23 +122,26 @@ export const passkeys = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/tolva-passkeys/totp/setup', async (c) => {
-    const w = workspaceOfConfirmed(c);
-    needOwnerProof(c, await readInput(c), 'connect_authenticator');
+    const w = requireConfirmedWorkspace(c);
+    requireOwnerProof(c, await readInput(c), 'connect_authenticator');
     return c.json({ ok: true, otpauthUri: startAuthenticator(w) });
   })
   .post('/tolva-passkeys/totp/verify', async (c) => {
     const code = (await readInput(c)).text('code');
-    return c.json({ ok: true, backupCodes: confirmAuthenticator(workspaceOfConfirmed(c), code) });
+    return c.json({
+      ok: true,
+      backupCodes: confirmAuthenticator(requireConfirmedWorkspace(c), code),
+    });
   })
   .post('/tolva-passkeys/totp/disable', async (c) => {
-    const w = workspaceOfConfirmed(c);
-    needOwnerProof(c, await readInput(c), 'disconnect_authenticator');
+    const w = requireConfirmedWorkspace(c);
+    requireOwnerProof(c, await readInput(c), 'disconnect_authenticator');
     removeAuthenticator(w);
     return c.json({ ok: true });
   })
   .post('/tolva-passkeys/:id/revoke', async (c) => {
     const id = c.req.param('id');
-    needOwnerProof(c, await readInput(c), 'revoke_passkey', { passkeyId: id });
+    requireOwnerProof(c, await readInput(c), 'revoke_passkey', { passkeyId: id });
     revokePasskey(c.var.workspace, id);
     return c.json({ ok: true });
   });

@@ -1,19 +1,22 @@
 import { type Context, Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { activateMoved, readPauses } from '../importing/predecessor/cutover';
-import { discoverBots } from '../importing/predecessor/discover';
-import { moveBot, syncMoved } from '../importing/predecessor/moveBots';
+import { activateMovedBot, readSchedulePauses } from '../importing/predecessor/cutover';
+import { discoverBots } from '../importing/predecessor/discoverBots';
+import { moveBot, syncMovedBot } from '../importing/predecessor/moveBots';
 import { discoverVault, transferVault } from '../importing/predecessor/moveVault';
 
-const folderIn = (input: Input): string => input.optionalText('source_dir', { max: 1024 }) ?? '';
-const readFolder = async (c: Context) => folderIn(await readInput(c));
+const getSourceFolder = (input: Input): string =>
+  input.optionalText('source_dir', { max: 1024 }) ?? '';
+const readSourceFolder = async (c: Context) => getSourceFolder(await readInput(c));
 
-/** The way from the predecessor app, whose data lies on this computer. What would move is asked for
- * where all imports are reviewed. */
+/**
+ * Moves bots from the app before Tolva, whose data is on this computer. The preview is part of
+ * the routes in `migration.ts`.
+ */
 export const predecessor = new Hono<ApiEnv>()
   .post('/tolva-migration/openkova/discover', async (c) =>
-    c.json(await discoverBots(c.var.workspace, await readFolder(c))),
+    c.json(await discoverBots(c.var.workspace, await readSourceFolder(c))),
   )
   .post('/tolva-migration/apply', async (c) => {
     const input = await readInput(c);
@@ -27,16 +30,18 @@ export const predecessor = new Hono<ApiEnv>()
   })
   .post('/tolva-migration/sync-incremental', async (c) => {
     const input = await readInput(c);
-    return c.json(await syncMoved(c.var.workspace, input.text('bot_id'), folderIn(input)));
+    return c.json(
+      await syncMovedBot(c.var.workspace, input.text('bot_id'), getSourceFolder(input)),
+    );
   })
   .post('/tolva-migration/openkova/cutover-status', async (c) =>
-    c.json(await readPauses(c.var.workspace, await readFolder(c))),
+    c.json(await readSchedulePauses(c.var.workspace, await readSourceFolder(c))),
   )
   .post('/tolva-migration/shadow-activate', async (c) =>
-    c.json(activateMoved(c.var.workspace, await readInput(c))),
+    c.json(activateMovedBot(c.var.workspace, await readInput(c))),
   )
   .post('/tolva-migration/vault/discover', async (c) =>
-    c.json(await discoverVault(c.var.workspace, await readFolder(c))),
+    c.json(await discoverVault(c.var.workspace, await readSourceFolder(c))),
   )
   .post('/tolva-migration/vault/transfer', async (c) =>
     c.json(await transferVault(c.var.workspace, await readInput(c))),

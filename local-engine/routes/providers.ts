@@ -1,28 +1,32 @@
 import { type Context, Hono } from 'hono';
+import { ApiError, notFound } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
-import { notFound, Refusal } from '../base/http/refusal';
-import { phrase } from '../base/words/language';
+import { translate } from '../base/texts/language';
 import type { ApiEnv } from '../context';
-import { needComputer } from '../people/access';
-import { apiProviders } from '../reach/models/apiProviders';
-import { connectWorkersAi } from '../reach/models/helper';
-import { leavePractice } from '../reach/models/leavePractice';
-import { listModels } from '../reach/models/modelServer';
+import { apiProviders } from '../integrations/models/apiProviders';
+import { connectWorkersAi } from '../integrations/models/helperModel';
+import { listModels } from '../integrations/models/modelServer';
 import {
   addServer,
   changeProvider,
-  checkMakerKeys,
+  checkProviderKey,
+  checkProviderKeys,
   type HeaderChange,
   type ProviderChange,
   removeProvider,
-  tryMakerKey,
-} from '../reach/models/providerChanges';
-import { listInstances } from '../reach/models/providers';
-import { checkProvider, refreshAll, refreshProvider } from '../reach/models/refresh';
-import { fetchFor, needReachableIn } from '../reach/neighbours';
-import { changeConfig, readConfig } from '../reach/settings/config';
+} from '../integrations/models/providerChanges';
+import { listInstances } from '../integrations/models/providers';
+import {
+  checkProvider,
+  refreshAll,
+  refreshProvider,
+} from '../integrations/models/refreshProviders';
+import { replacePracticeModel } from '../integrations/models/replacePracticeModel';
+import { fetchFor, requireUrlAccess } from '../integrations/networkAccess';
+import { changeConfig, readConfig } from '../integrations/settings/config';
+import { requireComputerOwner } from '../people/access';
 
-const KEY = { max: 20_000 };
+const KEY_TEXT = { max: 20_000 };
 
 function readUrl(input: Input, field = 'url'): string {
   const text = input.text(field, { max: 2000 }).trim();
@@ -32,23 +36,23 @@ function readUrl(input: Input, field = 'url'): string {
   return text;
 }
 
-/** The settings that were sent, if all their addresses may be asked by this account. */
-async function readReachable(c: Context<ApiEnv>): Promise<Input> {
+/** Throws if the settings contain an address that this account may not reach. */
+async function readAllowedInput(c: Context<ApiEnv>): Promise<Input> {
   const input = await readInput(c);
-  await needReachableIn(c.var.workspace, input.fields);
+  await requireUrlAccess(c.var.workspace, input.fields);
   return input;
 }
 
-/** The connection itself sets these. */
-const ownHeaders =
+/** The HTTP connection sets these headers itself. */
+const reservedHeaders =
   /^(connection|content-length|content-type|expect|host|keep-alive|te|trailer|transfer-encoding|upgrade)$/i;
 
 function readHeaders(input: Input): ProviderChange['headers'] {
   const rows = input.records('headers', 40).map((row): HeaderChange => {
     const name = row.text('name', { max: 128 });
     if (!/^[\w!#$%&'*+.^`|~-]+$/.test(name)) throw row.bad('name', 'is no name of a header');
-    if (ownHeaders.test(name)) throw row.bad('name', 'is set by the connection itself');
-    const value = row.optionalText('value', { ...KEY, mayBeBlank: true });
+    if (reservedHeaders.test(name)) throw row.bad('name', 'is set by the connection itself');
+    const value = row.optionalText('value', { ...KEY_TEXT, mayBeBlank: true });
     if (/[\r\n]/.test(value ?? '')) throw row.bad('value', 'must be one line');
     return {
       name,
@@ -64,28 +68,28 @@ export const providers = new Hono<ApiEnv>()
   .get('/instances', async (c) => {
     const w = c.var.workspace;
     if (c.req.query('fresh') === '1') await refreshAll(w);
-    else await w.localServers.look();
-    leavePractice(w);
-    return c.json({ instances: listInstances(w), claudeSignIn: w.agents.signIn });
+    else await w.localServers.refresh();
+    replacePracticeModel(w);
+    return c.json({ instances: listInstances(w), claudeSignIn: w.simulatedAgents.signIn });
   })
   .post('/instances/openai-compat', async (c) => {
     const w = c.var.workspace;
-    const input = await readReachable(c);
+    const input = await readAllowedInput(c);
     const instanceId = await addServer(w, {
       name: input.text('displayName', { max: 80 }).trim(),
       url: readUrl(input),
-      key: input.optionalText('key', KEY),
+      key: input.optionalText('key', KEY_TEXT),
     });
     return c.json({ instanceId, instances: listInstances(w) }, 201);
   })
   .patch('/instances/:id', async (c) => {
     const w = c.var.workspace;
-    const input = await readReachable(c);
+    const input = await readAllowedInput(c);
     const headers = input.optionalRecord('customHeaders');
     await changeProvider(w, c.req.param('id'), {
       ...(input.has('displayName') && { name: input.text('displayName', { max: 80 }).trim() }),
       ...(input.has('url') && { url: readUrl(input) }),
-      ...(input.has('apiKey') && { key: input.text('apiKey', KEY) }),
+      ...(input.has('apiKey') && { key: input.text('apiKey', KEY_TEXT) }),
       ...(input.has('models') && { models: input.texts('models') }),
       ...(input.has('customHeaders') && { headers: headers ? readHeaders(headers) : null }),
     });
@@ -102,28 +106,28 @@ export const providers = new Hono<ApiEnv>()
   })
   .post('/keys/test', async (c) => {
     const w = c.var.workspace;
-    const input = await readReachable(c);
+    const input = await readAllowedInput(c);
     const group = input.text('provider');
-    const key = input.text('key', KEY).trim();
-    const maker = apiProviders.find((one) => one.group === group);
+    const key = input.text('key', KEY_TEXT).trim();
+    const maker = apiProviders.find((one) => one.configGroup === group);
     if (!maker && group !== 'openaiCompat') throw notFound('provider');
     try {
-      if (maker) await tryMakerKey(w, maker, key);
+      if (maker) await checkProviderKey(w, maker, key);
       else await listModels({ url: readUrl(input), key, fetch: fetchFor(w) });
       return c.json({ ok: true });
     } catch (error) {
-      if (!(error instanceof Refusal) || error.code === 'bad_request') throw error;
-      return c.json({ ok: false, reason: phrase(w, error.message) });
+      if (!(error instanceof ApiError) || error.code === 'bad_request') throw error;
+      return c.json({ ok: false, reason: translate(w, error.message) });
     }
   })
   .get('/config', (c) => c.json(readConfig(c.var.workspace)))
   .on(['PATCH', 'PUT'], '/config', async (c) => {
     const w = c.var.workspace;
-    const sent = await readReachable(c);
-    // The bots' browser goes from here into the network around.
-    if (sent.optionalRecord('browserEngine')?.has('egress')) needComputer(w);
+    const sent = await readAllowedInput(c);
+    // This setting lets the bots' browser into the network around this computer.
+    if (sent.optionalRecord('browserEngine')?.has('egress')) requireComputerOwner(w);
     const fields = await connectWorkersAi(w, sent.fields);
-    const storeAnswers = await checkMakerKeys(w, fields);
+    const storeAnswers = await checkProviderKeys(w, fields);
     w.db.transaction(() => {
       changeConfig(w, fields);
       storeAnswers();

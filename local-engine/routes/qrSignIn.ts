@@ -1,30 +1,31 @@
 import { Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
-import { agentOf } from '../base/http/sender';
+import { userAgentOf } from '../base/http/remoteAddress';
 import type { ApiEnv } from '../context';
 import { approveQrSignIn, collectQrSignIn, startQrSignIn } from '../people/qrSignIn';
-import { deviceOrigin } from './originElsewhere';
-import { giveSession } from './session';
+import { getDeviceOrigin } from './linkOrigins';
+import { describeNewSession } from './session';
 
-/** The side of the computer that nobody is signed in on. */
+/** Called by the computer that wants to sign in. */
 export const qrSignIn = new Hono<ApiEnv>()
   .post('/cloud-auth/qr/start', (c) =>
-    c.json({ ...startQrSignIn(c.var.workspace, agentOf(c)), origin: deviceOrigin(c) }),
+    c.json({ ...startQrSignIn(c.var.workspace, userAgentOf(c)), origin: getDeviceOrigin(c) }),
   )
   .get('/cloud-auth/qr/status', (c) => {
-    // A link from elsewhere must not put somebody into an account that is not theirs.
+    // Only scripts may call this. Otherwise a link could sign a visitor in to another person's
+    // account.
     if (c.req.header('sec-fetch-mode') === 'navigate') {
-      throw new Refusal(403, 'not_a_page', 'This is no page to open.');
+      throw new ApiError(403, 'not_a_page', 'This is no page to open.');
     }
     const w = c.var.workspace;
     const opened = collectQrSignIn(w, c.req.query('id') ?? '');
     return c.json(
-      opened ? { status: 'approved', ...giveSession(c, opened) } : { status: 'pending' },
+      opened ? { status: 'approved', ...describeNewSession(c, opened) } : { status: 'pending' },
     );
   });
 
-/** The side of the phone. */
+/** Called by the phone, which is signed in already. */
 export const qrApproval = new Hono<ApiEnv>().post('/cloud-auth/qr/approve', async (c) => {
   const { workspace: w, caller } = c.var;
   const token = (await readInput(c)).text('token', { max: 256 });

@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { recordCrash } from '../reach/reports/crashes';
+import { recordCrash } from '../integrations/reports/crashes';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;

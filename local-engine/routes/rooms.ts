@@ -1,108 +1,116 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
-import { LONGEST_ROOM_MESSAGE, USUAL_ROOM_BUDGET_USD } from '../../src/engine/roomLimits';
+import { DEFAULT_ROOM_BUDGET_USD, MAX_ROOM_MESSAGE_LENGTH } from '../../src/engine/roomLimits';
+import { ApiError } from '../base/http/apiError';
 import { type Input, queryNumber, readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { findFileByPath } from '../homes/files/files';
+import { isSignedIn } from '../people/sessions';
+import { requestBudget } from '../rooms/budgetRequests';
+import { describeRoom, describeRoomWithMessages } from '../rooms/describeRoom';
+import { searchDirectory } from '../rooms/directory';
+import { inviteByEmail } from '../rooms/inviteByEmail';
+import { addParticipant, participantKinds, removeParticipant } from '../rooms/participants';
+import { publishPresence } from '../rooms/presence';
+import { markRead, startViewing, stopViewing } from '../rooms/readState';
+import { getRoomEventFormatter } from '../rooms/roomEvents';
+import { createInvite, inviteTtls, revokeInvite } from '../rooms/roomInvites';
+import {
+  hasRoomAccess,
+  listRooms,
+  type RoomContext,
+  requireRoomAccess,
+  requireRoomAdmin,
+} from '../rooms/roomMembers';
+import { deleteMemory, reviewLearning, saveMessageToMemory } from '../rooms/roomMemory';
+import { RoomMessageSerializer } from '../rooms/roomMessageSerializer';
+import { findRoomMessage } from '../rooms/roomMessages';
+import { decideInRoom, pauseRoom, retryTurn, stopTurn } from '../rooms/roomTurns';
+import { sendRoomMessage } from '../rooms/sendRoomMessage';
+import { shareChat } from '../rooms/shareChat';
+import { summarizeUnread } from '../rooms/unreadSummary';
+import { findFileByPath } from '../workspaces/files/files';
 import {
   changeRoom,
   createRoom,
-  homeOf,
+  getRoomWorkspace,
+  publishRoomEvent,
   type RoomSettings,
   roomKinds,
+  roomRoutings,
   roomTiers,
-  routings,
-  tellRoom,
-} from '../homes/rooms';
-import { tellRoomAdmins } from '../homes/threads/inboxRows';
-import { isSignedIn } from '../people/sessions';
-import { tellMissed } from '../rooms/catchUp';
-import { MessageTeller } from '../rooms/describeMessages';
-import { describeRoom, describeWholeRoom } from '../rooms/describeRoom';
-import { searchDirectory } from '../rooms/directory';
-import { inviteByLetter } from '../rooms/inviteByLetter';
-import { createInvite, revokeInvite, ttls } from '../rooms/invites';
-import { addParticipant, participantKinds, removeParticipant } from '../rooms/participants';
-import { enter, isIn, listRooms, needRoomAdmin, type Place } from '../rooms/people';
-import { findPlaced } from '../rooms/placed';
-import { tellPresence } from '../rooms/presence';
-import { beginReading, endReading, markRead } from '../rooms/reading';
-import { forget, reviewLearning, saveMessage } from '../rooms/roomMemory';
-import { decideInRoom, pauseRoom, retryTurn, stopTurn } from '../rooms/roomTurns';
-import { say } from '../rooms/say';
-import { shareChat } from '../rooms/shareChat';
-import { speakIn } from '../rooms/speak';
-import { askForBudget } from '../rooms/topUp';
-import { sendFile, takeFile } from './files';
-import { guestOrigin } from './originElsewhere';
+} from '../workspaces/rooms';
+import { notifyRoomAdmins } from '../workspaces/threads/inboxRows';
+import { receiveFile, sendFile } from './files';
+import { getGuestOrigin } from './linkOrigins';
 
 const ID = { max: 200 };
-const MOST_USD = 100_000;
+const MAX_BUDGET_USD = 100_000;
 const DAY = 24 * 3600_000;
 
-const placeIn = (c: Context<ApiEnv>): Place => enter(c.var.workspace, c.req.param('id') as string);
+const requireRoomContext = (c: Context<ApiEnv>): RoomContext =>
+  requireRoomAccess(c.var.workspace, c.req.param('id') as string);
 
-/** What only an admin of the room may change. */
-function adminPlaceIn(c: Context<ApiEnv>): Place {
-  const place = placeIn(c);
-  needRoomAdmin(place);
-  return place;
+function requireAdminContext(c: Context<ApiEnv>): RoomContext {
+  const context = requireRoomContext(c);
+  requireRoomAdmin(context);
+  return context;
 }
 
 const readCap = (input: Input): number | null =>
-  input.optionalNumber('roomBudgetCapUsd', 0, MOST_USD) ?? null;
+  input.optionalNumber('roomBudgetCapUsd', 0, MAX_BUDGET_USD) ?? null;
 
 function readSettings(input: Input): RoomSettings {
   const tier = input.optionalOneOf('trustTier', roomTiers) ?? 'team_office';
   const isForClient = tier === 'client_scoped';
   return {
     title: input.optionalText('title', { max: 200, mayBeBlank: true })?.trim() || 'Project',
-    // Clients never come into a room of the team.
+    // Rooms for clients are always separate from the rooms of the team.
     kind: isForClient
       ? 'client_portal'
       : (input.optionalOneOf('kind', roomKinds) ?? 'project_group'),
     tier,
-    routing: input.optionalOneOf('routingMode', routings) ?? 'smart_role',
+    routing: input.optionalOneOf('routingMode', roomRoutings) ?? 'smart_role',
     capUsd: readCap(input),
     isPaused: false,
   };
 }
 
-const CLIENT_DAYS = 14;
-const endOf = ({ kind }: RoomSettings, now: number): number | null =>
-  kind === 'client_portal' ? now + CLIENT_DAYS * DAY : null;
+const CLIENT_PORTAL_DAYS = 14;
+const getDefaultEnd = ({ kind }: RoomSettings, now: number): number | null =>
+  kind === 'client_portal' ? now + CLIENT_PORTAL_DAYS * DAY : null;
 
 export const rooms = new Hono<ApiEnv>()
   .get('/rooms', (c) => {
     const w = c.var.workspace;
-    const all = listRooms(w).map((room) => describeRoom({ room, home: homeOf(w, room) }));
+    const all = listRooms(w).map((room) =>
+      describeRoom({ room, workspace: getRoomWorkspace(w, room) }),
+    );
     return c.json({ ok: true, rooms: all, workspaceId: w.person });
   })
   .post('/rooms', async (c) => {
     const w = c.var.workspace;
     const settings = readSettings(await readInput(c));
-    const room = createRoom(w, settings, endOf(settings, w.clock.now()));
-    const place = { room, home: homeOf(w, room) };
-    return c.json({ ok: true, room: describeWholeRoom(place, guestOrigin(c)) }, 201);
+    const room = createRoom(w, settings, getDefaultEnd(settings, w.clock.now()));
+    const context = { room, workspace: getRoomWorkspace(w, room) };
+    return c.json({ ok: true, room: describeRoomWithMessages(context, getGuestOrigin(c)) }, 201);
   })
   .post('/collab/chats/share', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
     const settings = readSettings(input);
-    // Whoever shares a chat is asked for no budget, but told that there is one.
-    settings.capUsd ??= USUAL_ROOM_BUDGET_USD;
+    // The dialog for sharing a chat has no field for the budget, but mentions that there is one.
+    settings.capUsd ??= DEFAULT_ROOM_BUDGET_USD;
     const now = w.clock.now();
     const share = {
-      // An empty text stands for no chat at all.
+      // An empty text means that no chat is shared.
       threadId: input.optionalText('sourceThreadId', { mayBeBlank: true })?.trim() || undefined,
       startId: input.optionalText('startMessageId', ID),
       hidesSecrets: input.optionalOneOf('redactMode', ['auto_pii_secrets', 'none']) !== 'none',
       note: input.optionalText('handoffSummary', { max: 10_000 }),
-      endsAt: input.optionalNumber('expiresAt', now) ?? endOf(settings, now),
+      endsAt: input.optionalNumber('expiresAt', now) ?? getDefaultEnd(settings, now),
       settings,
     };
-    return c.json({ ok: true, ...shareChat(w, share, guestOrigin(c)) }, 201);
+    return c.json({ ok: true, ...shareChat(w, share, getGuestOrigin(c)) }, 201);
   })
   .get('/rooms/directory', (c) => {
     const w = c.var.workspace;
@@ -110,80 +118,89 @@ export const rooms = new Hono<ApiEnv>()
     return c.json({ ok: true, items, workspaceId: w.person });
   })
   .post('/rooms/presence', async (c) => {
-    tellPresence(enter(c.var.workspace, (await readInput(c)).text('roomId', ID)));
+    publishPresence(requireRoomAccess(c.var.workspace, (await readInput(c)).text('roomId', ID)));
     return c.json({ ok: true });
   })
   .get('/rooms/:id', (c) => {
-    const place = placeIn(c);
-    return c.json({ ok: true, room: describeWholeRoom(place, guestOrigin(c)) });
+    const context = requireRoomContext(c);
+    return c.json({ ok: true, room: describeRoomWithMessages(context, getGuestOrigin(c)) });
   })
   .get('/rooms/:id/messages', (c) => {
-    const { home, room } = placeIn(c);
+    const { workspace, room } = requireRoomContext(c);
     const before = Number(c.req.query('before')) || undefined;
     const limit = queryNumber(c, 'limit', 200, 1000);
     const since = c.req.query('since');
-    const teller = new MessageTeller(home, room);
-    const messages = since && before ? teller.since(since, before) : teller.latest(limit, before);
+    const serializer = new RoomMessageSerializer(workspace, room);
+    const messages =
+      since && before ? serializer.listSince(since, before) : serializer.listLatest(limit, before);
     return c.json({ ok: true, messages });
   })
   .get('/rooms/:id/events', (c) => {
     const { workspace: w, caller } = c.var;
-    if (w.events.isClosed) throw new Refusal(503, 'no_events', 'The event stream is closed.');
-    const place = placeIn(c);
-    const { room } = place;
-    beginReading(place);
+    if (w.events.isClosed) throw new ApiError(503, 'no_events', 'The event stream is closed.');
+    const context = requireRoomContext(c);
+    const { room } = context;
+    startViewing(context);
     w.events.open(c.env.outgoing, {
-      homes: [room.id],
+      workspaceIds: [room.id],
       person: w.person,
-      isWelcome: () => isSignedIn(w, caller) && isIn(w, room, w.person),
+      isAuthorized: () => isSignedIn(w, caller) && hasRoomAccess(w, room, w.person),
       since: c.req.header('last-event-id') ?? c.req.query('since'),
-      tellRunning: () => [],
-      speak: speakIn(w, room.id),
+      listRunningTurns: () => [],
+      format: getRoomEventFormatter(w, room.id),
     });
-    tellPresence(place);
+    publishPresence(context);
     c.env.outgoing.on('close', () => {
-      if (w.ending.aborted || w.events.listenersTo(room.id).has(w.person)) return;
-      endReading(place);
-      tellPresence(place);
+      if (w.shutdownSignal.aborted || w.events.listListeners(room.id).has(w.person)) return;
+      stopViewing(context);
+      publishPresence(context);
     });
     return RESPONSE_ALREADY_SENT;
   })
   .post('/rooms/:id/messages', async (c) => {
-    const place = placeIn(c);
+    const context = requireRoomContext(c);
     const input = await readInput(c);
     const files = input.has('files') ? input.texts('files') : [];
-    const saying = {
-      text: input.text('text', { max: LONGEST_ROOM_MESSAGE, mayBeBlank: files.length > 0 }).trim(),
+    const message = {
+      text: input
+        .text('text', { max: MAX_ROOM_MESSAGE_LENGTH, mayBeBlank: files.length > 0 })
+        .trim(),
       mentions: input.has('mentions') ? input.texts('mentions') : [],
       files,
       clientMessageId: input.text('clientMessageId', ID),
     };
-    return c.json({ ok: true, ...say(place, saying) });
+    return c.json({ ok: true, ...sendRoomMessage(context, message) });
   })
-  .post('/rooms/:id/files', (c) => takeFile(c, placeIn(c).home))
+  .post('/rooms/:id/files', (c) => receiveFile(c, requireRoomContext(c).workspace))
   .get('/rooms/:id/messages/:messageId/files/:number', (c) => {
-    const { home, room } = placeIn(c);
+    const { workspace, room } = requireRoomContext(c);
     const { messageId, number } = c.req.param();
-    const path = findPlaced(home, room, messageId)?.attachments?.[Number(number)]?.path;
-    return sendFile(c, path === undefined ? undefined : findFileByPath(home, path), 'attachment');
+    const path = findRoomMessage(workspace, room, messageId)?.attachments?.[Number(number)]?.path;
+    return sendFile(
+      c,
+      path === undefined ? undefined : findFileByPath(workspace, path),
+      'attachment',
+    );
   })
   .post('/rooms/:id/read', async (c) => {
-    markRead(placeIn(c), (await readInput(c)).number('lastReadSeq'));
+    markRead(requireRoomContext(c), (await readInput(c)).number('lastReadSeq'));
     return c.json({ ok: true });
   })
-  .post('/rooms/:id/catchup', (c) => c.json({ ok: true, ...tellMissed(placeIn(c)) }))
+  .post('/rooms/:id/catchup', (c) =>
+    c.json({ ok: true, ...summarizeUnread(requireRoomContext(c)) }),
+  )
   .post('/rooms/:id/turns/:turnId/stop', (c) => {
-    stopTurn(placeIn(c), c.req.param('turnId'));
+    stopTurn(requireRoomContext(c), c.req.param('turnId'));
     return c.json({ ok: true });
   })
   .post('/rooms/:id/turns/:turnId/retry', (c) => {
-    retryTurn(placeIn(c), c.req.param('turnId'));
+    retryTurn(requireRoomContext(c), c.req.param('turnId'));
     return c.json({ ok: true });
   })
   .post('/rooms/:id/turns/:turnId/c9', async (c) => {
-    const place = placeIn(c);
+    const context = requireRoomContext(c);
     const input = await readInput(c);
-    decideInRoom(place, c.req.param('turnId'), {
+    decideInRoom(context, c.req.param('turnId'), {
       approvalId: input.text('approvalId', ID),
       isApproved: input.oneOf('decision', ['approved', 'declined']) === 'approved',
       operationHash: input.optionalText('operationHash', ID),
@@ -191,15 +208,15 @@ export const rooms = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/rooms/:id/participants', async (c) => {
-    const place = placeIn(c);
+    const context = requireRoomContext(c);
     const input = await readInput(c);
     const email = input.optionalText('email', { max: 254 })?.trim().toLowerCase();
     if (email) {
-      needRoomAdmin(place);
-      const inviteUrl = await inviteByLetter(place, email, guestOrigin(c));
+      requireRoomAdmin(context);
+      const inviteUrl = await inviteByEmail(context, email, getGuestOrigin(c));
       return c.json({ ok: true, inviteUrl });
     }
-    addParticipant(place, {
+    addParticipant(context, {
       kind: input.oneOf('kind', participantKinds),
       id: input.text('id', { max: 400 }),
       payer: input.optionalOneOf('payer', ['room', 'bot_owner']) ?? 'room',
@@ -207,48 +224,51 @@ export const rooms = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/rooms/:id/participants/:participantId/revoke', (c) => {
-    removeParticipant(placeIn(c), c.req.param('participantId'));
+    removeParticipant(requireRoomContext(c), c.req.param('participantId'));
     return c.json({ ok: true });
   })
   .post('/rooms/:id/invites', async (c) => {
-    const place = adminPlaceIn(c);
-    const ttl = (await readInput(c)).optionalOneOf('ttl', ttls) ?? '7d';
-    return c.json({ ok: true, ...createInvite(place, ttl, guestOrigin(c)) }, 201);
+    const context = requireAdminContext(c);
+    const ttl = (await readInput(c)).optionalOneOf('ttl', inviteTtls) ?? '7d';
+    return c.json({ ok: true, ...createInvite(context, ttl, getGuestOrigin(c)) }, 201);
   })
   .post('/rooms/:id/invites/:inviteId/revoke', (c) => {
-    revokeInvite(adminPlaceIn(c), c.req.param('inviteId'));
+    revokeInvite(requireAdminContext(c), c.req.param('inviteId'));
     return c.json({ ok: true });
   })
   .post('/rooms/:id/memory', async (c) => {
-    const place = placeIn(c);
-    return c.json({ ok: true, id: saveMessage(place, (await readInput(c)).text('messageId', ID)) });
+    const context = requireRoomContext(c);
+    return c.json({
+      ok: true,
+      id: saveMessageToMemory(context, (await readInput(c)).text('messageId', ID)),
+    });
   })
   .post('/rooms/:id/memory/:memoryId/revoke', (c) => {
-    forget(placeIn(c), c.req.param('memoryId'));
+    deleteMemory(requireRoomContext(c), c.req.param('memoryId'));
     return c.json({ ok: true });
   })
   .post('/rooms/:id/memory/:memoryId/review', async (c) => {
-    const place = placeIn(c);
+    const context = requireRoomContext(c);
     const isKept = (await readInput(c)).oneOf('decision', ['approve', 'reject']) === 'approve';
-    reviewLearning(place, c.req.param('memoryId'), isKept);
+    reviewLearning(context, c.req.param('memoryId'), isKept);
     return c.json({ ok: true });
   })
   .post('/rooms/:id/budget', async (c) => {
-    const { home, room } = adminPlaceIn(c);
-    changeRoom(home, room, { capUsd: readCap(await readInput(c)), budgetAsked: undefined });
-    tellRoom(home, room.id, 'budget');
-    tellRoomAdmins(home);
+    const { workspace, room } = requireAdminContext(c);
+    changeRoom(workspace, room, { capUsd: readCap(await readInput(c)), budgetAsked: undefined });
+    publishRoomEvent(workspace, room.id, 'budget');
+    notifyRoomAdmins(workspace);
     return c.json({ ok: true });
   })
   .post('/rooms/:id/pause', async (c) => {
-    pauseRoom(adminPlaceIn(c), (await readInput(c)).flag('paused'));
+    pauseRoom(requireAdminContext(c), (await readInput(c)).flag('paused'));
     return c.json({ ok: true });
   })
   .post('/rooms/:id/topup-request', (c) => {
-    askForBudget(placeIn(c));
+    requestBudget(requireRoomContext(c));
     return c.json({ ok: true });
   })
   .post('/rooms/:id/concierge/request', (c) => {
-    placeIn(c);
-    throw new Refusal(503, 'no_concierge', 'This Tolva has no concierge who could be called.');
+    requireRoomContext(c);
+    throw new ApiError(503, 'no_concierge', 'This Tolva has no concierge who could be called.');
   });

@@ -21,15 +21,15 @@ async function find(q: string, more = ''): Promise<Hit[]> {
   return (await engine.call<{ results: Hit[] }>('GET', path)).body.results;
 }
 
-/** What the user wrote and the search found; the practice bot quotes it. */
-const findWritten = async (q: string, more = '') =>
+/** Only messages of the user, because the practice bot repeats their text. */
+const findUserMessages = async (q: string, more = '') =>
   (await find(q, `&scope=messages${more}`))
     .filter(({ role }) => role === 'user')
     .map(({ snippet }) => snippet);
 
 async function write(text: string): Promise<string> {
   const { body } = await engine.send(text);
-  await engine.idle();
+  await engine.waitUntilIdle();
   return (body.message as { id: string }).id;
 }
 
@@ -44,7 +44,7 @@ it('finds parts of words in both languages and marks them, with nothing else in 
     ['елкин счет', '<mark>Счёт</mark> от <mark>Ёлкин</mark>а пришёл вчера'],
     ['от', 'Счёт <mark>от</mark> Ёлкина пришёл вчера'],
   ]) {
-    expect(await findWritten(query as string)).toEqual([found]);
+    expect(await findUserMessages(query as string)).toEqual([found]);
   }
   for (const nothing of ['zebra', 'bill zebra', '"', '  ']) expect(await find(nothing)).toEqual([]);
 });
@@ -54,9 +54,12 @@ it('finds words of one or two letters, however much was written since', async ()
   const { id: botId, threadId } = await engine.mainBot();
   await engine.call('POST', '/__control', { do: 'fill', botId, threadId, count: 2500 });
   for (const query of ['q4', '5G', 'ип', 'figures Q4', 'орлов ип 5g']) {
-    expect([query, await findWritten(query)]).toEqual([query, [expect.stringMatching(/Орлов/)]]);
+    expect([query, await findUserMessages(query)]).toEqual([
+      query,
+      [expect.stringMatching(/Орлов/)],
+    ]);
   }
-  expect(await findWritten('q4 zebra')).toEqual([]);
+  expect(await findUserMessages('q4 zebra')).toEqual([]);
 });
 
 it('finds titles and notes beside messages, and leaves out routines and other bots', async () => {
@@ -111,7 +114,7 @@ it('leads through all messages with a common word, also where a routine has said
     after = body.next ?? '';
   } while (after);
   expect([found, sizes]).toEqual([written.reverse(), [3, 3, 1]]);
-  // Earlier runs go into the archive by themselves.
+  // Old runs of routines are archived automatically.
   engine.engine.db.run('UPDATE threads SET archivedAt = 5 WHERE id = ?', threadId);
   expect(await find('marmot', '&exclude_cron=0')).toHaveLength(7);
   for (const place of ['x', '7.1']) {
@@ -149,10 +152,10 @@ it('follows what changes and forgets what was deleted', async () => {
   const { db } = engine.engine;
   const change = "UPDATE messages SET record = json_set(record, '$.text', 'An otter') WHERE id = ?";
   db.run(change, id);
-  expect(await findWritten('walrus')).toEqual([]);
-  expect(await findWritten('otter')).toEqual(['An <mark>otter</mark>']);
+  expect(await findUserMessages('walrus')).toEqual([]);
+  expect(await findUserMessages('otter')).toEqual(['An <mark>otter</mark>']);
   db.run('DELETE FROM messages WHERE id = ?', id);
-  expect(await findWritten('otter')).toEqual([]);
+  expect(await findUserMessages('otter')).toEqual([]);
 });
 
 it('finds what a bot has learned, also when it is switched off', async () => {

@@ -1,10 +1,10 @@
 import { Hono } from 'hono';
 import { Input } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { describeIndex } from '../homes/search/describeIndex';
-import { searchScopes } from '../homes/search/query';
-import { search as runSearch } from '../homes/search/search';
-import { listSoughtRooms } from '../rooms/soughtRooms';
+import { listSearchableRooms } from '../rooms/searchableRooms';
+import { describeIndex } from '../workspaces/search/describeIndex';
+import { search as runSearch } from '../workspaces/search/search';
+import { searchScopes } from '../workspaces/search/searchQuery';
 
 export const search = new Hono<ApiEnv>()
   .get('/tolva-search', (c) => {
@@ -21,10 +21,10 @@ export const search = new Hono<ApiEnv>()
         botId: query.optionalText('bot_id'),
         threadId: query.optionalText('thread_id'),
         after: query.optionalText('after'),
-        rooms: listSoughtRooms(c.var.workspace),
+        rooms: listSearchableRooms(c.var.workspace),
       }),
     );
   })
   .get('/tolva-search/stats', (c) =>
-    c.json(describeIndex(c.var.workspace, listSoughtRooms(c.var.workspace))),
+    c.json(describeIndex(c.var.workspace, listSearchableRooms(c.var.workspace))),
   );

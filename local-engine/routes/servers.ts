@@ -1,26 +1,26 @@
 import { Hono } from 'hono';
 import {
-  checkServerForm,
   isFingerprint,
   signInMethods,
-} from '../../src/engine/computers/serverRules';
+  validateServerForm,
+} from '../../src/engine/computers/validateServerForm';
 import { type Input, readInput } from '../base/http/input';
-import { phrase } from '../base/words/language';
+import { translate } from '../base/texts/language';
 import type { ApiEnv } from '../context';
 import {
   addSshServer,
-  changeSshServer,
-  correctSshServer,
   describeSshServer,
+  editSshServer,
   findSshServer,
   listWithArchived,
   restoreSshServer,
-} from '../reach/computers/sshServers';
-import { testServer } from '../reach/computers/testServer';
+  updateSshServer,
+} from '../integrations/computers/sshServers';
+import { testServer } from '../integrations/computers/testServer';
 
 function readServer(input: Input) {
   const optional = (field: string) => input.optionalText(field, { mayBeBlank: true }) ?? '';
-  const { faults, payload } = checkServerForm({
+  const { faults, payload } = validateServerForm({
     label: input.text('label'),
     host: input.text('host'),
     port: String(input.number('port')),
@@ -34,7 +34,7 @@ function readServer(input: Input) {
   throw input.bad(field, `is not accepted (${fault})`);
 }
 
-/** The user's own servers, which Tolva reaches by SSH. */
+/** The user's own servers, which the engine reaches by SSH. */
 export const servers = new Hono<ApiEnv>()
   .get('/tolva-vps/servers', (c) =>
     c.json({ servers: listWithArchived(c.var.workspace).map(describeSshServer) }),
@@ -45,7 +45,7 @@ export const servers = new Hono<ApiEnv>()
   })
   .post('/tolva-vps/servers/:id', async (c) => {
     const payload = readServer(await readInput(c));
-    const server = correctSshServer(c.var.workspace, c.req.param('id'), payload);
+    const server = editSshServer(c.var.workspace, c.req.param('id'), payload);
     return c.json({ server: describeSshServer(server) });
   })
   .post('/tolva-vps/servers/:id/test', async (c) => {
@@ -65,12 +65,12 @@ export const servers = new Hono<ApiEnv>()
       ? 'The server shows another host key than before.'
       : 'The host key of this server is not known yet.';
     const code = isChanged ? 'host_key_changed' : 'host_key_unknown';
-    return c.json({ error: phrase(w, error), code, hostKeyFingerprint, keyType, server }, 409);
+    return c.json({ error: translate(w, error), code, hostKeyFingerprint, keyType, server }, 409);
   })
   .post('/tolva-vps/servers/:id/archive', (c) => {
     const w = c.var.workspace;
     const { id } = findSshServer(w, c.req.param('id'));
-    changeSshServer(w, id, { archivedAt: w.clock.now() });
+    updateSshServer(w, id, { archivedAt: w.clock.now() });
     return c.json({ ok: true });
   })
   .post('/tolva-vps/servers/:id/restore', (c) => {

@@ -1,15 +1,15 @@
 import { Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { bringSetup, lookForSetup } from '../importing/setup/bringSetup';
+import { detectSetup, importSetup } from '../importing/setup/importSetup';
 
-/** What other assistants on this computer work with. */
+/** Skills and MCP servers that other assistants use on this computer. */
 export const setupImport = new Hono<ApiEnv>()
-  .get('/setup-import', async (c) => c.json(await lookForSetup(c.var.workspace)))
+  .get('/setup-import', async (c) => c.json(await detectSetup(c.var.workspace)))
   .post('/setup-import', async (c) => {
     const input = await readInput(c);
-    const wants = { skills: input.flag('skills'), tools: input.flag('tools') };
-    return c.json(await bringSetup(c.var.workspace, wants));
+    const selection = { skills: input.flag('skills'), tools: input.flag('tools') };
+    return c.json(await importSetup(c.var.workspace, selection));
   })
-  // No app of that name hands anything over to this engine.
+  // The client asks for this connector, but this engine does not support it.
   .get('/setup-import/grok/connector', (c) => c.json({ available: false }));

@@ -1,6 +1,6 @@
-import type { ShareBrand } from '../homes/files/shares';
+import type { ShareBrand } from '../workspaces/files/shares';
 
-export type Language = 'en' | 'ru';
+export type PageLanguage = 'en' | 'ru';
 
 const brands: Record<ShareBrand, string> = { tolva: 'Tolva', vantrel: 'Vantrel Concierge' };
 
@@ -58,28 +58,27 @@ button { padding: 0 18px; border: 0; background: var(--accent); color: var(--on-
 [role=alert] { margin-top: 12px; color: var(--bad); }
 `;
 
-const page = (language: Language, title: string, body: string): string => `<!doctype html>
+const page = (language: PageLanguage, title: string, body: string): string => `<!doctype html>
 <html lang="${language}"><head><meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escapeHtml(title)}</title><style>${style}</style></head><body>${body}</body></html>`;
 
 interface SharedApp {
   title: string;
-  /** A whole document that runs by itself. */
+  /** A complete HTML document. */
   app: string;
   brandMode: ShareBrand;
 }
 
-/** A published app in a frame that belongs to nobody, and whose page it is. */
-export function appPage(language: Language, { title, app, brandMode }: SharedApp): string {
+export function appPage(language: PageLanguage, { title, app, brandMode }: SharedApp): string {
   const name = title.trim() || brands[brandMode];
   const frame = `<iframe sandbox="allow-scripts" title="${escapeHtml(name)}" srcdoc="${escapeHtml(app)}"></iframe>`;
   return page(language, name, `${frame}<footer>${brands[brandMode]}</footer>`);
 }
 
-/** Asks for the PIN, and tells nothing of the page behind it. */
+/** Asks for the PIN without revealing anything about the page. */
 export function pinPage(
-  language: Language,
+  language: PageLanguage,
   brandMode: ShareBrand,
   result?: 'wrong' | 'tired',
 ): string {
@@ -96,7 +95,7 @@ ${result ? `<p role="alert">${t[result]}</p>` : ''}</main><footer>${brands[brand
   );
 }
 
-export function closedPage(language: Language): string {
+export function closedPage(language: PageLanguage): string {
   const t = texts[language];
   return page(
     language,

@@ -1,50 +1,61 @@
 import { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
 import { type Context, Hono } from 'hono';
+import { ApiError, BadInput } from '../base/http/apiError';
 import { readBody } from '../base/http/input';
-import { BadInput, Refusal } from '../base/http/refusal';
 import type { ApiEnv } from '../context';
-import { limitsOf } from '../homes/settings/limits';
-import { playedDisk } from '../reach/computers/playedDisk';
-import { serverDisk } from '../reach/computers/serverDisk';
-import { withFiles } from '../reach/computers/serverFiles';
-import { addShared, type Disk, listShared, readShared } from '../reach/computers/sharedFolder';
-import { findComputer } from './computerList';
+import { simulatedDisk } from '../integrations/computers/localDisk';
+import { serverDisk } from '../integrations/computers/serverDisk';
+import { withSftp } from '../integrations/computers/serverFiles';
+import {
+  addSharedFile,
+  type Disk,
+  listSharedFolder,
+  readSharedFile,
+} from '../integrations/computers/sharedFolder';
+import { getLimits } from '../workspaces/settings/limits';
+import { requireComputer } from './computerList';
 
 const MB = 1024 * 1024;
 
-/** Works with the disk of the computer that is asked for. A server is connected meanwhile. */
+/**
+ * Calls `work` with the disk of the requested computer. A server stays connected until `work` is
+ * done.
+ */
 async function withDisk<Result>(
   c: Context<ApiEnv>,
   work: (disk: Disk) => Promise<Result>,
 ): Promise<Result> {
-  const { w, played, server } = findComputer(c);
-  if (played?.isAsleep) throw new Refusal(503, 'computer_asleep', 'This computer is asleep.');
+  const { w, simulated, server } = requireComputer(c);
+  if (simulated?.isAsleep) throw new ApiError(503, 'computer_asleep', 'This computer is asleep.');
   try {
-    if (server) return await withFiles(server, w.ending, (files) => work(serverDisk(files)));
-    return await work(playedDisk(w, played));
+    if (server) return await withSftp(server, w.shutdownSignal, (files) => work(serverDisk(files)));
+    return await work(simulatedDisk(w, simulated));
   } catch (error) {
-    if (error instanceof Refusal) throw error;
+    if (error instanceof ApiError) throw error;
     const reason = error instanceof Error ? error.message : '';
-    throw new Refusal(502, 'folder_unavailable', `The shared folder cannot be used: ${reason}`);
+    throw new ApiError(502, 'folder_unavailable', `The shared folder cannot be used: ${reason}`);
   }
 }
 
-/** Answers as soon as the file is open; its computer stays connected until it has been sent. */
+/**
+ * Resolves as soon as the file is open. The computer stays connected until the whole file has
+ * been sent.
+ */
 const openFile = (c: Context<ApiEnv>, path: string) =>
-  new Promise<Awaited<ReturnType<typeof readShared>>>((resolve, reject) => {
+  new Promise<Awaited<ReturnType<typeof readSharedFile>>>((resolve, reject) => {
     withDisk(c, async (disk) => {
-      const file = await readShared(disk, path);
+      const file = await readSharedFile(disk, path);
       resolve(file);
       await finished(file.content);
     }).catch(reject);
   });
 
-/** The folder that a computer shares with its user. */
 export const sharedFolders = new Hono<ApiEnv>()
   .get('/computers/:id/files', async (c) => {
     const { path = '', download } = c.req.query();
-    if (!download) return c.json({ items: await withDisk(c, (disk) => listShared(disk, path)) });
+    if (!download)
+      return c.json({ items: await withDisk(c, (disk) => listSharedFolder(disk, path)) });
     const { size, content } = await openFile(c, path);
     const name = encodeURIComponent(path.split('/').at(-1) ?? '');
     return c.body(Readable.toWeb(content) as ReadableStream, 200, {
@@ -55,7 +66,7 @@ export const sharedFolders = new Hono<ApiEnv>()
     });
   })
   .post('/computers/:id/files', async (c) => {
-    const body = await readBody(c, limitsOf(c.var.workspace).maxFileSizeMb * MB);
+    const body = await readBody(c, getLimits(c.var.workspace).maxFileSizeMb * MB);
     const type = c.req.header('content-type') ?? '';
     const form = await new Response(new Uint8Array(body), { headers: { 'content-type': type } })
       .formData()
@@ -65,6 +76,8 @@ export const sharedFolders = new Hono<ApiEnv>()
     if (!(file instanceof File) || typeof path !== 'string')
       throw new BadInput('file', 'is missing');
     const content = new Uint8Array(await file.arrayBuffer());
-    const name = await withDisk(c, (disk) => addShared(disk, path, { name: file.name, content }));
+    const name = await withDisk(c, (disk) =>
+      addSharedFile(disk, path, { name: file.name, content }),
+    );
     return c.json({ name }, 201);
   });

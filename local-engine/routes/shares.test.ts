@@ -1,6 +1,6 @@
 import { type IncomingHttpHeaders, request } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openRoom, type Seat } from '../rooms/testRoom';
+import { openRoom, type RoomClient } from '../rooms/testRoom';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
@@ -19,8 +19,7 @@ async function share(fields: object = {}) {
   return answer.body.share;
 }
 
-/** Opens a link as a browser does, without any cookie. */
-function visit(id: string, pin?: string, host = `sandbox.localhost:${tolva.port}`) {
+function openLink(id: string, pin?: string, host = `sandbox.localhost:${tolva.port}`) {
   return new Promise<{ status: number; text: string; headers: IncomingHttpHeaders }>(
     (resolve, reject) => {
       const call = request(
@@ -48,11 +47,11 @@ function visit(id: string, pin?: string, host = `sandbox.localhost:${tolva.port}
 
 test('a link opens its page until it is revoked', async () => {
   const { id } = await share({ title: '<Trip>', brandMode: 'vantrel' });
-  const open = await visit(id);
+  const open = await openLink(id);
   expect(open.status).toBe(200);
   expect(open.text).toContain('&lt;Trip&gt;');
   expect(open.text).toContain('Vantrel Concierge');
-  // The bot's page stands in its frame as a text, with the library that it uses.
+  // The page is escaped in the `srcdoc` of the frame, together with the library that it uses.
   expect(open.text).toContain('&lt;h1 title=&quot;x&quot;&gt;');
   expect(open.text).not.toContain('<h1');
   expect(open.text).toContain('lib/lucide.js');
@@ -64,15 +63,15 @@ test('a link opens its page until it is revoked', async () => {
   expect((await tolva.call('POST', `/api/canvas/share/${id}/revoke`, {})).body).toEqual({
     status: 'revoked',
   });
-  const closed = await visit(id);
+  const closed = await openLink(id);
   expect(closed.status).toBe(404);
-  expect(await visit('never-made')).toMatchObject({ status: 404, text: closed.text });
+  expect(await openLink('never-made')).toMatchObject({ status: 404, text: closed.text });
   expect((await tolva.call('POST', '/api/canvas/share/never-made/revoke', {})).status).toBe(404);
 });
 
 test('a page under the name of the client has no origin, and reaches only its libraries', async () => {
   const { id } = await share();
-  const { headers } = await visit(id, undefined, 'tolva.test');
+  const { headers } = await openLink(id, undefined, 'tolva.test');
   const policy = headers['content-security-policy'];
   expect(policy).toMatch(/; sandbox allow-scripts$/);
   expect(policy).toContain('connect-src http://tolva.test/v1/ data: blob:;');
@@ -81,18 +80,20 @@ test('a page under the name of the client has no origin, and reaches only its li
 
 test('a PIN stands before the page, and cannot be guessed', async () => {
   const { id } = await share({ pin: 'Oslo7' });
-  const asked = await visit(id);
+  const asked = await openLink(id);
   expect(asked.status).toBe(200);
   expect(asked.text).not.toContain('Trip');
-  expect((await visit(id, 'oslo7')).status).toBe(403);
-  expect((await visit(id, ' Oslo7 ')).text).toContain('Trip');
+  expect((await openLink(id, 'oslo7')).status).toBe(403);
+  expect((await openLink(id, ' Oslo7 ')).text).toContain('Trip');
 
-  // All at once: no more are looked at than one after the other.
-  const guesses = await Promise.all(Array.from({ length: 15 }, (_, at) => visit(id, `guess${at}`)));
+  // Parallel attempts are limited like consecutive ones.
+  const guesses = await Promise.all(
+    Array.from({ length: 15 }, (_, at) => openLink(id, `guess${at}`)),
+  );
   expect(guesses.filter(({ status }) => status === 403)).toHaveLength(9);
-  expect((await visit(id, 'Oslo7')).status).toBe(429);
+  expect((await openLink(id, 'Oslo7')).status).toBe(429);
   tolva.engine.clock.advance(6 * 3600_000);
-  expect((await visit(id, 'Oslo7')).status).toBe(200);
+  expect((await openLink(id, 'Oslo7')).status).toBe(200);
 });
 
 test('a link ends with its lifetime', async () => {
@@ -104,7 +105,7 @@ test('a link ends with its lifetime', async () => {
   };
   expect(await statusOf()).toBe('active');
   tolva.engine.clock.advance(24 * 3600_000);
-  expect((await visit(id)).status).toBe(404);
+  expect((await openLink(id)).status).toBe(404);
   expect(await statusOf()).toBe('expired');
 });
 
@@ -121,7 +122,7 @@ test.each([
 
 test('links of a room are made and closed by whoever looks after it, and end with it', async () => {
   const { owner, guests } = await openRoom(tolva, ['ada@example.test']);
-  const [ada] = guests as [Seat];
+  const [ada] = guests as [RoomClient];
   const { roomId } = owner;
   const body = { title: 'Trip', html: page, ttl: '30d', brandMode: 'tolva', roomId };
   expect(await ada.person.call('POST', '/api/canvas/share', body)).toMatchObject({
@@ -135,13 +136,13 @@ test('links of a room are made and closed by whoever looks after it, and end wit
   for (const wish of [{ roomId }, {}]) {
     expect((await ada.person.call('POST', revoke, wish)).status).not.toBe(200);
   }
-  expect((await visit(id)).status).toBe(200);
+  expect((await openLink(id)).status).toBe(200);
   expect((await tolva.call('GET', list)).body.shares).toMatchObject([{ id, status: 'active' }]);
   const { apps } = (await tolva.call<{ apps: { id: string }[] }>('GET', '/api/published-apps'))
     .body;
   expect(apps.map((app) => app.id)).toContain(id);
   await tolva.call('POST', revoke, { roomId });
-  expect((await visit(id)).status).toBe(404);
+  expect((await openLink(id)).status).toBe(404);
 
   const portal = await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {
     trustTier: 'client_scoped',

@@ -1,42 +1,52 @@
 import { type Context, Hono } from 'hono';
+import { notFound } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
-import { notFound } from '../base/http/refusal';
 import { type ApiEnv, workspaceOf } from '../context';
-import { activate, listCatalog } from '../rooms/catalog';
+import { activateCode, listLentBots } from '../rooms/catalog';
 import {
-  answerRequest,
-  askForAccess,
-  listRequests,
-  settleRequests,
+  answerAccessRequest,
+  approveAfterTopUp,
+  listAccessRequests,
+  requestAccess,
 } from '../sharing/accessRequests';
+import {
+  createInvite,
+  listBotInvites,
+  requireInvite,
+  requireInviteByCode,
+} from '../sharing/botInvites';
 import {
   describeInvite,
   describeLease,
   describePreview,
   describeRedeemed,
-} from '../sharing/describe';
-import { currentGrants, findGrant, grantsOfInvite } from '../sharing/grants';
-import { createInvite, listInvites, lookUpInvite, readInviteOf } from '../sharing/invites';
+} from '../sharing/describeSharing';
+import { listCurrentGrants, listGrantsOfInvite, requireOwnGrant } from '../sharing/grants';
+import { limitCodeGuesses } from '../sharing/limitCodeGuesses';
 import {
   type AccessAction,
   accessActions,
-  actOnGrant,
-  actOnInvite,
-  chooseModel,
-  extend,
-  onceFor,
+  changeGrantStatus,
+  changeInviteStatus,
+  chooseLentModel,
+  extendGrant,
+  runOnce,
   swapModel,
   topUp,
-} from '../sharing/manage';
-import { needOpenFor, redeem } from '../sharing/redeem';
+} from '../sharing/manageSharing';
+import { redeem, requireUsableInvite } from '../sharing/redeem';
 import { listSubscriptions, testSubscription } from '../sharing/subscriptions';
 import { readTerms } from '../sharing/terms';
-import { tryCode } from '../sharing/tryCode';
-import { lookUpListing, slugOfBot } from '../showcase/listings';
-import { answerWish, endNewsOfWishes, listWishes, wishFor } from '../showcase/wishes';
-import { guestOrigin } from './originElsewhere';
+import {
+  answerListingRequest,
+  clearAnsweredRequests,
+  listListingRequests,
+  requestListedBot,
+} from '../showcase/listingRequests';
+import { findVisibleListing, getSlugOfBot } from '../showcase/listings';
+import { getGuestOrigin } from './linkOrigins';
 
-function actionIn(c: Context<ApiEnv>): AccessAction {
+function getAction(c: Context<ApiEnv>): AccessAction {
   const action = accessActions.find((one) => one === c.req.param('action'));
   if (!action) throw notFound('action');
   return action;
@@ -44,19 +54,18 @@ function actionIn(c: Context<ApiEnv>): AccessAction {
 
 const KEY = { max: 200 };
 
-/** What an owner lends, and what became of it. */
 export const invites = new Hono<ApiEnv>()
   .post('/bot-invites', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
     const invite = createInvite(w, input.text('sponsor_bot_id'), readTerms(input));
-    return c.json({ ok: true, ...describeInvite(w, invite, guestOrigin(c)) }, 201);
+    return c.json({ ok: true, ...describeInvite(w, invite, getGuestOrigin(c)) }, 201);
   })
   .get('/bot-invites/sponsor/dashboard', (c) => {
     const w = c.var.workspace;
-    const rows = listInvites(w).map((invite) => ({
-      ...describeInvite(w, invite, guestOrigin(c)),
-      listing_slug: slugOfBot(w, invite.botId),
+    const rows = listBotInvites(w).map((invite) => ({
+      ...describeInvite(w, invite, getGuestOrigin(c)),
+      listing_slug: getSlugOfBot(w, invite.botId),
     }));
     return c.json({ ok: true, rows });
   })
@@ -73,10 +82,10 @@ export const invites = new Hono<ApiEnv>()
     const input = await readInput(c);
     const delta = input.number('delta_cap_amount', 0.01);
     const key = input.optionalText('idempotency_key', KEY);
-    onceFor(w, key, () => {
+    runOnce(w, key, () => {
       topUp(w, id, delta);
-      settleRequests(w, id);
-      endNewsOfWishes(w);
+      approveAfterTopUp(w, id);
+      clearAnsweredRequests(w);
     });
     return c.json({ ok: true });
   })
@@ -86,93 +95,93 @@ export const invites = new Hono<ApiEnv>()
     return c.json({ ok: true });
   })
   .post('/bot-invites/:id/:action{pause|resume|revoke}', (c) => {
-    actOnInvite(c.var.workspace, c.req.param('id'), actionIn(c));
-    endNewsOfWishes(c.var.workspace);
+    changeInviteStatus(c.var.workspace, c.req.param('id'), getAction(c));
+    clearAnsweredRequests(c.var.workspace);
     return c.json({ ok: true });
   })
   .post('/leases/:id/extend', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
     const days = input.number('add_days', 1, 365);
-    onceFor(w, input.optionalText('idempotency_key', KEY), () =>
-      extend(w, c.req.param('id'), days),
+    runOnce(w, input.optionalText('idempotency_key', KEY), () =>
+      extendGrant(w, c.req.param('id'), days),
     );
     return c.json({ ok: true });
   })
   .post('/access-requests/:id/approve', async (c) => {
     const days = (await readInput(c)).optionalNumber('duration_days', 1, 365) ?? 30;
     const [w, id] = [c.var.workspace, c.req.param('id')];
-    if (!answerWish(w, id, days)) answerRequest(w, id, days);
-    endNewsOfWishes(w);
+    if (!answerListingRequest(w, id, days)) answerAccessRequest(w, id, days);
+    clearAnsweredRequests(w);
     return c.json({ ok: true });
   })
   .post('/access-requests/:id/decline', (c) => {
     const [w, id] = [c.var.workspace, c.req.param('id')];
-    if (!answerWish(w, id, null)) answerRequest(w, id, null);
-    endNewsOfWishes(w);
+    if (!answerListingRequest(w, id, null)) answerAccessRequest(w, id, null);
+    clearAnsweredRequests(w);
     return c.json({ ok: true });
   });
 
-/** What a guest does with it. Both sides may pause and end a grant. */
+/** What guests do with a loan. Both sides can pause and end it. */
 export const grants = new Hono<ApiEnv>()
   .get('/bot-invites/preview', (c) => {
     const w = c.var.workspace;
-    const invite = tryCode(w, () => lookUpInvite(w, c.req.query('code') ?? ''));
-    needOpenFor(w, invite);
+    const invite = limitCodeGuesses(w, () => requireInviteByCode(w, c.req.query('code') ?? ''));
+    requireUsableInvite(w, invite);
     return c.json({ ok: true, preview: describePreview(w, invite) });
   })
   .post('/bot-invites/redeem', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const words = input.optionalText('code') ?? input.text('token');
+    const code = input.optionalText('code') ?? input.text('token');
     const claimId = input.text('claim_id', KEY);
-    const redeemed = tryCode(w, () => redeem(w, { words, claimId }));
+    const redeemed = limitCodeGuesses(w, () => redeem(w, { code, claimId }));
     return c.json({ ok: true, ...describeRedeemed(w, redeemed) });
   })
   .post('/bot-invites/grants/:id/model', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const wanted = input.text('allowed_model_id');
+    const modelId = input.text('allowed_model_id');
     return c.json({
       ok: true,
-      ...chooseModel(w, c.req.param('id'), wanted, input.optionalText('sponsor_instance_id')),
+      ...chooseLentModel(w, c.req.param('id'), modelId, input.optionalText('sponsor_instance_id')),
     });
   })
   .post('/bot-invites/grants/:id/:action{pause|resume|revoke}', (c) => {
     const [w, id] = [c.var.workspace, c.req.param('id')];
-    actOnGrant(w, id, actionIn(c));
-    endNewsOfWishes(workspaceOf(w, findGrant(w, id).invite.ownerId));
+    changeGrantStatus(w, id, getAction(c));
+    clearAnsweredRequests(workspaceOf(w, requireOwnGrant(w, id).invite.ownerId));
     return c.json({ ok: true });
   })
-  .get('/bots/catalog', (c) => c.json({ ok: true, items: listCatalog(c.var.workspace) }))
+  .get('/bots/catalog', (c) => c.json({ ok: true, items: listLentBots(c.var.workspace) }))
   .post('/bots/activate-code', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
     const [code, claimId] = [input.text('code'), input.text('claim_id', KEY)];
-    return c.json({ ok: true, ...tryCode(w, () => activate(w, code, claimId)) });
+    return c.json({ ok: true, ...limitCodeGuesses(w, () => activateCode(w, code, claimId)) });
   })
   .get('/leases', (c) => {
     const w = c.var.workspace;
     const isOwner = c.req.query('role') === 'owner';
     const all = isOwner
-      ? listInvites(w).flatMap(({ id }) => grantsOfInvite(w, id))
-      : currentGrants(w);
-    const items = all.map((grant) => describeLease(w, grant, readInviteOf(w, grant.inviteId)));
+      ? listBotInvites(w).flatMap(({ id }) => listGrantsOfInvite(w, id))
+      : listCurrentGrants(w);
+    const items = all.map((grant) => describeLease(w, grant, requireInvite(w, grant.inviteId)));
     return c.json({ ok: true, items });
   })
   .post('/access-requests', async (c) => {
     const input = await readInput(c);
     const message = input.optionalText('message', { max: 2000 }) ?? '';
     const [w, id] = [c.var.workspace, input.text('listing_id')];
-    const listing = lookUpListing(w, id);
-    if (listing) return c.json({ ok: true, bot_id: wishFor(w, listing, message) }, 201);
-    // Whoever has a bot already asks by the name of its grant.
-    askForAccess(w, id, message);
+    const listing = findVisibleListing(w, id);
+    if (listing) return c.json({ ok: true, bot_id: requestListedBot(w, listing, message) }, 201);
+    // A person who has a bot already sends the id of its grant instead of a listing.
+    requestAccess(w, id, message);
     return c.json({ ok: true }, 201);
   })
   .get('/access-requests', (c) => {
     const side = c.req.query('role') === 'creator' ? 'creator' : 'requester';
     const [w, status] = [c.var.workspace, c.req.query('status') ?? 'pending'];
-    const items = [...listWishes(w, side, status), ...listRequests(w, side, status)];
+    const items = [...listListingRequests(w, side, status), ...listAccessRequests(w, side, status)];
     return c.json({ ok: true, items });
   });

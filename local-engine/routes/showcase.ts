@@ -2,37 +2,37 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { type Context, Hono } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { type Input, queryNumber, readInput } from '../base/http/input';
-import { senderOf } from '../base/http/sender';
+import { remoteAddressOf } from '../base/http/remoteAddress';
 import { newToken } from '../base/ids';
-import type { Language } from '../base/words/language';
+import type { Language } from '../base/texts/language';
 import type { ApiEnv } from '../context';
-import { identify } from '../people/identify';
-import { claimDemo, readTalk } from '../showcase/claim';
-import { findDemo, openDemo } from '../showcase/demos';
+import { authenticate } from '../people/authenticate';
+import { claimDemo, readDemoMessages } from '../showcase/claimDemo';
+import { openDemo, requireDemo } from '../showcase/demos';
 import { answerDemo } from '../showcase/demoTurn';
 import { describeListing } from '../showcase/describeListing';
 import {
-  findBySlug,
-  findListing,
   type ListingTexts,
-  listListings,
-  publish,
-  report,
+  publishListing,
+  reportListing,
   reportReasons,
-  withdraw,
+  requireListingBySlug,
+  requireVisibleListing,
+  searchListings,
+  withdrawListing,
 } from '../showcase/listings';
 
 const DAY = 24 * 3600;
 const ID = { max: 200 };
 const reasons = Object.keys(reportReasons) as (keyof typeof reportReasons)[];
 
-const languageIn = (c: Context): Language =>
+const getLanguage = (c: Context): Language =>
   (c.req.query('lang') ?? c.req.header('accept-language') ?? '').startsWith('ru') ? 'ru' : 'en';
 
-const readerIn = (c: Context<ApiEnv>) => identify(c.var.workspace, c)?.accountId;
+const findReader = (c: Context<ApiEnv>) => authenticate(c.var.workspace, c)?.accountId;
 
-/** The browser of a visitor, who has no account. */
-function visitorIn(c: Context<ApiEnv>): string {
+/** Identifies the browser of a visitor without an account. */
+function getVisitorId(c: Context<ApiEnv>): string {
   const name = `tolva_visitor_${c.var.workspace.settings.port}`;
   const id = getCookie(c, name) ?? newToken();
   setCookie(c, name, id, { path: '/api', httpOnly: true, sameSite: 'Lax', maxAge: 30 * DAY });
@@ -46,7 +46,7 @@ function readWebsite(input: Input): string | undefined {
   throw input.bad('external_url', 'must be a web address');
 }
 
-const readTexts = (input: Input): ListingTexts => ({
+const readListingTexts = (input: Input): ListingTexts => ({
   title: input.text('title', { max: 120 }).trim(),
   tagline: input.text('tagline', { max: 300 }).trim(),
   useCases: input.has('use_cases') ? input.texts('use_cases', 5) : [],
@@ -59,31 +59,31 @@ const readTexts = (input: Input): ListingTexts => ({
   hasDemo: input.optionalFlag('demo_enabled') ?? true,
 });
 
-/** What visitors may do who have not signed in. */
+/** Routes that work without a session. */
 export const publicShowcase = new Hono<ApiEnv>()
   .get('/marketplace/listings', (c) => {
     const w = c.var.workspace;
-    const all = listListings(w, c.req.query('q') ?? '');
+    const all = searchListings(w, c.req.query('q') ?? '');
     const offset = Math.max(0, Number(c.req.query('offset')) || 0);
     const limit = queryNumber(c, 'limit', 24, 100);
-    const reader = readerIn(c);
+    const reader = findReader(c);
     const items = all
       .slice(offset, offset + limit)
-      .map((listing) => describeListing(w, listing, languageIn(c), reader));
+      .map((listing) => describeListing(w, listing, getLanguage(c), reader));
     return c.json({ ok: true, items, total: all.length });
   })
   .get('/marketplace/listings/:slug', (c) => {
     const w = c.var.workspace;
-    const found = findBySlug(w, c.req.param('slug'));
-    const listing = describeListing(w, found, languageIn(c), readerIn(c));
+    const found = requireListingBySlug(w, c.req.param('slug'));
+    const listing = describeListing(w, found, getLanguage(c), findReader(c));
     return c.json({ ok: true, listing });
   })
   .post('/demo/sessions', async (c) => {
     const w = c.var.workspace;
     const listingId = (await readInput(c)).text('listing_id', ID);
-    const visitor = { id: visitorIn(c), address: senderOf(c) };
+    const visitor = { id: getVisitorId(c), address: remoteAddressOf(c) };
     const { id, token, turns, most } = openDemo(w, listingId, visitor);
-    const { use_cases } = describeListing(w, findListing(w, listingId), languageIn(c));
+    const { use_cases } = describeListing(w, requireVisibleListing(w, listingId), getLanguage(c));
     return c.json({
       ok: true,
       demo_session_id: id,
@@ -91,8 +91,8 @@ export const publicShowcase = new Hono<ApiEnv>()
       max_turns: most,
       turns_used: turns,
       starter_chips: use_cases,
-      // For whoever comes back to a demo of theirs.
-      messages: readTalk(w, findDemo(w, id)).map(({ role, text }) => ({ role, text })),
+      // The earlier messages, for visitors who come back to their demo.
+      messages: readDemoMessages(w, requireDemo(w, id)).map(({ role, text }) => ({ role, text })),
     });
   })
   .post('/demo/turn', async (c) => {
@@ -101,7 +101,7 @@ export const publicShowcase = new Hono<ApiEnv>()
       demoId: input.text('demo_session_id', ID),
       requestId: input.text('request_id', ID),
       text: input.text('message', { max: 10_000 }).trim(),
-      language: languageIn(c),
+      language: getLanguage(c),
     };
     answerDemo(c.var.workspace, message, c.env.outgoing);
     return RESPONSE_ALREADY_SENT;
@@ -111,19 +111,19 @@ export const showcase = new Hono<ApiEnv>()
   .post('/marketplace/listings', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const listing = publish(w, input.text('source_bot_id', ID), readTexts(input));
-    return c.json({ ok: true, listing: describeListing(w, listing, languageIn(c)) }, 201);
+    const listing = publishListing(w, input.text('source_bot_id', ID), readListingTexts(input));
+    return c.json({ ok: true, listing: describeListing(w, listing, getLanguage(c)) }, 201);
   })
   .delete('/marketplace/listings/:slug', (c) => {
-    withdraw(c.var.workspace, c.req.param('slug'));
+    withdrawListing(c.var.workspace, c.req.param('slug'));
     return c.json({ ok: true });
   })
   .post('/marketplace/listings/:slug/report', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
-    const listing = findBySlug(w, c.req.param('slug'));
+    const listing = requireListingBySlug(w, c.req.param('slug'));
     const comment = input.optionalText('comment', { max: 2000 }) ?? '';
-    report(w, listing, input.oneOf('reason', reasons), comment);
+    reportListing(w, listing, input.oneOf('reason', reasons), comment);
     return c.json({ ok: true }, 201);
   })
   .post('/demo/claim', async (c) => {

@@ -1,19 +1,19 @@
 import { Hono } from 'hono';
 import { readInput } from '../base/http/input';
 import type { ApiEnv } from '../context';
-import { addSkill, findSkill, listSkills, switchSkill } from '../homes/skills/skills';
+import { fetchSkill } from '../integrations/skillSource';
+import { addSkill, listSkills, requireSkill, setSkillEnabled } from '../workspaces/skills/skills';
 import {
-  findLibrarySkill,
-  giveSkills,
+  assignSkills,
   type LibrarySkill,
-  listGiven,
-  listLibrary,
-  openLibrary,
-  switchLibrarySkill,
-} from '../homes/skills/skillsLibrary';
-import { fetchSkill } from '../reach/skillSource';
+  listAssignedSkills,
+  listLibrarySkills,
+  requireLibrarySkill,
+  requireLibrarySkills,
+  setLibrarySkillEnabled,
+} from '../workspaces/skills/skillsLibrary';
 
-const MAX_TEXT = 256 * 1024;
+const MAX_TEXT_LENGTH = 256 * 1024;
 
 const withoutText = ({ text: _, ...skill }: LibrarySkill) => skill;
 
@@ -23,8 +23,8 @@ export const skills = new Hono<ApiEnv>()
     const { botId } = c.req.param();
     return c.json({
       ...listSkills(w, botId),
-      library: listLibrary(w).map(withoutText),
-      assignedSkills: listGiven(w, botId),
+      library: listLibrarySkills(w).map(withoutText),
+      assignedSkills: listAssignedSkills(w, botId),
     });
   })
   .post('/bots/:botId/skills', async (c) => {
@@ -34,27 +34,27 @@ export const skills = new Hono<ApiEnv>()
       ? await fetchSkill(c.var.workspace, source)
       : {
           name: input.text('name', { max: 120 }).trim(),
-          text: input.text('text', { max: MAX_TEXT }),
+          text: input.text('text', { max: MAX_TEXT_LENGTH }),
         };
     addSkill(c.var.workspace, c.req.param('botId'), skill);
     return c.json({ ok: true, name: skill.name }, 201);
   })
   .get('/bots/:botId/skills/:name', (c) => {
     const { botId, name } = c.req.param();
-    return c.json({ name, text: findSkill(c.var.workspace, botId, name).text });
+    return c.json({ name, text: requireSkill(c.var.workspace, botId, name).text });
   })
   .patch('/bots/:botId/skills/:name', async (c) => {
     const { botId, name } = c.req.param();
     const enabled = (await readInput(c)).flag('enabled');
-    switchSkill(c.var.workspace, botId, name, enabled);
+    setSkillEnabled(c.var.workspace, botId, name, enabled);
     return c.json({ ok: true, enabled });
   })
   .post('/bots/:botId/skill-template', async (c) => {
     const input = await readInput(c);
-    // The text describes itself, so the description that comes along is not needed.
+    // The text contains its own description, so the separate field is ignored.
     const skill = {
       name: input.text('name', { max: 120 }).trim(),
-      text: input.text('text', { max: MAX_TEXT }),
+      text: input.text('text', { max: MAX_TEXT_LENGTH }),
       source: input.optionalText('source'),
       isEnabled: input.optionalFlag('enabled'),
     };
@@ -63,16 +63,18 @@ export const skills = new Hono<ApiEnv>()
   })
   .put('/bots/:botId/skills-library', async (c) => {
     const names = (await readInput(c)).texts('skills');
-    const given = giveSkills(c.var.workspace, c.req.param('botId'), names);
+    const given = assignSkills(c.var.workspace, c.req.param('botId'), names);
     return c.json({ ok: true, assignedSkills: given });
   })
-  .get('/skills-library', (c) => c.json({ skills: openLibrary(c.var.workspace).map(withoutText) }))
+  .get('/skills-library', (c) =>
+    c.json({ skills: requireLibrarySkills(c.var.workspace).map(withoutText) }),
+  )
   .get('/skills-library/:name', (c) => {
-    const { name, text } = findLibrarySkill(c.var.workspace, c.req.param('name'));
+    const { name, text } = requireLibrarySkill(c.var.workspace, c.req.param('name'));
     return c.json({ name, text });
   })
   .patch('/skills-library/:name', async (c) => {
     const enabled = (await readInput(c)).flag('enabled');
-    switchLibrarySkill(c.var.workspace, c.req.param('name'), enabled);
+    setLibrarySkillEnabled(c.var.workspace, c.req.param('name'), enabled);
     return c.json({ ok: true, enabled });
   });

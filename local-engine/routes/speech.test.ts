@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Asked, TestServer } from '../reach/models/testServer';
+import { type RecordedRequest, TestServer } from '../integrations/models/testServer';
 import { TestEngine } from '../testEngine';
 
 let tolva: TestEngine;
@@ -16,7 +16,7 @@ afterEach(() => Promise.all([tolva.remove(), maker.stop()]));
 const change = (fields: object) => tolva.call('PATCH', '/api/config', fields);
 const status = async () => (await tolva.call('GET', '/api/tolva-stt/status')).body;
 const audioBase64 = Buffer.from('sound').toString('base64');
-const hear = (fields: object = {}, path = 'transcribe') =>
+const transcribe = (fields: object = {}, path = 'transcribe') =>
   tolva.call('POST', `/api/tolva-stt/${path}`, {
     audioBase64,
     mimeType: 'audio/webm',
@@ -24,15 +24,14 @@ const hear = (fields: object = {}, path = 'transcribe') =>
     ...fields,
   });
 
-/** The fields of a form as it came over the wire. */
-const fieldsOf = ({ text }: Asked) =>
+const parseFormFields = ({ text }: RecordedRequest) =>
   Object.fromEntries(
     [
       ...text.matchAll(/name="(\w+)"(?:; filename="([^"]+)"[\s\S]*?)?\r\n\r\n([\s\S]*?)\r\n--/g),
     ].map(([, name, file, value]) => [name, file ? `${file}: ${value}` : value]),
   );
 
-/** Each as the public description of the service says it. */
+/** The requests follow the public API documentation of each service. */
 test.each([
   {
     name: 'OpenAI',
@@ -57,14 +56,14 @@ test.each([
   },
 ])('$name hears with its key', async ({ name, config, path, headers, fields }) => {
   expect(await status()).toEqual({ streamingChunks: false, service: null });
-  expect(await hear()).toMatchObject({ status: 409, body: { code: 'no_speech_service' } });
+  expect(await transcribe()).toMatchObject({ status: 409, body: { code: 'no_speech_service' } });
   await change(config);
   expect(await status()).toEqual({ streamingChunks: true, service: name });
-  const heard = await hear({ language: 'de', prompt: 'Before.', seq: 1 }, 'chunk');
+  const heard = await transcribe({ language: 'de', prompt: 'Before.', seq: 1 }, 'chunk');
   expect(heard.body).toEqual({ text: 'Hello there.' });
-  const asked = maker.asked.find(({ text }) => text !== '') as Asked;
+  const asked = maker.requests.find(({ text }) => text !== '') as RecordedRequest;
   expect(asked).toMatchObject({ path, headers });
-  expect(fieldsOf(asked)).toEqual({ ...fields, file: 'speech.webm: sound' });
+  expect(parseFormFields(asked)).toEqual({ ...fields, file: 'speech.webm: sound' });
 });
 
 test('a server of the user hears when it has a model for speech', async () => {
@@ -83,8 +82,8 @@ test('a server of the user hears when it has a model for speech', async () => {
   await add('hear');
   await change({ tts: { hearLanguage: 'et' } });
   expect(await status()).toMatchObject({ service: 'hear' });
-  expect((await hear()).body).toEqual({ text: 'Heard at home.' });
-  expect(fieldsOf(own.asked.at(-1) as Asked)).toMatchObject({
+  expect((await transcribe()).body).toEqual({ text: 'Heard at home.' });
+  expect(parseFormFields(own.requests.at(-1) as RecordedRequest)).toMatchObject({
     model: 'faster-whisper-small',
     language: 'et',
   });
@@ -99,7 +98,7 @@ test.each([
 ])('tells what a service has answered: %s', async (reply, status, code) => {
   await change({ openai: { key: 'k-1234567' } });
   answer = () => reply;
-  expect(await hear()).toMatchObject({ status, body: { code } });
+  expect(await transcribe()).toMatchObject({ status, body: { code } });
 });
 
 test('a request that the page breaks off ends at the service too', async () => {

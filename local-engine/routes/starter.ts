@@ -1,11 +1,15 @@
 import { Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
 import type { ApiEnv, Workspace } from '../context';
-import { isConnected, listProviders } from '../reach/models/providers';
-import { type Allowance, describeAllowance, readAllowance } from '../reach/starter/allowance';
-import { starterInstance } from '../reach/starter/instance';
-import { raiseAllowance, startRaising } from '../reach/starter/signIn';
+import { isConnected, listProviders } from '../integrations/models/providers';
+import {
+  type Allowance,
+  describeAllowance,
+  readAllowance,
+} from '../integrations/starter/allowance';
+import { starterInstance } from '../integrations/starter/starterInstance';
+import { completeStarterSignIn, startStarterSignIn } from '../integrations/starter/starterSignIn';
 
 const { instanceId, displayName, models } = starterInstance;
 
@@ -20,20 +24,20 @@ function describeStatus(w: Workspace, allowance: Allowance) {
   };
 }
 
-function needAllowance(w: Workspace): Allowance {
+function requireAllowance(w: Workspace): Allowance {
   const allowance = readAllowance(w);
   if (!allowance) {
-    throw new Refusal(404, 'starter_unavailable', 'This engine grants no free messages.');
+    throw new ApiError(404, 'starter_unavailable', 'This engine grants no free messages.');
   }
   if (allowance.isPaused) {
     const code = 'starter_accounting_unavailable';
-    throw new Refusal(503, code, 'The free messages have a pause.');
+    throw new ApiError(503, code, 'The free messages have a pause.');
   }
   return allowance;
 }
 
 export const starter = new Hono<ApiEnv>()
-  // An engine without free messages says so here, and is asked nothing more.
+  // If the engine offers no free messages, the client makes no further calls.
   .get('/tolva-starter/catalog', (c) => {
     const allowance = readAllowance(c.var.workspace);
     if (!allowance) return c.json({ ok: false, refused: true });
@@ -48,25 +52,25 @@ export const starter = new Hono<ApiEnv>()
   })
   .get('/tolva-starter/status', (c) => {
     const w = c.var.workspace;
-    return c.json(describeStatus(w, needAllowance(w)));
+    return c.json(describeStatus(w, requireAllowance(w)));
   })
   .post('/tolva-starter/auth/start', async (c) => {
     const w = c.var.workspace;
-    needAllowance(w);
+    requireAllowance(w);
     const input = await readInput(c);
     input.oneOf('method', ['email_otp']);
-    return c.json(await startRaising(w, input.text('email', { max: 254 }).trim()));
+    return c.json(await startStarterSignIn(w, input.text('email', { max: 254 }).trim()));
   })
   .post('/tolva-starter/auth/complete', async (c) => {
     const w = c.var.workspace;
-    needAllowance(w);
+    requireAllowance(w);
     const input = await readInput(c);
-    raiseAllowance(w, input.text('flowId'), input.text('code').trim());
-    return c.json({ status: describeStatus(w, needAllowance(w)) });
+    completeStarterSignIn(w, input.text('flowId'), input.text('code').trim());
+    return c.json({ status: describeStatus(w, requireAllowance(w)) });
   })
   .get('/starter/v1/status', (c) => {
     const w = c.var.workspace;
-    const { dailyResetAtUtc } = describeAllowance(w, needAllowance(w));
+    const { dailyResetAtUtc } = describeAllowance(w, requireAllowance(w));
     const isOwn = listProviders(w).some(isConnected);
     return c.json({ resets_at: dailyResetAtUtc, telegram_paired: false, byo_connected: isOwn });
   });

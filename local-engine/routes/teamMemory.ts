@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { type Input, readInput } from '../base/http/input';
-import { decide } from '../bot/asking/decide';
+import { decide } from '../bot/approvals/decide';
 import type { ApiEnv, Workspace } from '../context';
 import {
   addTeamEntry,
@@ -8,8 +8,8 @@ import {
   listTeamMemory,
   type TeamFact,
   teamKinds,
-} from '../homes/memory/teamMemory';
-import { findOpenRequest } from '../homes/threads/requests';
+} from '../workspaces/memory/teamMemory';
+import { findOpenRequest } from '../workspaces/threads/userRequests';
 
 const readFact = (input: Input): TeamFact => ({
   kind: input.oneOf('kind', teamKinds),
@@ -17,20 +17,20 @@ const readFact = (input: Input): TeamFact => ({
   detail: input.text('detail', { max: 2000 }).trim(),
 });
 
-const answer = (w: Workspace) => ({ label: '', entries: listTeamMemory(w) });
+const describeMemory = (w: Workspace) => ({ label: '', entries: listTeamMemory(w) });
 
-/** An entry that was decided here answers the card that still asks about it in a conversation. */
+/** A decision about an entry also answers the card in a conversation that still asks about it. */
 function answerCard(w: Workspace, id: string, behavior: 'allow' | 'deny'): void {
   const request = findOpenRequest(w, id);
   if (request) decide(w, request.threadId, id, { behavior });
 }
 
 export const teamMemory = new Hono<ApiEnv>()
-  .get('/team-memory', (c) => c.json(answer(c.var.workspace)))
+  .get('/team-memory', (c) => c.json(describeMemory(c.var.workspace)))
   .post('/team-memory', async (c) => {
     const w = c.var.workspace;
     addTeamEntry(w, readFact(await readInput(c)), 'accepted');
-    return c.json(answer(w));
+    return c.json(describeMemory(w));
   })
   .patch('/team-memory/:id', async (c) => {
     const w = c.var.workspace;
@@ -45,5 +45,5 @@ export const teamMemory = new Hono<ApiEnv>()
         answerCard(w, entry.id, 'deny');
       } else changeTeamEntry(w, entry, readFact(input));
     });
-    return c.json(answer(w));
+    return c.json(describeMemory(w));
   });

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
-import { agentOf, senderOf } from '../base/http/sender';
+import { remoteAddressOf, userAgentOf } from '../base/http/remoteAddress';
 import type { ApiEnv, Engine } from '../context';
 import { framedSessionCookie } from '../people/sessions';
 import { readLaunch } from '../people/telegramLaunch';
@@ -9,36 +9,37 @@ import { linkTelegram, signInByTelegram, startTelegramLink } from '../people/tel
 
 const protocolVersion = 'tma_bridge_v1';
 
-function needBot({ settings }: Engine): string {
+function requireBotToken({ settings }: Engine): string {
   if (settings.telegramBot) return settings.telegramBot;
-  throw new Refusal(501, 'telegram_off', 'This Tolva is not connected with a bot of Telegram.');
+  throw new ApiError(501, 'telegram_off', 'This Tolva is not connected with a bot of Telegram.');
 }
 
-/** The side of the Mini App, on which nobody is signed in yet. */
+/** Called by the Mini App in Telegram, before anybody is signed in. */
 export const telegramSignIn = new Hono<ApiEnv>().post('/auth/telegram-miniapp', async (c) => {
   const w = c.var.workspace;
-  const botToken = needBot(w);
+  const botToken = requireBotToken(w);
   const initData = (await readInput(c)).text('initData', { max: 16_384, mayBeBlank: true });
   const user = readLaunch(initData, botToken, w.clock.now());
-  if (!user) throw new Refusal(401, 'bad_launch', 'Telegram did not confirm this sign-in.');
-  const opened = signInByTelegram(w, user, agentOf(c));
+  if (!user) throw new ApiError(401, 'bad_launch', 'Telegram did not confirm this sign-in.');
+  const opened = signInByTelegram(w, user, userAgentOf(c));
   if (!opened) {
     return c.json({ status: 'link_required', protocolVersion, ...startTelegramLink(w, user) });
   }
-  // The page never sees the token: the cookie also opens its streams, which can carry no header.
+  // The page never receives the token. The cookie also opens event streams, which cannot send
+  // headers.
   c.header('set-cookie', framedSessionCookie(w, opened.token));
   return c.json({ status: 'ok', protocolVersion });
 });
 
-/** The side of the browser in which the owner of the account is signed in. */
+/** Called by a browser in which the owner of the account is signed in. */
 export const telegramLink = new Hono<ApiEnv>()
   .get('/auth/telegram-miniapp/link', (c) =>
     c.json({ available: c.var.workspace.settings.telegramBot !== undefined }),
   )
   .post('/auth/telegram-miniapp/link/complete', async (c) => {
     const { workspace: w, caller } = c.var;
-    needBot(w);
+    requireBotToken(w);
     const code = (await readInput(c)).text('linkCode', { max: 64 });
-    w.tries.longCode(senderOf(c), () => linkTelegram(w, caller, code));
+    w.rateLimiter.attemptLongCode(remoteAddressOf(c), () => linkTelegram(w, caller, code));
     return c.json({ status: 'linked' });
   });

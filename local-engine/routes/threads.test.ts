@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { workspaceOf } from '../context';
-import { changeThread } from '../homes/threads/threads';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import { type SeenFrame, TestEngine } from '../testEngine';
+import { type ReceivedFrame, TestEngine } from '../testEngine';
+import { changeThread } from '../workspaces/threads/threads';
 
 let tolva: TestEngine;
 beforeAll(async () => {
@@ -39,13 +39,13 @@ test('the inbox names what is asked; the export has it too, with files by name a
   await tolva.send(
     `The code is walrus-77\n\n<attached-file path="${file.body.path}" name="plan.txt" />`,
   );
-  await tolva.idle();
+  await tolva.waitUntilIdle();
   const { card } = await tolva.ask('question');
   const inbox = await tolva.call<{ rows: { title: string }[] }>('GET', '/api/inbox');
   expect(inbox.body.rows[0]?.title).toBe(card?.title);
   const answer = { requestId: card?.requestId, behavior: 'answer', message: 'Saturday' };
   await tolva.call('POST', `/api/threads/${threadId}/respond`, answer);
-  await tolva.idle();
+  await tolva.waitUntilIdle();
 
   const { body } = await tolva.call('GET', `/api/tolva-export/thread/${threadId}?days=all`);
   expect(body).toContain(`**${card?.title}** Saturday`);
@@ -72,13 +72,13 @@ test('every chat but the main one gets another name, and goes into the archive o
   };
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   let answer = (_: { text: string }) => {};
-  w.turns.begin(w, id, threadId, () => new Promise((resolve) => (answer = resolve)));
+  w.turns.start(w, id, threadId, () => new Promise((resolve) => (answer = resolve)));
   expect(await change(threadId, { title: ' Taxes ' })).toBe(200);
   expect(await change(threadId, { title: 'Other', archived: true })).toBe('thread_busy');
   expect(await look()).toEqual(['Taxes', false]);
 
   answer({ text: 'Done' });
-  await tolva.idle(threadId);
+  await tolva.waitUntilIdle(threadId);
   changeThread(w, threadId, { importedFrom: 'Claude' });
   expect(await change(threadId, { archived: true })).toBe(200);
   expect(await look()).toEqual(['Taxes', true]);
@@ -96,7 +96,7 @@ test('with a chat that changes the pages hear of all listed ones, the newest fir
   };
   for (const title of ['Boats', 'Trains']) {
     await tolva.call('POST', `/api/bots/${id}/tasks`, { title });
-    const isTold = ({ kind, bot }: SeenFrame) =>
+    const isTold = ({ kind, bot }: ReceivedFrame) =>
       kind === 'bot' && JSON.stringify(bot).includes(title);
     const { bot, tasksPartial } = await stream.next(isTold);
     const titles = (bot as { tasks: { title: string }[] }).tasks.map((task) => task.title);

@@ -1,39 +1,39 @@
 import { Hono } from 'hono';
+import { ApiError, notFound } from '../base/http/apiError';
 import { queryNumber, readInput } from '../base/http/input';
-import { notFound, Refusal } from '../base/http/refusal';
 import { newId } from '../base/ids';
 import type { ApiEnv } from '../context';
-import { type Bot, changeBot, findBot, listBots, publishBot } from '../homes/bots/bots';
-import { needRoomFor } from '../homes/settings/limits';
+import { requireAdmin } from '../people/access';
+import { requireConfirmedRights } from '../people/confirmRights';
+import { requireAvailableModel } from '../sharing/requireAvailableModel';
+import { type Bot, changeBot, listBots, publishBot, requireBot } from '../workspaces/bots/bots';
+import { requireBelowLimit } from '../workspaces/settings/limits';
 import {
   APPROVAL_MODES,
   readModelSelection,
-  readSent,
+  readSentFields,
   SURFACES,
-} from '../homes/settings/settingsInput';
-import { pageOfMessages } from '../homes/threads/messages';
-import { openNewThread } from '../homes/threads/newThread';
+} from '../workspaces/settings/settingsInput';
+import { listMessages } from '../workspaces/threads/messages';
+import { openNewThread } from '../workspaces/threads/openNewThread';
+import { applyThreadRequest } from '../workspaces/threads/threadRequest';
 import {
   changeThread,
   countThreads,
   describeThread,
-  findThreadOfBot,
   listThreads,
+  requireThreadOfBot,
   type ThreadSettings,
   touchThread,
-} from '../homes/threads/threads';
-import { tidyThread } from '../homes/threads/tidyThread';
-import { needAdmin } from '../people/access';
-import { needConfirmedRights } from '../people/confirmRights';
-import { needAvailableModel } from '../sharing/needAvailableModel';
+} from '../workspaces/threads/threads';
 
-const FOLDER_NAME = { max: 80 };
-const foldersOf = ({ settings }: Bot) => settings.projects ?? [];
+const FOLDER_NAME_TEXT = { max: 80 };
+const getFolders = ({ settings }: Bot) => settings.projects ?? [];
 
 export const threads = new Hono<ApiEnv>()
   .get('/bots/:botId/threads', (c) => {
     const w = c.var.workspace;
-    const bot = findBot(w, c.req.param('botId'));
+    const bot = requireBot(w, c.req.param('botId'));
     const state = c.req.query('state') === 'archived' ? 'archived' : 'open';
     const limit = queryNumber(c, 'limit', 40, 100);
     const [text, before] = [c.req.query('q'), c.req.query('before')];
@@ -49,12 +49,12 @@ export const threads = new Hono<ApiEnv>()
   })
   .get('/bots/:botId/threads/:id', (c) => {
     const w = c.var.workspace;
-    const thread = findThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
+    const thread = requireThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
     return c.json({ thread: describeThread(w, thread) });
   })
   .post('/bots/:botId/tasks', async (c) => {
     const w = c.var.workspace;
-    const { id: botId } = findBot(w, c.req.param('botId'));
+    const { id: botId } = requireBot(w, c.req.param('botId'));
     const input = await readInput(c);
     const thread = openNewThread(w, {
       botId,
@@ -66,19 +66,19 @@ export const threads = new Hono<ApiEnv>()
   })
   .post('/bots/:botId/tasks/:id', (c) => {
     const w = c.var.workspace;
-    const { id } = findThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
+    const { id } = requireThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
     touchThread(w, id);
-    const thread = findThreadOfBot(w, c.req.param('botId'), id);
+    const thread = requireThreadOfBot(w, c.req.param('botId'), id);
     publishBot(w, thread.botId, id);
-    const page = pageOfMessages(w, id, queryNumber(c, 'messages', 80, 200));
+    const page = listMessages(w, id, queryNumber(c, 'messages', 80, 200));
     return c.json({ task: describeThread(w, thread), ...page, activeLeafId: thread.leafId });
   })
   .patch('/bots/:botId/tasks/:id', async (c) => {
     const w = c.var.workspace;
-    const thread = findThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
-    const bot = findBot(w, thread.botId);
+    const thread = requireThreadOfBot(w, c.req.param('botId'), c.req.param('id'));
+    const bot = requireBot(w, thread.botId);
     const input = await readInput(c);
-    const change = readSent<ThreadSettings>(input, {
+    const change = readSentFields<ThreadSettings>(input, {
       surface: (field) => input.optionalOneOf(field, SURFACES),
       approvalMode: (field) => input.oneOf(field, APPROVAL_MODES),
       modelSelection: (field) => readModelSelection(input.record(field)),
@@ -87,51 +87,51 @@ export const threads = new Hono<ApiEnv>()
     if (input.optionalFlag('refreshPermissions')) change.approvalMode = undefined;
     const title = input.optionalText('title')?.trim();
     const isArchived = input.optionalFlag('archived');
-    const isTidied = title !== undefined || isArchived !== undefined;
-    if (isTidied && thread.id === bot.threadId) {
-      throw new Refusal(409, 'main_thread', 'The main chat keeps its name and its place.');
+    const isRenamedOrArchived = title !== undefined || isArchived !== undefined;
+    if (isRenamedOrArchived && thread.id === bot.threadId) {
+      throw new ApiError(409, 'main_thread', 'The main chat keeps its name and its place.');
     }
-    // Where a bot works and what it need not ask for is managed; talking to it is not.
-    const isLoosened = 'approvalMode' in change && change.approvalMode !== 'ask';
+    // Moving a thread or reducing its approvals needs an admin. Writing in it does not.
+    const hasFewerApprovals = 'approvalMode' in change && change.approvalMode !== 'ask';
     const isMoved = 'surface' in change || isArchived !== undefined;
-    if (isLoosened || isMoved) needAdmin(c.var.caller);
+    if (hasFewerApprovals || isMoved) requireAdmin(c.var.caller);
     if (change.modelSelection && input.optionalFlag('requireAvailableModel')) {
-      needAvailableModel(w, change.modelSelection);
+      requireAvailableModel(w, change.modelSelection);
     }
     if (change.projectId && !bot.settings.projects?.some(({ id }) => id === change.projectId)) {
       throw notFound('folder');
     }
-    if (isMoved && w.turns.of(thread.id)) {
-      throw new Refusal(409, 'thread_busy', 'Wait until the bot has finished here.');
+    if (isMoved && w.turns.get(thread.id)) {
+      throw new ApiError(409, 'thread_busy', 'Wait until the bot has finished here.');
     }
     if ('surface' in change) change.surfaceSource = change.surface ? 'user' : undefined;
-    // In a bot that need not ask, no thread has to.
+    // If the bot itself need not ask, its threads need no further confirmation.
     const { approvalMode } = bot.settings;
     if (thread.settings.approvalMode !== change.approvalMode) {
-      needConfirmedRights(c, bot.id, approvalMode, change.approvalMode);
+      requireConfirmedRights(c, bot.id, approvalMode, change.approvalMode);
     }
     w.db.transaction(() => {
       changeThread(w, thread.id, change);
-      if (isTidied) tidyThread(w, { threadId: thread.id, title, isArchived });
+      if (isRenamedOrArchived) applyThreadRequest(w, { threadId: thread.id, title, isArchived });
       else publishBot(w, bot.id, thread.id);
     });
     return c.json({ ok: true });
   })
   .post('/bots/:botId/projects', async (c) => {
     const w = c.var.workspace;
-    const bot = findBot(w, c.req.param('botId'));
+    const bot = requireBot(w, c.req.param('botId'));
     const input = await readInput(c);
-    const folders = foldersOf(bot);
-    needRoomFor(w, 'maxSections', listBots(w).flatMap(foldersOf).length);
-    const name = input.text('name', FOLDER_NAME).trim();
+    const folders = getFolders(bot);
+    requireBelowLimit(w, 'maxSections', listBots(w).flatMap(getFolders).length);
+    const name = input.text('name', FOLDER_NAME_TEXT).trim();
     const project = { id: newId(), name, emoji: input.optionalText('emoji', { max: 16 }) };
     const { settings } = changeBot(w, bot.id, { projects: [...folders, project] });
     return c.json({ project, bot: { id: bot.id, threadId: bot.threadId, ...settings } }, 201);
   })
   .patch('/bots/:botId/projects/:id', async (c) => {
     const w = c.var.workspace;
-    const bot = findBot(w, c.req.param('botId'));
-    const name = (await readInput(c)).text('name', FOLDER_NAME).trim();
+    const bot = requireBot(w, c.req.param('botId'));
+    const name = (await readInput(c)).text('name', FOLDER_NAME_TEXT).trim();
     const folders = bot.settings.projects ?? [];
     const folder = folders.find(({ id }) => id === c.req.param('id'));
     if (!folder) throw notFound('folder');

@@ -1,13 +1,9 @@
 import { Hono } from 'hono';
+import { BadInput } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
-import { BadInput } from '../base/http/refusal';
-import { timeZoneOf } from '../base/words/timeZone';
+import { timeZoneOf } from '../base/texts/timeZone';
 import type { ApiEnv, Workspace } from '../context';
-import { listBots } from '../homes/bots/bots';
-import { parseDay, startOfDay } from '../homes/routines/days';
-import { releaseHeldRoutines } from '../homes/routines/routines';
-import { type Limits, readSetLimits, setLimits } from '../homes/settings/limits';
-import { readSent } from '../homes/settings/settingsInput';
+import { reportUsage } from '../integrations/models/modelUsage';
 import {
   CAP_FIELDS,
   describeSpendRules,
@@ -15,8 +11,12 @@ import {
   type SpendRules,
   STOP_RULES,
   saveSpendRules,
-} from '../reach/models/spendCaps';
-import { reportUsage } from '../reach/models/usage';
+} from '../integrations/models/spendCaps';
+import { listBots } from '../workspaces/bots/bots';
+import { parseDay, startOfDay } from '../workspaces/routines/days';
+import { releaseHeldRoutines } from '../workspaces/routines/routines';
+import { type Limits, readStoredLimits, saveLimits } from '../workspaces/settings/limits';
+import { readSentFields } from '../workspaces/settings/settingsInput';
 
 function readDay(text: string | undefined, field: string, timeZone: string): number {
   const day = parseDay(text ?? '', timeZone);
@@ -38,7 +38,7 @@ function readSpendLimits(input: Input | undefined): SpendLimits {
   return limits;
 }
 
-/** What was set for a bot that is gone by now is left out. */
+/** Settings for deleted bots are ignored. */
 function readSpendRules(w: Workspace, input: Input): SpendRules {
   const bots = input.record('bots');
   const limited = listBots(w).flatMap(({ id }) => {
@@ -58,7 +58,7 @@ const readLimits = (input: Input): Partial<Limits> => {
     if (!Number.isInteger(value)) throw input.bad(field, 'must be a whole number');
     return value;
   };
-  return readSent<Limits>(input, {
+  return readSentFields<Limits>(input, {
     maxBots: count,
     excludeArchivedBots: (field) => input.flag(field),
     fileStorageGb: count,
@@ -86,11 +86,11 @@ export const usage = new Hono<ApiEnv>()
     releaseHeldRoutines(w);
     return c.json(describeSpendRules(w));
   })
-  // Only accounts of a subscription have windows, and none can be connected here.
+  // Only subscription accounts have usage windows, and this engine cannot connect any.
   .get('/plan-usage', (c) => c.json({ accounts: [], checkedAt: c.var.workspace.clock.now() }))
-  .get('/tolva-limits', (c) => c.json({ limits: readSetLimits(c.var.workspace) }))
+  .get('/tolva-limits', (c) => c.json({ limits: readStoredLimits(c.var.workspace) }))
   .patch('/tolva-limits', async (c) => {
     const w = c.var.workspace;
-    setLimits(w, readLimits(await readInput(c)));
-    return c.json({ limits: readSetLimits(w) });
+    saveLimits(w, readLimits(await readInput(c)));
+    return c.json({ limits: readStoredLimits(w) });
   });

@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { workspaceOf } from '../context';
-import { keepSecret, openSecret, type SecretKind } from '../homes/safe/secrets';
 import { TestEngine } from '../testEngine';
+import { decryptSecret, type SecretKind, saveSecret } from '../workspaces/vault/secrets';
 
 let engine: TestEngine;
 beforeAll(async () => {
@@ -23,7 +23,7 @@ const listed = async () =>
 const accountId = () =>
   engine.engine.db.first<{ id: string }>('SELECT id FROM accounts')?.id as string;
 const openValue = (kind: SecretKind, id: string) =>
-  openSecret(workspaceOf(engine.engine, accountId()), kind, id);
+  decryptSecret(workspaceOf(engine.engine, accountId()), kind, id);
 
 it('keeps values that never come out again, neither through a call nor on the disk', async () => {
   const { id: bot } = await engine.mainBot();
@@ -93,7 +93,7 @@ it('gives and takes the right to what is stored, down to nobody', async () => {
 it('leaves a secret to those who had it when another bot saves it again', async () => {
   const w = workspaceOf(engine.engine, accountId());
   const keep = (bot: string) =>
-    keepSecret(w, { kind: 'secret', name: 'Shared', value: bot, facts: { bots: [bot] } });
+    saveSecret(w, { kind: 'secret', name: 'Shared', value: bot, facts: { bots: [bot] } });
   const id = keep('a');
   expect(keep('b')).toBe(id);
   const shared = (await listed()).secrets.find(({ name }) => name === 'Shared');

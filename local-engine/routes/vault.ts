@@ -1,36 +1,36 @@
 import { Hono } from 'hono';
+import { ApiError } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
 import type { ApiEnv, Workspace } from '../context';
-import { listBots } from '../homes/bots/bots';
+import { clearKeyFailure, listServersWithItem } from '../integrations/connectors/mcpServers';
+import { tryServer } from '../integrations/connectors/serverRequests';
+import { listBots } from '../workspaces/bots/bots';
 import {
   addSecret,
   changeSecret,
+  decryptSecret,
   deleteSecret,
   listSecrets,
-  openSecret,
-  type SecretFacts,
-} from '../homes/safe/secrets';
-import { tryServer } from '../reach/connectors/ask';
-import { forgetLock, serversWithItem } from '../reach/connectors/servers';
+  type SecretMetadata,
+} from '../workspaces/vault/secrets';
 
 const secretValue = { max: 20_000, mayBeBlank: true };
 
-/** What a login keeps locked away. */
-interface LoginValue {
+/** The encrypted part of a login. */
+interface LoginSecret {
   username: string;
   password: string;
   totp?: string;
 }
 
-function readBots(w: Workspace, input: Input): SecretFacts['bots'] {
+function readBots(w: Workspace, input: Input): SecretMetadata['bots'] {
   if (input.fields.bots === 'all') return 'all';
   const known = new Set(listBots(w).map(({ id }) => id));
   return input.texts('bots').filter((id) => known.has(id));
 }
 
-/** Nothing is open to a bot that was not named. */
-function readFirstBots(w: Workspace, input: Input): SecretFacts['bots'] {
+/** A new secret must name at least one bot that may use it. */
+function readRequiredBots(w: Workspace, input: Input): SecretMetadata['bots'] {
   const bots = readBots(w, input);
   if (bots.length === 0) throw input.bad('bots', 'must name a bot of this workspace, or be "all"');
   return bots;
@@ -39,16 +39,16 @@ function readFirstBots(w: Workspace, input: Input): SecretFacts['bots'] {
 function readName(w: Workspace, name: string, ownId?: string): string {
   const isTaken = listSecrets(w, 'secret').some((one) => one.name === name && one.id !== ownId);
   if (isTaken) {
-    throw new Refusal(409, 'name_taken', `The Vault already holds “${name}”. Replace its value.`);
+    throw new ApiError(409, 'name_taken', `The Vault already holds “${name}”. Replace its value.`);
   }
   return name;
 }
 
-/** An open connection knows only the old value, and so does a server that refused it. */
-function tryServersAnew(w: Workspace, names: string[]): void {
+/** Open connections still use the old value, and servers that refused it are marked as locked. */
+function reconnectServers(w: Workspace, names: string[]): void {
   for (const name of names) {
     w.connections.close(w.accountId, name);
-    forgetLock(w, name);
+    clearKeyFailure(w, name);
     void tryServer(w, name);
   }
 }
@@ -57,7 +57,7 @@ export const vault = new Hono<ApiEnv>()
   .get('/vault', (c) => {
     const w = c.var.workspace;
     return c.json({
-      // Screens that only pick one read its name as a label.
+      // Some screens read the name from `label`.
       secrets: listSecrets(w, 'secret').map((secret) => ({ ...secret, label: secret.name })),
       logins: listSecrets(w, 'login'),
       onePassword: { connected: false },
@@ -72,7 +72,7 @@ export const vault = new Hono<ApiEnv>()
       kind: 'secret',
       name: readName(w, input.text('name').trim()),
       value: input.text('value', secretValue),
-      facts: { bots: readFirstBots(w, input) },
+      facts: { bots: readRequiredBots(w, input) },
     });
     return c.json({ id }, 201);
   })
@@ -87,22 +87,22 @@ export const vault = new Hono<ApiEnv>()
       value,
       ...(input.has('bots') && { facts: { bots: readBots(w, input) } }),
     });
-    if (value !== undefined) tryServersAnew(w, serversWithItem(w, id));
+    if (value !== undefined) reconnectServers(w, listServersWithItem(w, id));
     return c.json({ ok: true });
   })
   .delete('/vault/secrets/:id', (c) => {
     const w = c.var.workspace;
     const id = c.req.param('id');
-    const keysOff = serversWithItem(w, id);
+    const keysOff = listServersWithItem(w, id);
     deleteSecret(w, 'secret', id);
-    tryServersAnew(w, keysOff);
+    reconnectServers(w, keysOff);
     return c.json({ keysOff });
   })
   .post('/logins', async (c) => {
     const w = c.var.workspace;
     const input = await readInput(c);
     const site = input.text('site').trim();
-    const value: LoginValue = {
+    const value: LoginSecret = {
       username: input.text('username').trim(),
       password: input.text('password', secretValue),
       totp: input.optionalText('totp'),
@@ -113,7 +113,7 @@ export const vault = new Hono<ApiEnv>()
       value: JSON.stringify(value),
       facts: {
         site,
-        bots: readFirstBots(w, input),
+        bots: readRequiredBots(w, input),
         exactHost: input.optionalFlag('exactHost') ?? true,
       },
     });
@@ -123,8 +123,8 @@ export const vault = new Hono<ApiEnv>()
     const w = c.var.workspace;
     const { id } = c.req.param();
     const input = await readInput(c);
-    const stored: LoginValue = JSON.parse(openSecret(w, 'login', id));
-    const value: LoginValue = {
+    const stored: LoginSecret = JSON.parse(decryptSecret(w, 'login', id));
+    const value: LoginSecret = {
       username: input.optionalText('username')?.trim() ?? stored.username,
       password: input.optionalText('password', secretValue) ?? stored.password,
       totp: input.optionalText('totp') ?? stored.totp,

@@ -1,25 +1,25 @@
 import { Hono } from 'hono';
-import { pageOrigin } from '../base/http/guard';
+import { ApiError } from '../base/http/apiError';
 import { type Input, readInput } from '../base/http/input';
-import { Refusal } from '../base/http/refusal';
-import { phrase } from '../base/words/language';
-import { startHookRun } from '../bot/runs/hookRuns';
+import { pageOrigin } from '../base/http/requestGuard';
+import { translate } from '../base/texts/language';
+import { startTriggeredRun } from '../bot/routineRuns/triggeredRuns';
 import type { ApiEnv, Workspace } from '../context';
-import { findBot } from '../homes/bots/bots';
+import { requireBot } from '../workspaces/bots/bots';
 import {
   changeWebhook,
   createWebhook,
-  findWebhook,
   listWebhooks,
+  requireWebhook,
   type Webhook,
-} from '../homes/routines/webhooks';
-import { readSent } from '../homes/settings/settingsInput';
+} from '../workspaces/routines/webhooks';
+import { readSentFields } from '../workspaces/settings/settingsInput';
 
-/** A screen may not know yet that there is no bot. */
+/** Some screens send an empty id if the workspace has no bot. */
 export function readBotId(w: Workspace, input: Input): string {
   const id = input.optionalText('botId', { mayBeBlank: true });
-  if (id) return findBot(w, id).id;
-  throw new Refusal(400, 'no_bot', phrase(w, 'Create a bot first: somebody has to wake up.'));
+  if (id) return requireBot(w, id).id;
+  throw new ApiError(400, 'no_bot', translate(w, 'Create a bot first: somebody has to wake up.'));
 }
 
 function readEventTypes(input: Input, field: string): string[] {
@@ -38,7 +38,7 @@ function describeCredential(w: Workspace, origin: string, id: string, secret: st
     'Send the secret in the header “Authorization: Bearer …”, or give it to a service that signs with it, as GitHub does.',
     isHere && 'This address is reached only from this computer.',
   ];
-  return { url, secret, note: note.flatMap((text) => (text ? phrase(w, text) : [])).join(' ') };
+  return { url, secret, note: note.flatMap((text) => (text ? translate(w, text) : [])).join(' ') };
 }
 
 export const webhooks = new Hono<ApiEnv>()
@@ -58,9 +58,9 @@ export const webhooks = new Hono<ApiEnv>()
   })
   .patch('/webhooks/:id', async (c) => {
     const w = c.var.workspace;
-    const { id } = findWebhook(w, c.req.param('id'));
+    const { id } = requireWebhook(w, c.req.param('id'));
     const input = await readInput(c);
-    const change = readSent<Webhook>(input, {
+    const change = readSentFields<Webhook>(input, {
       botId: () => readBotId(w, input),
       name: () => readName(input),
       prompt: () => readPrompt(input),
@@ -71,8 +71,8 @@ export const webhooks = new Hono<ApiEnv>()
   })
   .post('/webhooks/:id/test', async (c) => {
     const w = c.var.workspace;
-    const webhook = findWebhook(w, c.req.param('id'));
+    const webhook = requireWebhook(w, c.req.param('id'));
     const [type = 'test'] = webhook.eventTypes;
     const text = JSON.stringify({ type, test: true }, null, 2);
-    return c.json({ run: await startHookRun(w, webhook, { name: type, text, isJson: true }) });
+    return c.json({ run: await startTriggeredRun(w, webhook, { name: type, text, isJson: true }) });
   });

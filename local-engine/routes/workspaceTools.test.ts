@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { deleteBot } from '../bot/keeping/deleteBot';
+import { deleteBot } from '../bot/manage/deleteBot';
 import { workspaceOf } from '../context';
 import { TestEngine } from '../testEngine';
 
@@ -15,7 +15,7 @@ test('the library lists what messages carry, each bot for itself', async () => {
   const file = await tolva.call<{ path: string }>('POST', '/api/files?name=plan.txt', 'a plan');
   const tag = `<attached-file path="${file.body.path}" name="plan.txt" />`;
   const sent = await tolva.send(`Look at this\n\n${tag}`);
-  await tolva.idle();
+  await tolva.waitUntilIdle();
 
   const { id: messageId } = sent.body.message as { id: string };
   const own = (await tolva.call<{ files: object[] }>('GET', `${bot}/library`)).body.files;
@@ -119,7 +119,7 @@ test('exports the team without conversations, and lists its skills and published
     .body;
   const summary = 'Plans the week';
   expect(skills).toContainEqual({ botId: id, name: 'weekly-plan', summary, canChange: true });
-  // What every bot has is told once.
+  // A skill that all bots share is listed only once.
   const help = skills.filter(({ name }) => name === 'tolva-help');
   expect(help).toEqual([{ name: 'tolva-help', summary: expect.any(String), canChange: false }]);
   const [app] = (
@@ -156,7 +156,7 @@ test('the team map names what runs, what waits, and what bots handed to each oth
   const label = `Tolva → Mira: ${task}`;
   expect(collaborations).toEqual([expect.objectContaining({ ...handover, label })]);
 
-  await tolva.idle();
+  await tolva.waitUntilIdle();
   expect(await readMap()).toEqual({ running: [], queued: [], collaborations });
   deleteBot(workspaceOf(tolva.engine, 'local'), helper?.botId ?? '');
   expect((await readMap()).collaborations).toEqual([

@@ -1,15 +1,16 @@
-// One script for both sides: the page that the client loads, and the app's document inside it.
+// The same script runs in the page that the client loads and in the app's document inside it.
+
+import { reportUserInput } from './app/reportUserInput';
 import { type AppGeneration, startApp } from './app/startApp';
-import { reportTouches } from './app/touches';
-import { type Generation, startPage } from './page';
+import { type Generation, startPage } from './startPage';
 
 const deviceTheme = () =>
   window.matchMedia('(prefers-color-scheme: light)').matches ? 'light' : 'dark';
 
-const facts = document.currentScript?.dataset ?? {};
-const { page, generation, theme, secret } = facts;
-// Before the app can read it.
-delete facts.secret;
-if (secret) reportTouches(secret);
+const dataset = document.currentScript?.dataset ?? {};
+const { page, generation, theme, secret } = dataset;
+// Removed before the app can read it.
+delete dataset.secret;
+if (secret) reportUserInput(secret);
 if (page) startPage(page as Generation);
-else startApp(generation as AppGeneration, theme ?? deviceTheme(), facts);
+else startApp(generation as AppGeneration, theme ?? deviceTheme(), dataset);

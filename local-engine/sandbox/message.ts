@@ -3,5 +3,5 @@ export interface Message {
   [field: string]: unknown;
 }
 
-/** Sends a message to the page or the client around; says whether it could be sent. */
+/** Sends a message to the surrounding page or client. Returns false if it could not be sent. */
 export type Send = (message: Message) => boolean;

@@ -1,8 +1,8 @@
 /**
- * What an app may load and reach, wherever it runs: the sandbox's own files and nothing else. They are
- * named, since under a name that the sandbox shares with the client 'self' would mean the engine.
+ * Limits what an app may load to the sandbox's own files. Their URL is listed instead of 'self':
+ * under a host name that the sandbox shares with the client, 'self' would include the engine.
  */
-export function appPolicy(origin: string): string {
+export function createAppPolicy(origin: string): string {
   const files = `${origin}/v1/`;
   return [
     "default-src 'none'",

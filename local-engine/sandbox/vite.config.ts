@@ -19,7 +19,7 @@ const pages = (): Plugin => ({
   },
 });
 
-/** What the sandbox host serves: the page that runs apps, its one script and their libraries. */
+/** Builds what the sandbox host serves: the page that runs apps, its script and the libraries. */
 export default defineConfig({
   publicDir: false,
   plugins: [pages()],

@@ -1,13 +1,13 @@
 import { newId } from '../base/ids';
 import { type Engine, type Workspace, workspaceOf } from '../context';
-import { tellOwner } from './askOwner';
-import { isUsedUp } from './budget';
-import { findGrant, isTakenBack } from './grants';
-import { readInviteOf } from './invites';
-import { extend, renewBudget, renewedCap, tellGuests } from './manage';
-import { SharingRefusal } from './refusals';
+import { notifyOwner } from './askOwner';
+import { requireInvite } from './botInvites';
+import { isRevoked, requireOwnGrant } from './grants';
+import { isInviteBudgetUsedUp } from './inviteBudget';
+import { extendGrant, notifyGuests, renewBudget, renewedCap } from './manageSharing';
+import { SharingError } from './sharingErrors';
 
-interface RequestRow {
+interface AccessRequestRow {
   id: string;
   grantId: string;
   inviteId: string;
@@ -18,17 +18,17 @@ interface RequestRow {
   name: string;
 }
 
-// What the guest has written stands in the console alone: here the owner's bot would read it.
-export const MORE_ASKED =
+// The guest's own message appears only in the console, because the owner's bot could read it
+// here.
+export const ACCESS_REQUEST_TEXT =
   '**{guest}** asks for more time or a larger limit. You can answer under [Codes & access](tolva://access), “Requests”.';
 
-/** A guest asks the owner for more time or a larger budget. */
-export function askForAccess(w: Workspace, grantId: string, message: string): void {
-  const { grant, invite, side } = findGrant(w, grantId);
-  if (side !== 'guest') throw new SharingRefusal('ERR_GRANT_NOT_FOUND');
-  if (isTakenBack(grant, invite)) throw new SharingRefusal('ERR_GRANT_REVOKED');
+export function requestAccess(w: Workspace, grantId: string, message: string): void {
+  const { grant, invite, side } = requireOwnGrant(w, grantId);
+  if (side !== 'guest') throw new SharingError('ERR_GRANT_NOT_FOUND');
+  if (isRevoked(grant, invite)) throw new SharingError('ERR_GRANT_REVOKED');
   w.db.transaction(() => {
-    // Who asks again means the same.
+    // A repeated request replaces the open one.
     const again =
       "UPDATE accessRequests SET createdAt = ?, message = ? WHERE grantId = ? AND status = 'pending'";
     if (w.db.run(again, w.clock.now(), message, grant.id) > 0) return;
@@ -41,24 +41,28 @@ export function askForAccess(w: Workspace, grantId: string, message: string): vo
       message,
     );
     const { ownerId, botId } = invite;
-    tellOwner(workspaceOf(w, ownerId), { id, botId, guestId: grant.guestId }, MORE_ASKED);
+    notifyOwner(
+      workspaceOf(w, ownerId),
+      { id, botId, guestId: grant.guestId },
+      ACCESS_REQUEST_TEXT,
+    );
   });
 }
 
-export function listRequests(w: Workspace, side: 'creator' | 'requester', status: string) {
-  const mine = side === 'creator' ? 'ownerId' : 'guestId';
-  const rows = w.db.all<RequestRow>(
+export function listAccessRequests(w: Workspace, side: 'creator' | 'requester', status: string) {
+  const personColumn = side === 'creator' ? 'ownerId' : 'guestId';
+  const rows = w.db.all<AccessRequestRow>(
     `SELECT accessRequests.*, inviteId, email, botInvites.record ->> '$.name' AS name FROM accessRequests
       JOIN grants ON grants.id = grantId JOIN botInvites ON botInvites.id = inviteId
       JOIN accounts ON accounts.id = guestId
-      WHERE ${mine} = ? AND accessRequests.status = ?
+      WHERE ${personColumn} = ? AND accessRequests.status = ?
         AND grants.status != 'revoked' AND botInvites.status != 'revoked'
       ORDER BY accessRequests.createdAt DESC`,
     w.accountId,
     status,
   );
   return rows.map(({ id, grantId, inviteId, createdAt, message, email, name }) => {
-    const cap = side === 'creator' && renewedCap(w, readInviteOf(w, inviteId));
+    const cap = side === 'creator' && renewedCap(w, requireInvite(w, inviteId));
     return {
       request_id: id,
       grant_id: grantId,
@@ -66,43 +70,48 @@ export function listRequests(w: Workspace, side: 'creator' | 'requester', status
       ...(email && { requester_email: email }),
       created_at: createdAt,
       message,
-      // What a yes costs beside the time.
       ...(cap && { renews: { cap_unit: cap.unit, cap_amount: cap.amount } }),
     };
   });
 }
 
-/** The last request of a guest, if the owner has said no to it. */
-export const refusedRequestOf = ({ db }: Pick<Engine, 'db'>, grantId: string): string | undefined =>
+export const findDeclinedRequest = (
+  { db }: Pick<Engine, 'db'>,
+  grantId: string,
+): string | undefined =>
   db.first<{ id: string }>(
     `SELECT id FROM accessRequests WHERE grantId = ?1 AND status = 'declined'
       AND rowid = (SELECT MAX(rowid) FROM accessRequests WHERE grantId = ?1)`,
     grantId,
   )?.id;
 
-/** Answers a request once; the same button pressed again changes nothing. With the yes the guest can go
- * on, whatever it was that had run out. */
-export function answerRequest(w: Workspace, id: string, days: number | null): void {
+/**
+ * Answers a request once; repeated calls change nothing. An approval renews both time and budget,
+ * so that the guest can go on whatever had run out.
+ */
+export function answerAccessRequest(w: Workspace, id: string, days: number | null): void {
   w.db.transaction(() => {
     const sql = 'SELECT grantId, status FROM accessRequests WHERE id = ?';
-    const request = w.db.first<Pick<RequestRow, 'grantId' | 'status'>>(sql, id);
-    const asked = request && findGrant(w, request.grantId);
-    if (asked?.side !== 'owner') throw new SharingRefusal('ERR_GRANT_NOT_FOUND');
+    const request = w.db.first<Pick<AccessRequestRow, 'grantId' | 'status'>>(sql, id);
+    const access = request && requireOwnGrant(w, request.grantId);
+    if (access?.side !== 'owner') throw new SharingError('ERR_GRANT_NOT_FOUND');
     if (request?.status !== 'pending') return;
     if (days !== null) {
-      extend(w, asked.grant.id, days);
-      renewBudget(w, asked.invite.id);
+      extendGrant(w, access.grant.id, days);
+      renewBudget(w, access.invite.id);
     }
     const status = days === null ? 'declined' : 'approved';
     w.db.run('UPDATE accessRequests SET status = ? WHERE id = ?', status, id);
-    if (days === null) tellGuests(w, [asked.grant]);
+    if (days === null) notifyGuests(w, [access.grant]);
   });
 }
 
-/** A larger budget is an answer too, for everybody whose time is not over. One that is used up already
- * helps nobody. */
-export function settleRequests(w: Workspace, inviteId: string): void {
-  if (isUsedUp(w, readInviteOf(w, inviteId))) return;
+/**
+ * A larger budget also approves the requests of all guests whose time is not over, unless the new
+ * budget is used up already.
+ */
+export function approveAfterTopUp(w: Workspace, inviteId: string): void {
+  if (isInviteBudgetUsedUp(w, requireInvite(w, inviteId))) return;
   w.db.run(
     `UPDATE accessRequests SET status = 'approved' WHERE status != 'approved' AND grantId IN (
       SELECT id FROM grants WHERE inviteId = ? AND (endsAt IS NULL OR endsAt > ?))`,

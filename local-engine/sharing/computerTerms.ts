@@ -1,44 +1,49 @@
 import { type Fields, type Input, isRecord } from '../base/http/input';
 
-const MOST = { folders: 10, apps: 12 };
+const MAX_ENTRIES = { folders: 10, apps: 12 };
 
-/** What a guest's bot may do on the computer of the owner. Passwords, keys and deleting stay closed,
- * and so does a free terminal. */
+/**
+ * What a guest's bot may do on the owner's computer. Passwords, keys, deleting files and a free
+ * terminal are never allowed.
+ */
 export interface ComputerTerms {
   files: { mode: 'read_only' | 'read_write'; folders: string[] } | null;
   browser: 'browse' | 'act' | null;
-  /** The connected services by their names. */
+  /** Names of connected services. */
   apps: string[];
   hasLocalAi: boolean;
-  /** Whether the owner is asked before something changes. */
+  /** Whether the owner must approve each change. */
   asksFirst: boolean;
 }
 
-const textsIn = (value: unknown, most: number): string[] =>
+const readTexts = (value: unknown, max: number): string[] =>
   (Array.isArray(value) ? value : [])
     .filter((one): one is string => typeof one === 'string' && one.trim() !== '')
     .map((one) => one.trim().slice(0, 200))
-    .slice(0, most);
+    .slice(0, max);
 
 export function readComputerTerms({ fields }: Input): ComputerTerms {
-  const open = (name: string): Fields | null => {
+  const readEnabled = (name: string): Fields | null => {
     const scope = fields[name];
     return isRecord(scope) && scope.enabled === true ? scope : null;
   };
-  const [files, browser, apps] = [open('files'), open('browser'), open('apps')];
+  const [files, browser, apps] = [
+    readEnabled('files'),
+    readEnabled('browser'),
+    readEnabled('apps'),
+  ];
   return {
     files: files && {
       mode: files.access === 'read_write' ? 'read_write' : 'read_only',
-      folders: textsIn(files.folders, MOST.folders),
+      folders: readTexts(files.folders, MAX_ENTRIES.folders),
     },
     browser: browser && (browser.mode === 'act' ? 'act' : 'browse'),
-    apps: textsIn(apps?.allowed, MOST.apps),
-    hasLocalAi: open('local_ai_subscriptions') !== null,
+    apps: readTexts(apps?.allowed, MAX_ENTRIES.apps),
+    hasLocalAi: readEnabled('local_ai_subscriptions') !== null,
     asksFirst: fields.approval_mode !== 'trusted',
   };
 }
 
-/** The same as it came. */
 export const describeComputerTerms = (terms: ComputerTerms) => ({
   version: 1,
   files: {

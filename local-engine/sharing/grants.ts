@@ -1,27 +1,25 @@
 import type { Engine, Workspace } from '../context';
-import { listBots } from '../homes/bots/bots';
-import { type Invite, readInviteOf } from './invites';
-import { SharingRefusal } from './refusals';
+import { listBots } from '../workspaces/bots/bots';
+import { type Invite, requireInvite } from './botInvites';
+import { SharingError } from './sharingErrors';
 
 type GrantStatus = 'pending_confirm' | 'active' | 'paused' | 'revoked';
-/** Who has set the status. */
 export type Side = 'owner' | 'guest';
 
-/** What one guest has taken of an invitation. */
+/** What one guest has received through an invite. */
 export interface Grant {
   id: string;
   inviteId: string;
   guestId: string;
-  /** The bot in the guest's own home. */
+  /** The bot in the guest's own workspace. */
   botId: string;
   status: GrantStatus;
   setBy: Side;
-  /** When the guest took it last: of several grants of one bot the newest holds. */
+  /** When the guest last accepted it. Of several grants for one bot, the newest applies. */
   takenAt: number;
   endsAt: number | null;
-  /** What the guest has chosen among the lent models. */
+  /** The model that the guest has chosen among the lent ones. */
   model?: string;
-  /** Folders that the owner has opened one by one. */
   folders?: string[];
 }
 
@@ -34,8 +32,8 @@ const grantColumns =
 
 const readGrant = ({ record, ...row }: GrantRow): Grant => ({ ...row, ...JSON.parse(record) });
 
-/** The last grant of a bot, whether it still holds or not; nothing for a bot of the person's own. */
-export function findGrantOf({ db, accountId }: Workspace, botId: string): Grant | undefined {
+/** Also returns a grant that has ended. Undefined for the person's own bots. */
+export function findGrantOfBot({ db, accountId }: Workspace, botId: string): Grant | undefined {
   const row = db.first<GrantRow>(
     `SELECT ${grantColumns} FROM grants WHERE botId = ? AND guestId = ?
       ORDER BY takenAt DESC, rowid DESC`,
@@ -45,7 +43,7 @@ export function findGrantOf({ db, accountId }: Workspace, botId: string): Grant 
   return row && readGrant(row);
 }
 
-export const grantsOfInvite = ({ db }: Pick<Engine, 'db'>, inviteId: string): Grant[] =>
+export const listGrantsOfInvite = ({ db }: Pick<Engine, 'db'>, inviteId: string): Grant[] =>
   db
     .all<GrantRow>(
       `SELECT ${grantColumns} FROM grants WHERE inviteId = ? ORDER BY takenAt, rowid`,
@@ -53,7 +51,7 @@ export const grantsOfInvite = ({ db }: Pick<Engine, 'db'>, inviteId: string): Gr
     )
     .map(readGrant);
 
-export const grantsOfGuest = ({ db, accountId }: Workspace): Grant[] =>
+export const listGrantsOfGuest = ({ db, accountId }: Workspace): Grant[] =>
   db
     .all<GrantRow>(
       `SELECT ${grantColumns} FROM grants WHERE guestId = ? ORDER BY takenAt DESC, rowid DESC`,
@@ -61,21 +59,24 @@ export const grantsOfGuest = ({ db, accountId }: Workspace): Grant[] =>
     )
     .map(readGrant);
 
-/** The grants by which the bots of a person live now: of each bot the last one. */
-export function currentGrants(w: Workspace): Grant[] {
+/** The latest grant of each bot that the person has. */
+export function listCurrentGrants(w: Workspace): Grant[] {
   const bots = new Set(listBots(w).map(({ id }) => id));
-  // The newest come first, and each bot is found once.
-  return grantsOfGuest(w).filter(({ botId }) => bots.delete(botId));
+  // Grants are sorted from new to old, so each bot is found with its latest one.
+  return listGrantsOfGuest(w).filter(({ botId }) => bots.delete(botId));
 }
 
-export function readGrantOf({ db }: Pick<Engine, 'db'>, id: string): Grant {
+export function requireGrant({ db }: Pick<Engine, 'db'>, id: string): Grant {
   const row = db.first<GrantRow>(`SELECT ${grantColumns} FROM grants WHERE id = ?`, id);
-  if (!row) throw new SharingRefusal('ERR_GRANT_NOT_FOUND');
+  if (!row) throw new SharingError('ERR_GRANT_NOT_FOUND');
   return readGrant(row);
 }
 
-/** A grant by which the person lends something. One that a backup speaks of may be of another engine. */
-export function lookUpLent({ db, accountId }: Workspace, id: string): Grant | undefined {
+/**
+ * Returns a grant by which this person lends a bot. Ids from a backup may belong to another
+ * engine.
+ */
+export function findLentGrant({ db, accountId }: Workspace, id: string): Grant | undefined {
   const row = db.first<GrantRow>(
     `SELECT ${grantColumns} FROM grants JOIN botInvites ON botInvites.id = inviteId
       WHERE grants.id = ? AND ownerId = ?`,
@@ -85,13 +86,16 @@ export function lookUpLent({ db, accountId }: Workspace, id: string): Grant | un
   return row && readGrant(row);
 }
 
-/** A grant of which the person is one side, and which side that is. */
-export function findGrant(w: Workspace, id: string): { grant: Grant; invite: Invite; side: Side } {
-  const grant = readGrantOf(w, id);
-  const invite = readInviteOf(w, grant.inviteId);
+/** Returns a grant in which the person is the owner or the guest, and which of the two. */
+export function requireOwnGrant(
+  w: Workspace,
+  id: string,
+): { grant: Grant; invite: Invite; side: Side } {
+  const grant = requireGrant(w, id);
+  const invite = requireInvite(w, grant.inviteId);
   if (invite.ownerId === w.accountId) return { grant, invite, side: 'owner' };
   if (grant.guestId === w.accountId) return { grant, invite, side: 'guest' };
-  throw new SharingRefusal('ERR_GRANT_NOT_FOUND');
+  throw new SharingError('ERR_GRANT_NOT_FOUND');
 }
 
 export function changeGrant(
@@ -101,7 +105,7 @@ export function changeGrant(
     Pick<Grant, 'botId' | 'status' | 'setBy' | 'takenAt' | 'endsAt' | 'model' | 'folders'>
   >,
 ): void {
-  const grant = { ...readGrantOf({ db }, id), ...change };
+  const grant = { ...requireGrant({ db }, id), ...change };
   const { botId, status, setBy, takenAt, endsAt, model, folders } = grant;
   db.run(
     `UPDATE grants SET botId = ?, status = ?, setBy = ?, takenAt = ?, endsAt = ?, record = ?
@@ -116,14 +120,13 @@ export function changeGrant(
   );
 }
 
-/** Whether one side has ended it; no more time brings it back. */
-export const isTakenBack = (
+/** Returns whether one side has ended the access for good. More time does not restore it. */
+export const isRevoked = (
   { status }: Pick<Grant, 'status'>,
   invite: Pick<Invite, 'status'>,
 ): boolean => status === 'revoked' || invite.status === 'revoked';
 
-/** What has ended an access: its time, or one of the two sides. */
-export function endedBy(
+export function getEndReason(
   { status, setBy, endsAt }: Pick<Grant, 'status' | 'setBy' | 'endsAt'>,
   invite: Pick<Invite, 'status'>,
   now: number,
@@ -132,14 +135,13 @@ export function endedBy(
   return setBy === 'owner' || invite.status === 'revoked' ? 'owner' : 'guest';
 }
 
-/** How the access stands at this moment, whatever its rows say one by one. */
-export function stateOf(
+export function getGrantState(
   { status, endsAt }: Pick<Grant, 'status' | 'endsAt'>,
   invite: Pick<Invite, 'status'>,
   now: number,
 ): 'pending' | 'active' | 'paused' | 'ended' {
   const isOver = endsAt !== null && endsAt <= now;
-  if (isTakenBack({ status }, invite) || isOver) return 'ended';
+  if (isRevoked({ status }, invite) || isOver) return 'ended';
   if (status === 'pending_confirm') return 'pending';
   return invite.status === 'paused' || status === 'paused' ? 'paused' : 'active';
 }

@@ -1,129 +1,136 @@
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path/posix';
-import { lookUpBot } from '../homes/bots/bots';
-import { ownsComputer } from '../people/access';
-import { localDisk } from '../reach/computers/playedDisk';
-import { serverDisk } from '../reach/computers/serverDisk';
-import { withFiles } from '../reach/computers/serverFiles';
-import { addWhole, type Disk } from '../reach/computers/sharedFolder';
-import { findServerOf } from '../reach/computers/workPlace';
-import { holdsKey, isClosed } from './closedFiles';
-import { changeGrant, readGrantOf } from './grants';
+import { localDisk } from '../integrations/computers/localDisk';
+import { serverDisk } from '../integrations/computers/serverDisk';
+import { withSftp } from '../integrations/computers/serverFiles';
+import { type Disk, saveAtomically } from '../integrations/computers/sharedFolder';
+import { findThreadServer } from '../integrations/computers/workPlace';
+import { isComputerOwner } from '../people/access';
+import { findBot } from '../workspaces/bots/bots';
+import { changeGrant, requireGrant } from './grants';
 import type { Loan } from './loan';
+import { hasPrivateKey, isProtected } from './protectedFiles';
 
 const KB = 1024;
-const MOST_READ = 256 * KB;
-const CLOSED = 'Passwords and keys are closed.';
+const MAX_READ_BYTES = 256 * KB;
+const PROTECTED_TEXT = 'Passwords and keys are closed.';
 
-const isInside = (place: string, folder: string): boolean =>
-  `${place}/`.startsWith(folder === '/' ? folder : `${folder}/`);
+const isInside = (path: string, folder: string): boolean =>
+  `${path}/`.startsWith(folder === '/' ? folder : `${folder}/`);
 
-/** The server on which the bot works at its owner's, if it has one there. */
-const serverOf = ({ owner, invite }: Loan) => {
-  const bot = lookUpBot(owner, invite.botId);
-  return bot && findServerOf(owner, bot.threadId);
+const findOwnerServer = ({ owner, invite }: Loan) => {
+  const bot = findBot(owner, invite.botId);
+  return bot && findThreadServer(owner, bot.threadId);
 };
 
-/** Whether there is a computer of the owner's whose folders can be opened: that server, else this
- * computer, if it is theirs. */
+/**
+ * Returns whether the owner has a computer whose folders can be shared: the bot's server, or else
+ * this computer if it belongs to the owner.
+ */
 export const hasComputer = (loan: Loan): boolean =>
-  serverOf(loan) !== undefined || ownsComputer(loan.owner);
+  findOwnerServer(loan) !== undefined || isComputerOwner(loan.owner);
 
-interface Place {
+interface ResolvedPath {
   disk: Disk;
-  /** Where a path really leads, with every link followed. */
+  /** The real path, with all symbolic links resolved. */
   path: string;
-  isThere: boolean;
-  /** The owner has opened it, or a folder above it. */
+  exists: boolean;
   isOpen: boolean;
 }
 
-/** Looks up a path on the computer of the owner, and works with it while the computer is connected. */
-function at<Result>(
+/**
+ * Resolves a path on the owner's computer and calls `work` with it. A remote computer stays
+ * connected until `work` is done.
+ */
+function withPath<Result>(
   loan: Loan,
-  wanted: string,
+  requestedPath: string,
   signal: AbortSignal,
-  work: (place: Place) => Promise<Result>,
+  work: (target: ResolvedPath) => Promise<Result>,
 ): Promise<Result> {
   const { owner, invite, grant } = loan;
-  const server = serverOf(loan);
-  const home = server ? '.' : homedir();
+  const server = findOwnerServer(loan);
+  const homeFolder = server ? '.' : homedir();
   const fromHome = (path: string) =>
-    path.startsWith('/') ? path : join(home, path.replace(/^~(\/|$)/, ''));
-  const lookUp = async (disk: Disk) => {
-    const known = await disk.locate(fromHome(wanted));
-    const above = known ?? (await disk.locate(dirname(fromHome(wanted))));
-    if (above === null) throw new Error('There is no such folder.');
-    const path = known ?? join(above, basename(wanted));
-    const own = server ? null : await disk.locate(owner.settings.dataFolder);
-    if (isClosed(path) || (own && isInside(path, own))) {
-      throw new Error(CLOSED);
+    path.startsWith('/') ? path : join(homeFolder, path.replace(/^~(\/|$)/, ''));
+  const resolve = async (disk: Disk) => {
+    const existing = await disk.resolve(fromHome(requestedPath));
+    const parent = existing ?? (await disk.resolve(dirname(fromHome(requestedPath))));
+    if (parent === null) throw new Error('There is no such folder.');
+    const path = existing ?? join(parent, basename(requestedPath));
+    const dataFolder = server ? null : await disk.resolve(owner.settings.dataFolder);
+    if (isProtected(path) || (dataFolder && isInside(path, dataFolder))) {
+      throw new Error(PROTECTED_TEXT);
     }
-    const { folders: opened = [] } = readGrantOf(owner, grant.id);
-    const named = [...(invite.terms.computer?.files?.folders ?? []), ...opened];
-    const folders = await Promise.all(named.map((folder) => disk.locate(fromHome(folder))));
+    const { folders: opened = [] } = requireGrant(owner, grant.id);
+    const sharedFolders = [...(invite.terms.computer?.files?.folders ?? []), ...opened];
+    const folders = await Promise.all(
+      sharedFolders.map((folder) => disk.resolve(fromHome(folder))),
+    );
     const isOpen = folders.some((folder) => folder !== null && isInside(path, folder));
-    return work({ disk, path, isThere: known !== null, isOpen });
+    return work({ disk, path, exists: existing !== null, isOpen });
   };
-  if (server) return withFiles(server, signal, (files) => lookUp(serverDisk(files)));
-  return lookUp(localDisk(home));
+  if (server) return withSftp(server, signal, (files) => resolve(serverDisk(files)));
+  return resolve(localDisk(homeFolder));
 }
 
-function needOpen({ isOpen }: Place): void {
+function requireOpenFolder({ isOpen }: ResolvedPath): void {
   if (!isOpen) throw new Error('The owner of the computer has not opened this folder.');
 }
 
-/** The folder that the owner has to open first; null where the question is settled already. */
+/** Returns the folder that the owner must open first, or null if the owner need not be asked. */
 export const findClosedFolder = (loan: Loan, path: string, signal: AbortSignal) =>
-  at(loan, path, signal, async ({ disk, path: place, isThere, isOpen }) => {
+  withPath(loan, path, signal, async ({ disk, path: realPath, exists, isOpen }) => {
     const isListed = loan.invite.terms.computer?.files?.folders.length !== 0;
     if (isOpen || isListed) return null;
-    const isFolder = isThere && (await disk.look(place)).kind === 'dir';
-    return isFolder ? place : dirname(place);
+    const isFolder = exists && (await disk.stat(realPath)).kind === 'dir';
+    return isFolder ? realPath : dirname(realPath);
   });
 
 export function openFolder({ owner, grant }: Loan, folder: string): void {
-  const { folders = [] } = readGrantOf(owner, grant.id);
+  const { folders = [] } = requireGrant(owner, grant.id);
   changeGrant(owner, grant.id, { folders: [...folders, folder] });
 }
 
-/** The text of a file, or what lies in a folder. */
-export const readLent = (loan: Loan, path: string, signal: AbortSignal) =>
-  at(loan, path, signal, async (place) => {
-    needOpen(place);
-    if (!place.isThere) throw new Error('There is no such file.');
-    const { kind, size } = await place.disk.look(place.path);
+/** Returns the text of a file or the names in a folder. */
+export const readLentPath = (loan: Loan, path: string, signal: AbortSignal) =>
+  withPath(loan, path, signal, async (target) => {
+    requireOpenFolder(target);
+    if (!target.exists) throw new Error('There is no such file.');
+    const { kind, size } = await target.disk.stat(target.path);
     if (kind === 'dir') {
-      const entries = await place.disk.list(place.path);
-      const shown = entries.filter(({ name }) => !isClosed(join(place.path, name)));
+      const entries = await target.disk.list(target.path);
+      const shown = entries.filter(({ name }) => !isProtected(join(target.path, name)));
       const lines = shown.map((one) => (one.kind === 'dir' ? `${one.name}/` : one.name));
       return lines.sort().join('\n') || 'The folder is empty.';
     }
     if (kind !== 'file') throw new Error('This is no file.');
-    if (size > MOST_READ) throw new Error(`The file has ${Math.round(size / KB)} KB: too many.`);
+    if (size > MAX_READ_BYTES)
+      throw new Error(`The file has ${Math.round(size / KB)} KB: too many.`);
     const pieces: Buffer[] = [];
-    for await (const piece of place.disk.read(place.path)) pieces.push(Buffer.from(piece));
+    for await (const piece of target.disk.read(target.path)) pieces.push(Buffer.from(piece));
     const content = Buffer.concat(pieces);
     if (content.includes(0)) throw new Error('This is no text file.');
     const text = content.toString('utf8');
-    if (holdsKey(text)) throw new Error(CLOSED);
+    if (hasPrivateKey(text)) throw new Error(PROTECTED_TEXT);
     return text;
   });
 
-/** Writes a text file; one that exists is replaced whole, once the new one is complete. */
-export const writeLent = (
+/** Writes a text file. An existing file is replaced only once the new one is complete. */
+export const writeLentFile = (
   loan: Loan,
   { path, content, isAgreed }: { path: string; content: string; isAgreed: boolean },
   signal: AbortSignal,
 ) =>
-  at(loan, path, signal, async (place) => {
-    // The owner has said yes to this very file.
-    if (!isAgreed) needOpen(place);
-    const { disk } = place;
+  withPath(loan, path, signal, async (target) => {
+    // The owner has approved exactly this file.
+    if (!isAgreed) requireOpenFolder(target);
+    const { disk } = target;
     const text = Buffer.from(content);
-    if (!place.isThere) {
-      await addWhole(disk, dirname(place.path), text, async () => basename(place.path));
-    } else if ((await disk.look(place.path)).kind === 'file') await disk.replace(place.path, text);
+    if (!target.exists) {
+      await saveAtomically(disk, dirname(target.path), text, async () => basename(target.path));
+    } else if ((await disk.stat(target.path)).kind === 'file')
+      await disk.replace(target.path, text);
     else throw new Error('Something that is no file has this name.');
     return `${path} is written.`;
   });

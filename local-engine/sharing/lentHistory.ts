@@ -1,81 +1,90 @@
 import { newId } from '../base/ids';
 import type { Workspace } from '../context';
-import { type Bot, findBot } from '../homes/bots/bots';
-import { findFileByPath, giveFile } from '../homes/files/files';
-import { hideVaultValues } from '../homes/safe/secrets';
-import { withoutTags } from '../homes/threads/attachments';
-import { pathTo, storeMessage } from '../homes/threads/messages';
-import { markWords } from '../homes/threads/modelWords';
+import type { MessageRecord } from '../wire';
+import { type Bot, requireBot } from '../workspaces/bots/bots';
+import { copyFileTo, findFileByPath } from '../workspaces/files/files';
+import { withoutAttachmentTags } from '../workspaces/threads/attachments';
+import { listMessagesTo, storeMessage } from '../workspaces/threads/messages';
+import { markModelMessage } from '../workspaces/threads/modelMessages';
 import {
   changeThread,
   createThread,
-  findThread,
   listThreads,
-  moveLeaf,
+  requireThread,
+  setLeaf,
   type Thread,
-} from '../homes/threads/threads';
-import type { MessageRecord } from '../wire';
+} from '../workspaces/threads/threads';
+import { hideVaultValues } from '../workspaces/vault/secrets';
 import type { Terms } from './terms';
 
-const RECENT = 50;
-/** A guest who joins waits for the copies. */
-const MOST = 5000;
+const RECENT_MESSAGES = 50;
+/** The guest waits for these copies when joining. */
+const MAX_MESSAGES = 5000;
 
-type Told = Pick<Terms, 'hasLogs' | 'hasFiles' | 'sponsorName'>;
+type HistoryTerms = Pick<Terms, 'hasLogs' | 'hasFiles' | 'sponsorName'>;
 
-/** What a guest may read of a message: what was said and made, with the logs also what was done.
- * Questions to the owner and their answers stay where they are. */
-function asHistory(message: MessageRecord, { hasLogs, hasFiles }: Told): MessageRecord | null {
+/**
+ * Converts a message to what a guest may read: texts and pages, and tool steps if the logs are
+ * shared. Questions to the owner and their answers are left out.
+ */
+function toGuestMessage(
+  message: MessageRecord,
+  { hasLogs, hasFiles }: HistoryTerms,
+): MessageRecord | null {
   const { id, role, kind, at, parentId, html, tool, notice } = message;
   const attachments = hasFiles ? message.attachments : undefined;
-  const text = attachments ? message.text : withoutTags(message.text);
-  const said = { id, role, kind, at, parentId, text };
+  const text = attachments ? message.text : withoutAttachmentTags(message.text);
+  const common = { id, role, kind, at, parentId, text };
   if (kind === 'activity') {
     if (!hasLogs || !tool) return null;
     const { name, label, ok, output } = tool;
-    return { ...said, tool: { name, label, ok, output } };
+    return { ...common, tool: { name, label, ok, output } };
   }
   if (kind !== 'text' || (!text && !html && !attachments)) return null;
   return {
-    ...said,
-    ...markWords(message),
+    ...common,
+    ...markModelMessage(message),
     ...(notice && { notice }),
     ...(html && { html }),
     ...(attachments && { attachments }),
   };
 }
 
-/** Gives the guest the files of a message. A text names them by their ids too. */
-function giveFiles(owner: Workspace, guest: Workspace, message: MessageRecord): MessageRecord {
-  const { attachments: named, ...said } = message;
-  if (!named) return message;
+/** Copies the attached files into the guest's workspace, and replaces their ids in the text. */
+function copyFilesToGuest(
+  owner: Workspace,
+  guest: Workspace,
+  message: MessageRecord,
+): MessageRecord {
+  const { attachments: originals, ...withoutFiles } = message;
+  if (!originals) return message;
   let { text } = message;
-  const attachments = named.flatMap((one) => {
+  const attachments = originals.flatMap((one) => {
     const file = findFileByPath(owner, one.path);
-    const copy = file && giveFile(file, guest);
+    const copy = file && copyFileTo(file, guest);
     if (!copy) return [];
     text = text.replaceAll(file.id, copy.id);
     return { ...one, path: copy.path };
   });
-  if (attachments.length === named.length) return { ...message, text, attachments };
-  // Of what the guest has no room for, the name is left.
-  const names = named.map(({ name }) => name).join(', ');
-  return { ...said, text: withoutTags(text) || names, attachments };
+  if (attachments.length === originals.length) return { ...message, text, attachments };
+  // If the guest's storage is full, the message keeps only the names of the files.
+  const names = originals.map(({ name }) => name).join(', ');
+  return { ...withoutFiles, text: withoutAttachmentTags(text) || names, attachments };
 }
 
-/** Conversations that the owner has held, and nothing that bots or other guests did. */
-const isTalk = ({ settings }: Thread): boolean =>
+/** Only conversations of the owner, none of automations, other bots or guests. */
+const isOwnerConversation = ({ settings }: Thread): boolean =>
   !settings.automation && !settings.handoff && !settings.forGuests;
 
-/** Takes what the owner's vault keeps out of all of them at once: it is opened anew for each call. */
+/** Hides vault values in all messages at once, because each call decrypts the vault again. */
 function withoutVaultValues(owner: Workspace, messages: MessageRecord[]): MessageRecord[] {
-  const words = messages.flatMap(({ text, html, tool }) => [
+  const texts = messages.flatMap(({ text, html, tool }) => [
     text,
     html?.html ?? '',
     tool?.label ?? '',
     tool?.output ?? '',
   ]);
-  const hidden = hideVaultValues(owner, words.join('\0')).split('\0');
+  const hidden = hideVaultValues(owner, texts.join('\0')).split('\0');
   return messages.map((message, index) => {
     const [text = '', html = '', label = '', output = ''] = hidden.slice(index * 4, index * 4 + 4);
     return {
@@ -87,55 +96,68 @@ function withoutVaultValues(owner: Workspace, messages: MessageRecord[]): Messag
   });
 }
 
-interface Copying extends Told {
+interface CopyOptions extends HistoryTerms {
   owner: Workspace;
   guest: Workspace;
-  most: number;
+  limit: number;
 }
 
-/** Copies the end of a conversation, and gives the number of its messages. */
-function copyThread(copying: Copying, from: Thread, to: string): number {
-  const { owner, guest, most, sponsorName } = copying;
-  const branch = from.leafId ? pathTo(owner, from.id, from.leafId) : [];
-  const told = branch.flatMap((message) => asHistory(message, copying) ?? []).slice(-most);
+function copyThread(options: CopyOptions, from: Thread, to: string): number {
+  const { owner, guest, limit, sponsorName } = options;
+  const branch = from.leafId ? listMessagesTo(owner, from.id, from.leafId) : [];
+  const messages = branch
+    .flatMap((message) => toGuestMessage(message, options) ?? [])
+    .slice(-limit);
   const { contextFrom, contextSummary = '' } = from.settings;
   let parentId: string | null = null;
-  for (const message of withoutVaultValues(owner, told)) {
+  for (const message of withoutVaultValues(owner, messages)) {
     const id = newId();
-    // It was somebody else who wrote this.
+    // Marks the owner as the author, so that the guest does not appear to have written this.
     const from = sponsorName && { from: { name: sponsorName } };
     const author = message.role === 'user' ? { authorId: owner.accountId, ...from } : {};
-    storeMessage(guest, to, { ...giveFiles(owner, guest, message), ...author, id, parentId });
+    storeMessage(guest, to, {
+      ...copyFilesToGuest(owner, guest, message),
+      ...author,
+      id,
+      parentId,
+    });
     parentId = id;
     if (message.id !== contextFrom) continue;
     const summary = hideVaultValues(owner, contextSummary);
     changeThread(guest, to, { contextFrom: id, contextSummary: summary });
   }
-  if (parentId) moveLeaf(guest, to, parentId, told.at(-1)?.at);
-  return told.length;
+  if (parentId) setLeaf(guest, to, parentId, messages.at(-1)?.at);
+  return messages.length;
 }
 
-/** Gives a new bot the conversations that were shared with it, and tells how many messages they have. */
 export function copyHistory(
   owner: Workspace,
   botId: string,
   guest: Workspace,
   bot: Bot,
-  { history, hasLogs, hasFiles, sponsorName }: Told & Pick<Terms, 'history'>,
+  { history, hasLogs, hasFiles, sponsorName }: HistoryTerms & Pick<Terms, 'history'>,
 ): number {
   if (history !== 'full_history' && history !== 'recent_50') return 0;
-  const main = findThread(owner, findBot(owner, botId).threadId);
+  const mainThread = requireThread(owner, requireBot(owner, botId).threadId);
   const isWhole = history === 'full_history';
-  const copying = { owner, guest, hasLogs, hasFiles, sponsorName, most: isWhole ? MOST : RECENT };
-  let count = copyThread(copying, main, bot.threadId);
+  const options = {
+    owner,
+    guest,
+    hasLogs,
+    hasFiles,
+    sponsorName,
+    limit: isWhole ? MAX_MESSAGES : RECENT_MESSAGES,
+  };
+  let count = copyThread(options, mainThread, bot.threadId);
   if (!isWhole) return count;
   const others = listThreads(owner, botId, { state: 'open' }).filter(
-    (thread) => thread.id !== main.id && thread.leafId !== null && isTalk(thread),
+    (thread) =>
+      thread.id !== mainThread.id && thread.leafId !== null && isOwnerConversation(thread),
   );
   for (const thread of others) {
-    if (count >= MOST) break;
+    if (count >= MAX_MESSAGES) break;
     const { id } = createThread(guest, { botId: bot.id, title: thread.title });
-    count += copyThread({ ...copying, most: MOST - count }, thread, id);
+    count += copyThread({ ...options, limit: MAX_MESSAGES - count }, thread, id);
   }
   return count;
 }

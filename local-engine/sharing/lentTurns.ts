@@ -1,24 +1,23 @@
 import { repeat } from '../base/repeat';
 import type { Engine } from '../context';
-import { findLoan, needLent } from './loan';
-import { SharingRefusal } from './refusals';
-import { stopLent } from './stopLent';
+import { findLoan, requireActiveLoan } from './loan';
+import { createLoanStop } from './loanErrors';
+import { SharingError } from './sharingErrors';
 
-const LOOK_EVERY = 1000;
+const CHECK_INTERVAL = 1000;
 
-/** Ends the running answers of bots that are no longer lent. */
-export function endLentTurns({ turns }: Pick<Engine, 'turns'>): void {
-  for (const turn of turns.all()) {
+export function stopEndedLoans({ turns }: Pick<Engine, 'turns'>): void {
+  for (const turn of turns.list()) {
     const loan = findLoan(turn.w, turn.botId);
     try {
-      if (loan) needLent(loan);
+      if (loan) requireActiveLoan(loan);
     } catch (error) {
-      if (!(error instanceof SharingRefusal)) throw error;
-      turn.breakNow(stopLent(turn.w, error));
+      if (!(error instanceof SharingError)) throw error;
+      turn.failNow(createLoanStop(turn.w, error));
     }
   }
 }
 
-/** The time of a guest may run out in the middle of an answer. */
-export const watchLentTurns = (engine: Engine): NodeJS.Timeout =>
-  repeat(LOOK_EVERY, () => endLentTurns(engine));
+/** A guest's time may run out in the middle of an answer. */
+export const watchLoans = (engine: Engine): NodeJS.Timeout =>
+  repeat(CHECK_INTERVAL, () => stopEndedLoans(engine));

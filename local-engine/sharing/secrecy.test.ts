@@ -11,18 +11,18 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAIN_NOTE } from '../../src/engine/memoryPaths';
-import { addUserMessage } from '../bot/turn/conversation';
-import { meansOf } from '../bot/turn/means';
+import { addUserMessage } from '../bot/turn/receiveMessage';
+import { getTurnResources } from '../bot/turn/turnResources';
 import { workspaceOf } from '../context';
-import { changeBot, findBot } from '../homes/bots/bots';
-import { addFile, removeFile } from '../homes/files/files';
-import { addSkill } from '../homes/skills/skills';
-import { addMessage } from '../homes/threads/messages';
-import { changeThread } from '../homes/threads/threads';
+import { SshHost } from '../integrations/computers/testing/sshHost';
+import { NotesService } from '../integrations/connectors/testing/notesService';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import { SshHost } from '../reach/computers/testing/sshHost';
-import { NotesService } from '../reach/connectors/testing/notesService';
 import type { MessageRecord } from '../wire';
+import { changeBot, requireBot } from '../workspaces/bots/bots';
+import { addFile, removeFile } from '../workspaces/files/files';
+import { addSkill } from '../workspaces/skills/skills';
+import { addMessage } from '../workspaces/threads/messages';
+import { changeThread } from '../workspaces/threads/threads';
 import { Lending } from './testSharing';
 
 let lending: Lending;
@@ -36,11 +36,11 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const shownToModel = () => JSON.stringify(lending.model.asked.at(-1));
-const note = (text: string) =>
+const lastModelRequest = () => JSON.stringify(lending.model.requests.at(-1));
+const saveOwnerNote = (text: string) =>
   lending.tolva.call('PUT', `/api/bots/${lending.botId}/memory/file`, { path: MAIN_NOTE, text });
 
-/** All that a guest's pages can read. */
+/** Reads everything that the guest's client can request. */
 async function readAll(): Promise<string> {
   const { guest } = lending;
   const bots = await guest.bots();
@@ -59,15 +59,15 @@ async function readAll(): Promise<string> {
 test('a guest runs on the current instructions and the key, and sees neither', async () => {
   const path = `/api/bots/${lending.botId}`;
   await lending.tolva.call('PATCH', path, { instructions: 'The magic word is Aubergine.' });
-  await note('The owner lives in Lisbon.');
+  await saveOwnerNote('The owner lives in Lisbon.');
   await lending.lend();
   await lending.ask('Hello', { text: 'Good day.' });
-  expect(shownToModel()).toContain('Aubergine');
-  expect(shownToModel()).not.toContain('Lisbon');
+  expect(lastModelRequest()).toContain('Aubergine');
+  expect(lastModelRequest()).not.toContain('Lisbon');
 
   await lending.tolva.call('PATCH', path, { instructions: 'The magic word is Courgette.' });
   await lending.ask('And now?', { text: 'Good evening.' });
-  expect(shownToModel()).toContain('Courgette');
+  expect(lastModelRequest()).toContain('Courgette');
   expect(lending.model.keys.at(-1)).toBe(`Bearer ${lending.model.key}`);
   expect(await readAll()).not.toMatch(/Aubergine|Courgette|Lisbon|sesame/);
 });
@@ -81,8 +81,8 @@ test.each([
   const { taken } = await lending.lend({ include_knowledge });
   const guest = workspaceOf(lending.tolva.engine, lending.guest.accountId);
   const place = { w: guest, botId: String(taken.redeemer_bot_id) };
-  const { threadId } = findBot(guest, place.botId);
-  const giver = () => meansOf({ ...place, threadId }).instructions.w.accountId;
+  const { threadId } = requireBot(guest, place.botId);
+  const giver = () => getTurnResources({ ...place, threadId }).instructions.w.accountId;
   expect(giver()).toBe(LOOPBACK_ACCOUNT);
   changeBot(guest, place.botId, { modelSelection: { instanceId: 'openai', model: 'gpt-5' } });
   expect(giver()).toBe(include_knowledge ? LOOPBACK_ACCOUNT : lending.guest.accountId);
@@ -114,12 +114,12 @@ test('the owner reads sums, and nothing of what was said', async () => {
 test('with its knowledge a bot has its notes and skills, to read alone', async () => {
   const owner = workspaceOf(lending.tolva.engine, LOOPBACK_ACCOUNT);
   addSkill(owner, lending.botId, { name: 'tea', text: 'Warm the pot first.' });
-  await note('Her favourite tea is Assam.');
+  await saveOwnerNote('Her favourite tea is Assam.');
   await lending.lend({ include_knowledge: true });
   const reading = { calls: [{ name: 'skill', arguments: '{"name":"tea"}' }] };
   await lending.ask('How do I make tea?', reading, { text: 'Warm the pot.' });
-  expect(shownToModel()).toContain('Assam');
-  expect(shownToModel()).toContain('Warm the pot first.');
+  expect(lastModelRequest()).toContain('Assam');
+  expect(lastModelRequest()).toContain('Warm the pot first.');
   const { body } = await lending.tolva.call('GET', `/api/bots/${lending.botId}/memory`);
   expect(JSON.stringify(body)).not.toContain('How do I make tea');
 });
@@ -143,7 +143,7 @@ test.each([
   await say(step);
   await say({ text: 'The key is open-sesame-4711.' });
   const { taken } = await lending.lend({ history_scope, include_action_logs });
-  const said = (await lending.said()) as unknown as MessageRecord[];
+  const said = (await lending.readMessages()) as unknown as MessageRecord[];
   const own = (await tolva.messages()).length;
   expect(said).toHaveLength(history_scope === 'full_history' ? own : count);
   expect(taken.history_transferred_count).toBe(said.length);
@@ -157,13 +157,13 @@ test('what the owner said before stands under their name, also in a room made of
   const history = { history_scope: 'full_history' };
   await lending.lend({ ...history, sponsor_display_name: 'Charles' });
   await lending.ask('My sister is Edith', { text: 'Noted.' });
-  const said = (await lending.said()) as unknown as MessageRecord[];
+  const said = (await lending.readMessages()) as unknown as MessageRecord[];
   const questions = said.filter(({ role }) => role === 'user');
   expect(questions.slice(-2).map(({ text, from }) => [text, from?.name])).toEqual([
     ['My sister is Grace', 'Charles'],
     ['My sister is Edith', undefined],
   ]);
-  expect(shownToModel()).toMatch(/Charles, who lends you, said this.{0,100}My sister is Grace/);
+  expect(lastModelRequest()).toMatch(/Charles, who lends you, said this.{0,100}My sister is Grace/);
 
   const { guest } = lending;
   const [bot] = (await guest.bots()).filter(({ shared }) => shared);
@@ -182,7 +182,10 @@ test('a bot that comes with its history knows all that it has said', async () =>
   await lending.tolva.ask('Make a plan');
   await lending.lend({ history_scope: 'full_history' });
   await lending.ask('What was the word?', { text: 'Heliotrope.' });
-  expect(lending.model.asked.at(-1)?.messages).toContainEqual({ role: 'assistant', content: plan });
+  expect(lending.model.requests.at(-1)?.messages).toContainEqual({
+    role: 'assistant',
+    content: plan,
+  });
 });
 
 test.each([true, false])('the files of a shared conversation come along: %s', async (isShared) => {
@@ -198,7 +201,7 @@ test.each([true, false])('the files of a shared conversation come along: %s', as
   await removeFile(owner, file);
 
   const { guest, model } = lending;
-  const said = (await lending.said()) as unknown as MessageRecord[];
+  const said = (await lending.readMessages()) as unknown as MessageRecord[];
   const given = said.find(({ attachments }) => attachments);
   expect(given?.attachments?.map(({ name }) => name)).toEqual(isShared ? ['a & b.txt'] : undefined);
   expect(JSON.stringify(said)).not.toContain(file.id);
@@ -208,7 +211,7 @@ test.each([true, false])('the files of a shared conversation come along: %s', as
   const answer = await fetch(lending.tolva.url + address, { headers: guest.headers });
   expect(await answer.text()).toBe('Assam 4.50');
   await lending.ask('What did it cost?', { text: 'It was 4.50.' });
-  expect(JSON.stringify(model.asked.at(-1))).toContain('Assam 4.50');
+  expect(JSON.stringify(model.requests.at(-1))).toContain('Assam 4.50');
 });
 
 const openFolders = (files: object, approval = 'ask_before_changes') => ({
@@ -220,7 +223,7 @@ const openFolders = (files: object, approval = 'ask_before_changes') => ({
 const call = (name: string, input: object) => ({
   calls: [{ name, arguments: JSON.stringify(input) }],
 });
-const lastResult = () => JSON.stringify(lending.model.asked.at(-1)?.messages.at(-1)?.content);
+const lastResult = () => JSON.stringify(lending.model.requests.at(-1)?.messages.at(-1)?.content);
 
 test('only the named folders are open, and what holds keys is not', async () => {
   const [shared, other] = [join(folder, 'shared'), join(folder, 'other')];
@@ -242,7 +245,7 @@ test('only the named folders are open, and what holds keys is not', async () => 
     await lending.ask(path, call('read', { path }), { text: 'Read.' });
     expect([path, lastResult()]).toEqual([path, expect.stringMatching(result)]);
   }
-  const tools = lending.model.asked.at(-1)?.tools?.map((tool) => tool.function.name);
+  const tools = lending.model.requests.at(-1)?.tools?.map((tool) => tool.function.name);
   expect(tools).not.toContain('write');
 });
 
@@ -273,7 +276,7 @@ test('a change is asked of the owner, whatever both have allowed, and shows the 
   lending.model.replies = [{ text: 'It is written.' }];
   const respond = `/api/threads/${rows[0]?.origin.threadId}/respond`;
   await lending.tolva.call('POST', respond, { requestId, behavior: 'allow' });
-  expect((await lending.said()).at(-1)?.text).toBe('It is written.');
+  expect((await lending.readMessages()).at(-1)?.text).toBe('It is written.');
   expect(readFileSync(path, 'utf8')).toBe('Dear Ann');
   expect(lastResult()).toContain('is written');
 
@@ -300,13 +303,15 @@ test('the owner is asked about each of several changes, and about none after a n
     const { card, origin } = rows.find((row) => row.card) as Row;
     const answer = { requestId: card?.requestId, behavior };
     await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
-    return (await lending.said()).at(-1)?.text;
+    return (await lending.readMessages()).at(-1)?.text;
   };
   expect(await decide('allow')).toContain('second');
   lending.model.replies = [{ text: 'Only the first, then.' }];
   expect(await decide('deny')).toBe('Only the first, then.');
   expect(readdirSync(folder)).toEqual(['first']);
-  expect(shownToModel()).toContain('This was not done, because the owner of what it needs said no');
+  expect(lastModelRequest()).toContain(
+    'This was not done, because the owner of what it needs said no',
+  );
 });
 
 test('where no folder is named, the owner opens each one', async () => {
@@ -320,7 +325,7 @@ test('where no folder is named, the owner opens each one', async () => {
   lending.model.replies = [{ text: 'Roses.' }, call('read', { path: folder }), { text: 'One.' }];
   const answer = { requestId: card?.requestId, behavior: 'allow' };
   await lending.tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
-  expect((await lending.said()).at(-1)?.text).toBe('Roses.');
+  expect((await lending.readMessages()).at(-1)?.text).toBe('Roses.');
   expect((await lending.ask('What else is there?'))?.text).toBe('One.');
   expect(lastResult()).toContain('plan.txt');
 });
@@ -341,7 +346,7 @@ test('a service of the owner comes along by its name, and changes wait for their
   });
   await lending.ask('What is noted?', call('mcp__notes__read_notes', {}), { text: 'Beans.' });
   expect(lastResult()).toContain('Water the beans');
-  const names = lending.model.asked
+  const names = lending.model.requests
     .at(-1)
     ?.tools?.map((tool) => tool.function.name)
     .join();
@@ -355,7 +360,7 @@ test('a service of the owner comes along by its name, and changes wait for their
   const answer = { requestId: card?.requestId, behavior: 'deny', message: 'Not roses' };
   lending.model.replies = [{ text: 'All right.' }];
   await tolva.call('POST', `/api/threads/${origin.threadId}/respond`, answer);
-  expect((await lending.said()).at(-1)?.text).toBe('All right.');
+  expect((await lending.readMessages()).at(-1)?.text).toBe('All right.');
   expect(lastResult()).toMatch(/owner of what this needs said no.*Not roses/);
   expect(service.notes).toHaveLength(1);
   await service.stop();
@@ -372,7 +377,7 @@ test('no memory of the guest’s home says yes for a service of the owner', asyn
   await lending.lend({
     capability_overrides: { allow_owner_bridge: true, computer_scopes: { apps } },
   });
-  // As a backup may bring it that somebody has edited.
+  // Backups can be edited, so they may contain messages like these.
   const home = workspaceOf(tolva.engine, guest.accountId);
   const [bot] = (await guest.bots()).filter(({ shared }) => shared);
   const threadId = String(bot?.threadId);
@@ -397,7 +402,9 @@ test('shared files of the bot can be read, and are not given away', async () => 
   await lending.lend({ capability_overrides: { allow_shared_files: true } });
   const reading = call('read_file', { name: 'prices.txt' });
   await lending.ask('What does tea cost?', reading, { text: 'It costs 4.50.' });
-  expect(shownToModel()).toContain('Files that came with you, which read_file opens: prices.txt');
+  expect(lastModelRequest()).toContain(
+    'Files that came with you, which read_file opens: prices.txt',
+  );
   expect(lastResult()).toContain('Assam 4.50');
   const files = await lending.guest.call('GET', '/api/library');
   expect(JSON.stringify(files.body)).not.toContain('prices');

@@ -1,12 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { accountOfEmail } from '../people/accounts';
+import { type Reply, TestModel } from '../integrations/models/testModel';
+import { findOrCreateAccount } from '../people/accounts';
 import { ALL_SCOPES, openSession } from '../people/sessions';
-import { type Reply, TestModel } from '../reach/models/testModel';
 import { TestEngine } from '../testEngine';
 
 type Json = Record<string, unknown>;
 
-/** A person who has signed in at the engine of somebody else. */
+/** A person who is signed in to another person's engine. */
 export class Guest {
   readonly accountId: string;
   readonly headers: Record<string, string>;
@@ -15,7 +15,7 @@ export class Guest {
     public tolva: TestEngine,
     email: string,
   ) {
-    this.accountId = accountOfEmail(tolva.engine, email);
+    this.accountId = findOrCreateAccount(tolva.engine, email);
     const wanted = { accountId: this.accountId, scopes: ALL_SCOPES, label: email, agent: '' };
     this.headers = { authorization: `Bearer ${openSession(tolva.engine, wanted).token}` };
   }
@@ -38,7 +38,7 @@ export class Guest {
   }
 }
 
-/** An owner with a bot on a real model server, and somebody to lend it to. */
+/** An owner with a bot on a test model server, and a guest. */
 export class Lending {
   private constructor(
     private engine: TestEngine,
@@ -78,7 +78,7 @@ export class Lending {
     await Promise.all([this.tolva.remove(), this.model.stop()]);
   }
 
-  /** Lends the bot as the page asks for it, with some of it changed. */
+  /** Creates an invite with the default fields of the client and these changes. */
   async invite(changes: Json = {}): Promise<Json> {
     const body = {
       sponsor_bot_id: this.botId,
@@ -108,7 +108,6 @@ export class Lending {
     return (await guest.call('POST', '/api/bot-invites/redeem', body)).body;
   }
 
-  /** Lends the bot and gives what the guest has then. */
   async lend(changes: Json = {}): Promise<{ invite: Json; taken: Json }> {
     const invite = await this.invite(changes);
     return { invite, taken: await this.redeem(invite) };
@@ -117,29 +116,27 @@ export class Lending {
   async send(text: string, guest = this.guest) {
     const [bot] = (await guest.bots()).filter(({ shared }) => shared !== undefined);
     const sendId = `send ${Math.random()}`;
-    const sending = { text, threadId: bot?.threadId, sendId };
-    return guest.call('POST', `/api/bots/${bot?.id}/messages`, sending);
+    const body = { text, threadId: bot?.threadId, sendId };
+    return guest.call('POST', `/api/bots/${bot?.id}/messages`, body);
   }
 
-  /** Everything in the guest's conversation with the bot, once nobody speaks any more. */
-  async said(guest = this.guest) {
+  async readMessages(guest = this.guest) {
     const [bot] = (await guest.bots()).filter(({ shared }) => shared !== undefined);
     const threadId = String(bot?.threadId);
     const { turns } = this.tolva.engine;
-    for (let turn = turns.of(threadId); turn; turn = turns.of(threadId)) await turn.done;
+    for (let turn = turns.get(threadId); turn; turn = turns.get(threadId)) await turn.done;
     const path = `/api/threads/${threadId}/messages?limit=500`;
     return (await guest.call<{ messages: (Json & { text: string })[] }>('GET', path)).body.messages;
   }
 
-  /** Waits until the model was asked so often, however long that takes. */
-  async untilAsked(count: number): Promise<void> {
-    while (this.model.asked.length < count) await wait(5);
+  async waitForRequests(count: number): Promise<void> {
+    while (this.model.requests.length < count) await wait(5);
   }
 
   async ask(text: string, ...replies: Reply[]) {
     this.model.replies.push(...replies);
     const sent = await this.send(text);
     if (sent.status !== 200) throw new Error(JSON.stringify(sent.body));
-    return (await this.said()).at(-1);
+    return (await this.readMessages()).at(-1);
   }
 }

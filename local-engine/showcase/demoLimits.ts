@@ -1,17 +1,17 @@
-import { Refusal } from '../base/http/refusal';
+import { ApiError } from '../base/http/apiError';
 import type { Engine } from '../context';
 
-/** How many messages a visitor has free with one bot. */
-export const MOST_TURNS = 3;
-/** How many demos begin in a day: from one address, with one bot, and with all of them. */
-const MOST = { address: 3, listing: 30, all: 100 };
+/** For each visitor and bot. */
+export const MAX_DEMO_TURNS = 3;
+/** From one network, with one bot, and in total. */
+const MAX_DEMOS_PER_DAY = { address: 3, listing: 30, all: 100 };
 
 const DAY = 24 * 3600_000;
 
-/** The days of demos begin at midnight of universal time, wherever a visitor is. */
+/** In UTC, because the time zone of a visitor is unknown. */
 export const startOfDemoDay = (now: number): number => now - (now % DAY);
 
-class DemoRefusal extends Refusal {
+class DemoLimitError extends ApiError {
   constructor(
     code: 'ERR_DEMO_IP_LIMIT' | 'ERR_DEMO_DAILY_CAP',
     text: string,
@@ -25,17 +25,16 @@ class DemoRefusal extends Refusal {
   }
 }
 
-export const dailyCap = (now: number): Refusal =>
-  new DemoRefusal(
+export const createDailyLimitError = (now: number): ApiError =>
+  new DemoLimitError(
     'ERR_DEMO_DAILY_CAP',
     'The free demos of today are used up.',
     startOfDemoDay(now) + DAY,
   );
 
-/** Refuses a demo that would be one too many today. */
-export function needFreeDemo({ db, clock }: Engine, address: string, listingId: string): void {
+export function requireFreeDemo({ db, clock }: Engine, address: string, listingId: string): void {
   const now = clock.now();
-  const today = db.first<Record<keyof typeof MOST, number>>(
+  const today = db.first<Record<keyof typeof MAX_DEMOS_PER_DAY, number>>(
     `SELECT COUNT(*) FILTER (WHERE address = ?) AS address,
       COUNT(*) FILTER (WHERE listingId = ?) AS listing, COUNT(*) AS "all"
       FROM demos WHERE startedAt >= ?`,
@@ -44,15 +43,19 @@ export function needFreeDemo({ db, clock }: Engine, address: string, listingId: 
     startOfDemoDay(now),
   );
   if (!today) return;
-  if (today.address >= MOST.address) {
+  if (today.address >= MAX_DEMOS_PER_DAY.address) {
     const text = 'This network has used up its free demos of today.';
-    throw new DemoRefusal('ERR_DEMO_IP_LIMIT', text, startOfDemoDay(now) + DAY);
+    throw new DemoLimitError('ERR_DEMO_IP_LIMIT', text, startOfDemoDay(now) + DAY);
   }
-  if (today.listing >= MOST.listing || today.all >= MOST.all) throw dailyCap(now);
+  if (today.listing >= MAX_DEMOS_PER_DAY.listing || today.all >= MAX_DEMOS_PER_DAY.all)
+    throw createDailyLimitError(now);
 }
 
-/** Whoever has a network of their own has billions of such addresses: its first half names it. */
-export function networkOf(address: string): string {
+/**
+ * Returns the first 64 bits of an IPv6 address. A single customer usually has billions of
+ * addresses with the same beginning.
+ */
+export function getNetwork(address: string): string {
   if (!address.includes(':') || address.includes('.')) return address.replace(/^::ffff:/, '');
   const [start = '', end = ''] = address.split('::');
   const groups = start.split(':').filter(Boolean);

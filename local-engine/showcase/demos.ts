@@ -1,14 +1,14 @@
 import { timingSafeEqual } from 'node:crypto';
-import { notFound, Refusal } from '../base/http/refusal';
+import { ApiError, notFound } from '../base/http/apiError';
 import { hashOf, newId, newToken } from '../base/ids';
 import { type Engine, workspaceOf } from '../context';
-import { findBot } from '../homes/bots/bots';
-import { MOST_TURNS, needFreeDemo, networkOf, startOfDemoDay } from './demoLimits';
-import { lend } from './lend';
-import { findListing } from './listings';
+import { requireBot } from '../workspaces/bots/bots';
+import { getNetwork, MAX_DEMO_TURNS, requireFreeDemo, startOfDemoDay } from './demoLimits';
+import { lendListedBot } from './lendListedBot';
+import { requireVisibleListing } from './listings';
 
 export interface Demo {
-  /** Also that of its home. */
+  /** Also the id of the demo's workspace. */
   id: string;
   listingId: string;
   claimHash: string;
@@ -17,37 +17,39 @@ export interface Demo {
   imported: number;
 }
 
-/** So long a visitor may come back and keep the conversation. */
-const KEPT = 2 * 24 * 3600_000;
+/** Until then a visitor can come back and take the conversation over. */
+const DEMO_LIFETIME = 2 * 24 * 3600_000;
 
 export interface Visitor {
-  /** The browser, as its cookie names it. */
+  /** The id of the browser from its cookie. */
   id: string;
   address: string;
 }
 
-export function dropHome({ db, turns }: Engine, id: string): void {
+export function deleteDemoWorkspace({ db, turns }: Engine, id: string): void {
   db.run('DELETE FROM accounts WHERE id = ?', id);
-  db.afterCommit(() => turns.forget(id));
+  db.afterCommit(() => turns.abortAccount(id));
 }
 
-/** A demo goes after a while with all that was said in it. */
-function dropOld(engine: Engine): void {
+function deleteOldDemos(engine: Engine): void {
   const { db, clock } = engine;
   const sql = 'SELECT id FROM demos WHERE startedAt < ?';
-  for (const { id } of db.all<{ id: string }>(sql, clock.now() - KEPT)) {
-    dropHome(engine, id);
+  for (const { id } of db.all<{ id: string }>(sql, clock.now() - DEMO_LIFETIME)) {
+    deleteDemoWorkspace(engine, id);
     db.run('DELETE FROM demos WHERE id = ?', id);
   }
 }
 
-/** Opens a small home in which a visitor tries a bot. The same visitor has one a day for each bot. */
+/**
+ * Creates a small workspace in which a visitor tries a bot. On the same day, the same visitor
+ * gets the same demo again.
+ */
 export function openDemo(engine: Engine, listingId: string, visitor: Visitor) {
   return engine.db.transaction(() => {
-    const listing = findListing(engine, listingId);
-    dropOld(engine);
+    const listing = requireVisibleListing(engine, listingId);
+    deleteOldDemos(engine);
     const now = engine.clock.now();
-    const known = engine.db.first<Demo>(
+    const existing = engine.db.first<Demo>(
       `SELECT * FROM demos WHERE visitor = ? AND listingId = ? AND startedAt >= ?
         AND claimedBy IS NULL`,
       hashOf(visitor.id),
@@ -55,39 +57,38 @@ export function openDemo(engine: Engine, listingId: string, visitor: Visitor) {
       startOfDemoDay(now),
     );
     const token = newToken();
-    const [id, turns] = [known?.id ?? newId(), known?.turns ?? 0];
-    if (known) engine.db.run('UPDATE demos SET claimHash = ? WHERE id = ?', hashOf(token), id);
+    const [id, turns] = [existing?.id ?? newId(), existing?.turns ?? 0];
+    if (existing) engine.db.run('UPDATE demos SET claimHash = ? WHERE id = ?', hashOf(token), id);
     else {
-      const address = hashOf(networkOf(visitor.address));
-      needFreeDemo(engine, address, listingId);
+      const address = hashOf(getNetwork(visitor.address));
+      requireFreeDemo(engine, address, listingId);
       engine.db.run('INSERT INTO accounts (id, createdAt) VALUES (?, ?)', id, now);
       engine.db.run(
         `INSERT INTO demos (id, listingId, claimHash, visitor, address, startedAt)
           VALUES (?, ?, ?, ?, ?, ?)`,
         ...[id, listingId, hashOf(token), hashOf(visitor.id), address, now],
       );
-      lend(workspaceOf(engine, id), listing, 'demo');
+      lendListedBot(workspaceOf(engine, id), listing, 'demo');
     }
-    return { id, token, turns, most: MOST_TURNS };
+    return { id, token, turns, most: MAX_DEMO_TURNS };
   });
 }
 
-export function findDemo({ db }: Pick<Engine, 'db'>, id: string): Demo {
+export function requireDemo({ db }: Pick<Engine, 'db'>, id: string): Demo {
   const demo = db.first<Demo>('SELECT * FROM demos WHERE id = ?', id);
   if (!demo) throw notFound('demo');
   return demo;
 }
 
-export function needClaim({ claimHash }: Demo, token: string): void {
+export function requireClaimToken({ claimHash }: Demo, token: string): void {
   if (timingSafeEqual(Buffer.from(claimHash), Buffer.from(hashOf(token)))) return;
-  throw new Refusal(403, 'wrong_claim', 'This demo belongs to another visitor.');
+  throw new ApiError(403, 'wrong_claim', 'This demo belongs to another visitor.');
 }
 
-/** The bot in the home of a demo, and where it speaks. */
-export function placeOf(engine: Engine, { id }: Demo) {
+export function requireDemoBot(engine: Engine, { id }: Demo) {
   const w = workspaceOf(engine, id);
   const row = engine.db.first<{ id: string }>('SELECT id FROM bots WHERE accountId = ?', id);
   if (!row) throw notFound('demo');
-  const { threadId } = findBot(w, row.id);
+  const { threadId } = requireBot(w, row.id);
   return { w, botId: row.id, threadId };
 }

@@ -1,30 +1,29 @@
-import type { Language } from '../base/words/language';
+import type { Language } from '../base/texts/language';
 import type { Workspace } from '../context';
-import { nameOfPerson } from '../rooms/people';
-import { MOST_TURNS } from './demoLimits';
-import { type Listing, type ListingTexts, SHOWCASE } from './listings';
-import { findOwn, ownTerms } from './ownListings';
+import { getPersonName } from '../rooms/roomMembers';
+import { builtInPriceTexts, findBuiltInListing } from './builtInListings';
+import { MAX_DEMO_TURNS } from './demoLimits';
+import { type Listing, type ListingTexts, SHOWCASE_ACCOUNT } from './listings';
 
-const rightsLines: Record<Language, string[]> = {
+const permissionLines: Record<Language, string[]> = {
   en: ['With the bot · Chat', 'This computer · access off'],
   ru: ['С ботом · Чат', 'Этот компьютер · доступ выключен'],
 };
 
-/** Stands where nobody names a price. */
-const withoutPrice: Record<Language, string> = {
+const noPriceTexts: Record<Language, string> = {
   en: 'The author names no price. Asking for access costs nothing.',
   ru: 'Автор не назвал цену. Заявка на доступ ничего не стоит.',
 };
 
-function textsIn(language: Language, { slug, texts }: Listing): ListingTexts {
-  const own = findOwn(slug)?.texts[language];
-  if (texts || !own)
+function getListingTexts(language: Language, { slug, texts }: Listing): ListingTexts {
+  const builtIn = findBuiltInListing(slug)?.texts[language];
+  if (texts || !builtIn)
     return texts ?? { title: slug, tagline: '', useCases: [], examples: [], hasDemo: false };
-  const { title, tagline, useCase, request: prompt, answer } = own;
+  const { title, tagline, useCase, request: prompt, answer } = builtIn;
   return { title, tagline, useCases: [useCase], examples: [{ prompt, answer }], hasDemo: true };
 }
 
-/** An entry of the showcase as its cards read it; `reader` is nobody without a session. */
+/** Describes a listing for the client. `reader` is the account of the signed-in person, if any. */
 export function describeListing(
   w: Workspace,
   listing: Listing,
@@ -32,8 +31,8 @@ export function describeListing(
   reader?: string,
 ) {
   const { id, slug, ownerId, createdAt } = listing;
-  const isOwn = ownerId === SHOWCASE;
-  const { title, tagline, useCases, examples, price, website, hasDemo } = textsIn(
+  const isOwn = ownerId === SHOWCASE_ACCOUNT;
+  const { title, tagline, useCases, examples, price, website, hasDemo } = getListingTexts(
     language,
     listing,
   );
@@ -42,21 +41,21 @@ export function describeListing(
     slug,
     title,
     tagline,
-    creator_display_name: isOwn ? 'Tolva' : nameOfPerson({ ...w, language }, ownerId),
+    creator_display_name: isOwn ? 'Tolva' : getPersonName({ ...w, language }, ownerId),
     trust_badge: isOwn ? 'tolva_pick' : 'new',
-    category: findOwn(slug)?.category ?? '',
+    category: findBuiltInListing(slug)?.category ?? '',
     tags: [],
     use_cases: useCases,
     featured_example: examples[0] ?? null,
     examples,
-    rights_lines: rightsLines[language],
+    rights_lines: permissionLines[language],
     ...(price && { price_display_text: price }),
     ...(website && { external_url: website }),
-    ...(isOwn && { payment_disclaimer: ownTerms[language] }),
-    ...(!isOwn && !price && { payment_disclaimer: withoutPrice[language] }),
+    ...(isOwn && { payment_disclaimer: builtInPriceTexts[language] }),
+    ...(!isOwn && !price && { payment_disclaimer: noPriceTexts[language] }),
     is_mine: ownerId === reader,
     demo_enabled: hasDemo,
-    demo_max_turns: MOST_TURNS,
+    demo_max_turns: MAX_DEMO_TURNS,
     ref_creator_id: null,
     created_at: createdAt,
   };

@@ -1,22 +1,21 @@
 import { slugify } from '../../src/engine/migration/text';
-import { notFound } from '../base/http/refusal';
+import { notFound } from '../base/http/apiError';
 import { newId } from '../base/ids';
-import { phrase } from '../base/words/language';
+import { translate } from '../base/texts/language';
 import { type Engine, type Workspace, workspaceOf } from '../context';
-import { changeBot, createBot, findBot, lookUpBot } from '../homes/bots/bots';
-import { reportIncident } from '../homes/threads/incidents';
-import { isShut } from '../people/invitations';
+import { isBlocked } from '../people/invitations';
 import { LOOPBACK_ACCOUNT } from '../people/sessions';
-import { countFitting } from '../rooms/pickBot';
-import { findGrantOf } from '../sharing/grants';
-import { hostModel } from '../sharing/hosts';
-import { SharingRefusal } from '../sharing/refusals';
-import { ownListings } from './ownListings';
+import { countMatchingWords } from '../rooms/pickBot';
+import { findGrantOfBot } from '../sharing/grants';
+import { hostModel } from '../sharing/hostModel';
+import { SharingError } from '../sharing/sharingErrors';
+import { changeBot, createBot, findBot, requireBot } from '../workspaces/bots/bots';
+import { reportIncident } from '../workspaces/threads/incidents';
+import { builtInListings } from './builtInListings';
 
-/** The home of the bots that every showcase has. Nobody signs in there. */
-export const SHOWCASE = 'showcase';
+/** The account that owns the built-in bots. Nobody signs in to it. */
+export const SHOWCASE_ACCOUNT = 'showcase';
 
-/** What the owner of a bot says of it. */
 export interface ListingTexts {
   title: string;
   tagline: string;
@@ -25,7 +24,7 @@ export interface ListingTexts {
   price?: string | undefined;
   website?: string | undefined;
   hasDemo: boolean;
-  /** Its owner has taken it out. The address stays theirs. */
+  /** The owner has withdrawn the listing. Its address stays reserved for them. */
   isWithdrawn?: true;
 }
 
@@ -33,17 +32,20 @@ export interface Listing {
   id: string;
   slug: string;
   ownerId: string;
-  /** The bot at its owner's. */
+  /** The bot in the owner's workspace. */
   botId: string;
   createdAt: number;
-  /** Of the engine's own bots they stand in the program. */
+  /** Null for built-in bots, whose texts are part of the program. */
   texts: ListingTexts | null;
 }
 
-type Row = Omit<Listing, 'texts'> & { record: string };
-const read = ({ record, ...row }: Row): Listing => ({ ...row, texts: JSON.parse(record) });
+type ListingRow = Omit<Listing, 'texts'> & { record: string };
+const parseListing = ({ record, ...row }: ListingRow): Listing => ({
+  ...row,
+  texts: JSON.parse(record),
+});
 
-function store({ db, clock }: Engine, listing: Omit<Listing, 'createdAt'>): void {
+function insertListing({ db, clock }: Engine, listing: Omit<Listing, 'createdAt'>): void {
   const { id, slug, ownerId, botId, texts } = listing;
   db.run(
     `INSERT INTO listings (id, slug, ownerId, botId, createdAt, record) VALUES (?, ?, ?, ?, ?, ?)`,
@@ -51,132 +53,145 @@ function store({ db, clock }: Engine, listing: Omit<Listing, 'createdAt'>): void
   );
 }
 
-const lookUp = ({ db }: Pick<Engine, 'db'>, column: 'id' | 'slug', value: string) => {
-  const row = db.first<Row>(`SELECT * FROM listings WHERE ${column} = ?`, value);
-  return row && read(row);
+const findListingRow = ({ db }: Pick<Engine, 'db'>, column: 'id' | 'slug', value: string) => {
+  const row = db.first<ListingRow>(`SELECT * FROM listings WHERE ${column} = ?`, value);
+  return row && parseListing(row);
 };
 
-const opened = new WeakSet<Engine['db']>();
+const updatedDatabases = new WeakSet<Engine['db']>();
 
-/** Puts the engine's own bots into the showcase, as this version knows them, once somebody looks. */
-function openShowcase(engine: Engine): void {
-  if (opened.has(engine.db)) return;
-  const w = workspaceOf(engine, SHOWCASE);
+/** Adds or updates the built-in bots of this version when a visitor first opens the showcase. */
+function updateBuiltInListings(engine: Engine): void {
+  if (updatedDatabases.has(engine.db)) return;
+  const w = workspaceOf(engine, SHOWCASE_ACCOUNT);
   engine.db.transaction(() => {
     const sql = 'INSERT OR IGNORE INTO accounts (id, createdAt) VALUES (?, ?)';
-    engine.db.run(sql, SHOWCASE, engine.clock.now());
-    for (const { slug, texts, instructions } of ownListings) {
+    engine.db.run(sql, SHOWCASE_ACCOUNT, engine.clock.now());
+    for (const { slug, texts, instructions } of builtInListings) {
       const { title: name, tagline: description } = texts.en;
       const settings = { name, description, instructions, modelSelection: hostModel };
-      const known = lookUp(engine, 'slug', slug);
-      if (!known) {
+      const existing = findListingRow(engine, 'slug', slug);
+      if (!existing) {
         const { id: botId } = createBot(w, settings);
-        store(engine, { id: `lst_${slug}`, slug, ownerId: SHOWCASE, botId, texts: null });
-      } else if (findBot(w, known.botId).settings.instructions !== instructions) {
-        changeBot(w, known.botId, settings);
+        insertListing(engine, {
+          id: `lst_${slug}`,
+          slug,
+          ownerId: SHOWCASE_ACCOUNT,
+          botId,
+          texts: null,
+        });
+      } else if (requireBot(w, existing.botId).settings.instructions !== instructions) {
+        changeBot(w, existing.botId, settings);
       }
     }
-    engine.db.afterCommit(() => opened.add(engine.db));
+    engine.db.afterCommit(() => updatedDatabases.add(engine.db));
   });
 }
 
-/** Whether its bot is still there to be tried. */
-function isOpen(engine: Engine, { ownerId, botId, texts }: Listing): boolean {
-  const bot = lookUpBot(workspaceOf(engine, ownerId), botId);
-  const isThere = bot !== undefined && !bot.settings.hidden && !texts?.isWithdrawn;
-  return isThere && !isShut(engine, ownerId);
+/**
+ * A listing is hidden while its bot is archived or deleted, its owner has no access to this
+ * engine, or the owner has withdrawn it.
+ */
+function isVisible(engine: Engine, { ownerId, botId, texts }: Listing): boolean {
+  const bot = findBot(workspaceOf(engine, ownerId), botId);
+  const isBotAvailable = bot !== undefined && !bot.settings.hidden && !texts?.isWithdrawn;
+  return isBotAvailable && !isBlocked(engine, ownerId);
 }
 
-function lookUpOpen(engine: Engine, column: 'id' | 'slug', value: string): Listing | undefined {
-  engine.db.attempt(() => openShowcase(engine));
-  const listing = lookUp(engine, column, value);
-  return listing && isOpen(engine, listing) ? listing : undefined;
+function findVisible(engine: Engine, column: 'id' | 'slug', value: string): Listing | undefined {
+  engine.db.attempt(() => updateBuiltInListings(engine));
+  const listing = findListingRow(engine, column, value);
+  return listing && isVisible(engine, listing) ? listing : undefined;
 }
 
-export const lookUpListing = (engine: Engine, id: string): Listing | undefined =>
-  lookUpOpen(engine, 'id', id);
+export const findVisibleListing = (engine: Engine, id: string): Listing | undefined =>
+  findVisible(engine, 'id', id);
 
-/** Also one that is shown no more. */
-export function readListing(engine: Pick<Engine, 'db'>, id: string): Listing {
-  const listing = lookUp(engine, 'id', id);
+/** Also returns hidden listings. */
+export function requireListing(engine: Pick<Engine, 'db'>, id: string): Listing {
+  const listing = findListingRow(engine, 'id', id);
   if (!listing) throw notFound('listing');
   return listing;
 }
 
-export function findListing(engine: Engine, id: string): Listing {
-  const listing = lookUpListing(engine, id);
+export function requireVisibleListing(engine: Engine, id: string): Listing {
+  const listing = findVisibleListing(engine, id);
   if (!listing) throw notFound('listing');
   return listing;
 }
 
-export function findBySlug(engine: Engine, slug: string): Listing {
-  const listing = lookUpOpen(engine, 'slug', slug);
+export function requireListingBySlug(engine: Engine, slug: string): Listing {
+  const listing = findVisible(engine, 'slug', slug);
   if (!listing) throw notFound('listing');
   return listing;
 }
 
-function findOfBot(w: Workspace, botId: string): Listing | undefined {
+function findListingOfBot(w: Workspace, botId: string): Listing | undefined {
   const sql = 'SELECT * FROM listings WHERE ownerId = ? AND botId = ?';
-  const row = w.db.first<Row>(sql, w.accountId, botId);
-  return row && read(row);
+  const row = w.db.first<ListingRow>(sql, w.accountId, botId);
+  return row && parseListing(row);
 }
 
-/** Where a bot of the person stands in the showcase. */
-export function slugOfBot(w: Workspace, botId: string): string | undefined {
-  const listing = findOfBot(w, botId);
-  return listing && isOpen(w, listing) ? listing.slug : undefined;
+export function getSlugOfBot(w: Workspace, botId: string): string | undefined {
+  const listing = findListingOfBot(w, botId);
+  return listing && isVisible(w, listing) ? listing.slug : undefined;
 }
 
-const wordsOf = ({ slug, texts }: Listing): string => {
-  const own = ownListings.find((one) => one.slug === slug)?.texts;
+const getSearchText = ({ slug, texts }: Listing): string => {
+  const builtIn = builtInListings.find((one) => one.slug === slug)?.texts;
   const { title = '', tagline = '', useCases = [] } = texts ?? {};
-  const said = own ? Object.values(own).flatMap((one) => Object.values(one)) : [];
-  return [title, tagline, ...useCases, ...said].join(' ');
+  const builtInTexts = builtIn ? Object.values(builtIn).flatMap((one) => Object.values(one)) : [];
+  return [title, tagline, ...useCases, ...builtInTexts].join(' ');
 };
 
-/** All of them, those that fit the words of a task first. The page says which are the best. */
-export function listListings(engine: Engine, query: string): Listing[] {
-  engine.db.attempt(() => openShowcase(engine));
-  const rows = engine.db.all<Row>(
+/**
+ * Returns all visible listings, the best matches for the query first. The client ranks them
+ * further.
+ */
+export function searchListings(engine: Engine, query: string): Listing[] {
+  engine.db.attempt(() => updateBuiltInListings(engine));
+  const rows = engine.db.all<ListingRow>(
     'SELECT * FROM listings ORDER BY ownerId = ? DESC, createdAt DESC, rowid',
-    SHOWCASE,
+    SHOWCASE_ACCOUNT,
   );
-  const open = rows.map(read).filter((listing) => isOpen(engine, listing));
-  const fits = new Map(open.map((one) => [one, countFitting(query, wordsOf(one))]));
-  return open.toSorted((one, other) => (fits.get(other) ?? 0) - (fits.get(one) ?? 0));
+  const open = rows.map(parseListing).filter((listing) => isVisible(engine, listing));
+  const matchCounts = new Map(
+    open.map((one) => [one, countMatchingWords(query, getSearchText(one))]),
+  );
+  return open.toSorted((one, other) => (matchCounts.get(other) ?? 0) - (matchCounts.get(one) ?? 0));
 }
 
-const setTexts = ({ db }: Engine, { id }: Listing, texts: ListingTexts) =>
+const changeTexts = ({ db }: Engine, { id }: Listing, texts: ListingTexts) =>
   db.run('UPDATE listings SET record = ? WHERE id = ?', JSON.stringify(texts), id);
 
-/** Shows a bot of the person to everybody; shown already, it changes its texts. */
-export function publish(w: Workspace, botId: string, texts: ListingTexts): Listing {
-  findBot(w, botId);
-  // What was lent is not shown as one's own.
-  if (findGrantOf(w, botId)) throw new SharingRefusal('ERR_NOT_YOUR_BOT');
+/** Adds a bot of the person to the showcase. If it is listed already, its texts are replaced. */
+export function publishListing(w: Workspace, botId: string, texts: ListingTexts): Listing {
+  requireBot(w, botId);
+  // A lent bot cannot be published as one's own.
+  if (findGrantOfBot(w, botId)) throw new SharingError('ERR_NOT_YOUR_BOT');
   return w.db.transaction(() => {
-    const known = findOfBot(w, botId);
-    if (known) {
-      setTexts(w, known, texts);
-      return findListing(w, known.id);
+    const existing = findListingOfBot(w, botId);
+    if (existing) {
+      changeTexts(w, existing, texts);
+      return requireVisibleListing(w, existing.id);
     }
-    // An address is read aloud and typed: it has no other letters than these.
+    // Addresses are read aloud and typed, so they use only ASCII letters, digits and hyphens.
     const [id, word] = [newId(), slugify(texts.title) || 'bot'];
     let slug = word;
-    for (let next = 2; lookUp(w, 'slug', slug); next += 1) slug = `${word}-${next}`;
-    store(w, { id, slug, ownerId: w.accountId, botId, texts });
-    return findListing(w, id);
+    for (let next = 2; findListingRow(w, 'slug', slug); next += 1) slug = `${word}-${next}`;
+    insertListing(w, { id, slug, ownerId: w.accountId, botId, texts });
+    return requireVisibleListing(w, id);
   });
 }
 
-/** Shows a bot of the person to nobody any more. Whoever has it keeps it. */
-export function withdraw(w: Workspace, slug: string): void {
-  const listing = findBySlug(w, slug);
+/** People who have the bot keep it. */
+export function withdrawListing(w: Workspace, slug: string): void {
+  const listing = requireListingBySlug(w, slug);
   if (listing.ownerId !== w.accountId || !listing.texts) throw notFound('listing');
-  setTexts(w, listing, { ...listing.texts, isWithdrawn: true });
+  changeTexts(w, listing, { ...listing.texts, isWithdrawn: true });
 }
 
-/** What the reader of a report is told of the button that was pressed. */
+/** The reasons as the report shows them, by the value of the pressed button. */
 export const reportReasons = {
   spam: 'spam',
   fraud: 'fraud',
@@ -184,8 +199,7 @@ export const reportReasons = {
   other: 'another reason',
 } as const;
 
-/** Tells the owner of this engine that something is wrong with a bot. */
-export function report(
+export function reportListing(
   w: Workspace,
   listing: Listing,
   reason: keyof typeof reportReasons,
@@ -197,10 +211,10 @@ export function report(
   );
   const text = 'Somebody reports the bot “{bot}” in Explore ({reason}). {comment}';
   const bot = listing.texts?.title ?? listing.slug;
-  const keeper = workspaceOf(w, LOOPBACK_ACCOUNT);
-  reportIncident(keeper, {
+  const engineOwner = workspaceOf(w, LOOPBACK_ACCOUNT);
+  reportIncident(engineOwner, {
     cause: `report:${listing.id}:${reason}`,
     text,
-    values: { bot, reason: phrase(keeper, reportReasons[reason]), comment },
+    values: { bot, reason: translate(engineOwner, reportReasons[reason]), comment },
   });
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { TestModel } from '../reach/models/testModel';
+import { TestModel } from '../integrations/models/testModel';
 import { Guest } from '../sharing/testSharing';
 import { TestEngine } from '../testEngine';
 
@@ -27,7 +27,7 @@ interface Session extends Json {
   messages: { role: string; text: string }[];
 }
 
-/** Somebody without an account, in a browser of their own. */
+/** A visitor without an account, with a browser of their own. */
 class Visitor {
   private headers: Record<string, string> = {};
 
@@ -91,7 +91,7 @@ test.each([
     expect(
       (await visitor.say((await visitor.open(bot?.listing_id ?? '')).body, 'hello')).text,
     ).toMatch(text);
-    expect(model.asked).toHaveLength(count);
+    expect(model.requests).toHaveLength(count);
     await model.stop();
   },
 );
@@ -110,7 +110,7 @@ test('a message that comes again over a bad line gets its answer, and costs noth
     expect(text).toBe(all[0]?.text);
     expect(events.at(-1)).toEqual({ name: 'done', data: { turns_left: 2, max_turns: 3 } });
   }
-  // What it cannot show there it does not announce.
+  // The demo announces no image that it could not show.
   expect((await visitor.say(demo, 'image')).text).toMatch(/^Here I can show only words/);
 });
 
@@ -121,7 +121,7 @@ test('a demo ends after its free messages, for the same visitor and for the same
   const { body: demo } = await visitor.open(listing);
   for (const text of ['one', 'two', 'three']) await visitor.say(demo, text);
   expect((await visitor.say(demo, 'four')).status).toBe(429);
-  // Who comes back reads on where they were.
+  // A returning visitor sees the earlier messages.
   const again = (await visitor.open(listing)).body;
   expect(again.turns_used).toBe(3);
   expect(again.messages.filter(({ role }) => role === 'user').map(({ text }) => text)).toEqual([
@@ -189,7 +189,7 @@ test('an owner shows a bot, and whoever asks for it gets it for a time', async (
   for (const _ of ['first', 'again']) await ada.call('POST', '/api/marketplace/listings', shown);
   const found = (await list()).filter(({ title }) => title === 'Garden Helper');
   expect(found).toHaveLength(1);
-  // Pages know the address of a listing by these letters.
+  // The client accepts only these characters in the address of a listing.
   const [, other] = await ada.bots();
   await ada.call('POST', '/api/marketplace/listings', {
     ...shown,
@@ -208,7 +208,8 @@ test('an owner shows a bot, and whoever asks for it gets it for a time', async (
   const requests = '/api/access-requests?role=creator&status=pending';
   const { body } = await ada.call<{ items: Json[] }>('GET', requests);
   expect(body.items).toMatchObject([{ requester_email: 'bob@example.test' }]);
-  // Both find it in their inbox: the owner the wish until it is answered, the other one the bot.
+  // Both get an inbox row: the owner sees the request until it is answered, the other person sees
+  // the new bot.
   const inbox = async (person: Guest) =>
     (await person.call<{ rows: { text: string; tab: string }[] }>('GET', '/api/inbox')).body
       .rows[0];
@@ -223,7 +224,8 @@ test('an owner shows a bot, and whoever asks for it gets it for a time', async (
   expect((await inbox(bob))?.text).toContain('30 days');
   expect(await bob.lease()).toMatchObject({ status: 'active', share_kind: 'rent' });
 
-  // Taken out it can still be asked back, at its old address.
+  // After withdrawing a listing, its owner can still answer open requests and publish it again at
+  // the same address.
   const carl = new Guest(tolva, 'carl@example.test');
   await carl.call('POST', '/api/access-requests', { listing_id: found[0]?.listing_id });
   const place = `/api/marketplace/listings/${found[0]?.slug}`;
@@ -278,7 +280,7 @@ test('a saved bot of somebody else answers once its owner agrees, or on a model 
     return (await bob.call('POST', `/api/bots/${bot?.id}/messages`, sending)).body.code;
   };
   expect(await bob.lease()).toMatchObject({ share_kind: 'gift' });
-  // Nothing is lent until the owner agrees.
+  // The bot uses nothing of the owner's until the owner agrees.
   const lentBy = async () =>
     (await ada.call<{ rows: Json[] }>('GET', '/api/bot-invites/sponsor/dashboard')).body.rows;
   expect(await lentBy()).toEqual([]);

@@ -10,7 +10,7 @@ const engine = join(root, 'local-engine');
 const base = ['kit', 'theme', 'device', 'stores', 'engineState', 'screens'];
 const separate = ['mobile-bridge', 'sw'];
 /** Where programs meet on the device: the waiting messages, and what is set aside for another time. */
-const shared = ['composer/outbox/database', 'engine/setAside', 'engine/deviceStorage'];
+const shared = ['composer/outbox/database', 'engine/storageStash', 'engine/deviceStorage'];
 /** The one way to the engine, and what asks for something else: files, another program. */
 const ownFetch = [
   'engine/client/engineFetch.ts',
@@ -25,8 +25,8 @@ const floors = [
   'base',
   'sandbox',
   'people',
-  'homes',
-  'reach',
+  'workspaces',
+  'integrations',
   'sharing',
   'bot',
   'importing',
@@ -132,7 +132,7 @@ function checkEngineFile(file) {
     const path = target.slice('local-engine/'.length);
     if (isType || floorOf(path) <= floorOf(file)) return;
     problems.push(
-      `${where} ${file.split('/')[0]} stands below ${path.split('/')[0]} (${path}): move what both need down, or hand it in through upstairs.ts.`,
+      `${where} ${file.split('/')[0]} stands below ${path.split('/')[0]} (${path}): move what both need down, or hand it in through callbacks.ts.`,
     );
   });
 }

@@ -1,6 +1,6 @@
 import { Suspense, useEffect, useMemo } from 'react';
 import { startAfterFirstScreen } from '../engine/loading/firstScreen';
-import { loadPatiently } from '../engine/loading/loadPatiently';
+import { loadWithRetry } from '../engine/loading/loadWithRetry';
 import { lazyNamed } from '../shell/kit/lazyNamed';
 import { Screen } from '../shell/screens/Screen';
 import { useWorkspace } from '../shell/screens/useWorkspace';
@@ -56,7 +56,7 @@ export function ChatScreen() {
     () =>
       startAfterFirstScreen(async () => {
         const load = () => import('./screen/lateEffects');
-        return (await loadPatiently(load)).startLateEffects(parts);
+        return (await loadWithRetry(load)).startLateEffects(parts);
       }),
     [parts],
   );

@@ -1,6 +1,6 @@
 import { ArrowUp, Square } from 'lucide-react';
 import { useI18n } from '../i18n/I18nProvider';
-import { keepFocus } from '../shell/kit/keepFocus';
+import { preventFocusLoss } from '../shell/kit/preventFocusLoss';
 import { Spinner } from '../shell/kit/Spinner';
 import { useStore } from '../shell/kit/useStore';
 import { isSendAllowed } from './sendRules';
@@ -34,7 +34,7 @@ export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGa
         className="composer-send composer-send--stop586"
         aria-label={t('Остановить ответ')}
         title={t('Остановить ответ')}
-        onMouseDown={keepFocus}
+        onMouseDown={preventFocusLoss}
         onClick={engine.stopTurn586}
       >
         <Square aria-hidden="true" />
@@ -50,7 +50,7 @@ export function SendButton({ parts, gate }: { parts: ComposerParts; gate: SendGa
       aria-label={t('Отправить сообщение')}
       title={isAllowed ? undefined : t('Напишите сообщение или прикрепите файл, чтобы отправить.')}
       disabled={!isAllowed}
-      onMouseDown={keepFocus}
+      onMouseDown={preventFocusLoss}
     >
       {isSending && !isOffline && !hasContent ? <Spinner /> : <ArrowUp aria-hidden="true" />}
     </button>

@@ -1,4 +1,4 @@
-import { whenPersonLeaves } from '../engine/pageEvents';
+import { onUserSignOut } from '../engine/pageEvents';
 import { createStore } from '../engine/store';
 import { mediaMatches } from '../shell/device/probe';
 import type { ComposerState, ComposerValues, PendingAttachment } from './types';
@@ -25,7 +25,7 @@ export function composerStateOf(engine: object): ComposerState {
   if (known) return known;
   const state = createComposerState();
   states.set(engine, state);
-  whenPersonLeaves(() => state.set(nothingWritten));
+  onUserSignOut(() => state.set(nothingWritten));
   return state;
 }
 

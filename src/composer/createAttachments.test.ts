@@ -2,7 +2,7 @@
 
 import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../engine/client/EngineClient';
-import { answerCalls } from '../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../engine/errors';
 import { createComposerState } from './composerState';
 import { createAttachments } from './createAttachments';
@@ -23,7 +23,7 @@ beforeEach(() => {
   parts = {
     engine: {
       get: () => ({ selection: { botId: 'b', threadId: 't' } }),
-      api: answerCalls(new EngineClient(), { uploadAttachment }),
+      api: mockEngineCalls(new EngineClient(), { uploadAttachment }),
       loopbackEngine: true,
     },
     outbox: { get: () => outbox },

@@ -2,7 +2,7 @@ import { newId } from '../engine/client/headers';
 import { EngineError } from '../engine/errors';
 import { engineErrorText } from '../engine/errorTexts';
 import { translate } from '../i18n/translate';
-import { openWritable } from '../shell/engineState/threads/openWritable';
+import { openWritableThread } from '../shell/engineState/threads/openWritableThread';
 import { filesPerPick, filesPerThread, sortPickedFiles } from './attachmentRules';
 import { changeFiles, focusComposer, inviteToWrite, setDraft } from './composerState';
 import { isUnreachable } from './createDelivery';
@@ -59,7 +59,7 @@ export function createAttachments(parts: ComposerParts): Attachments {
     for (const reason of reasons) complain(threadId, reason);
   }
 
-  async function attach(picked: Iterable<File>, threadId = openWritable(engine)) {
+  async function attach(picked: Iterable<File>, threadId = openWritableThread(engine)) {
     const files = [...picked];
     if (files.length === 0 || !threadId) return false;
     composer.set({ attachmentError: null });

@@ -1,5 +1,5 @@
 import { engineErrorText } from '../engine/errorTexts';
-import { retryPause } from '../shell/engineState/sending/queue';
+import { getRetryDelay } from '../shell/engineState/sending/followUpQueue';
 import { isTemporaryFailure } from './outbox/sendFailures';
 import type { OutboxAttachment, OutboxInput } from './outbox/types';
 import type { ComposerParts } from './types';
@@ -80,7 +80,7 @@ export function createDelivery(
         outbox.markNetworkError();
         engine.clearSendError();
       }
-      const nextAttemptAt = Date.now() + retryPause(1);
+      const nextAttemptAt = Date.now() + getRetryDelay(1);
       const lastError = engineErrorText(error);
       return store({ ...message, attempts: 1, nextAttemptAt, lastError }, onStored);
     }

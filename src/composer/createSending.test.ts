@@ -2,7 +2,7 @@
 
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../engine/client/EngineClient';
-import { answerCalls } from '../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../engine/errors';
 import { getReplyTo, setReplyTo } from '../engine/replyTarget';
 import { createStore } from '../engine/store';
@@ -40,7 +40,7 @@ function makeSending() {
     unqueue579: vi.fn(async () => true),
   };
   const { uploadAttachment } = calls;
-  const api = answerCalls(new EngineClient(), { uploadAttachment });
+  const api = mockEngineCalls(new EngineClient(), { uploadAttachment });
   const composer = createComposerState();
   const gate = { hasNoModel: false, isStarterBlocked: false };
   const draft = () => composer.get().drafts[threadId];

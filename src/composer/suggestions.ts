@@ -1,9 +1,9 @@
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import type { Attachment, Bot, Message } from '../engine/records/types';
 import type { Skill } from '../engine/records/workspaceTypes';
 import { cleanDisplayName } from '../i18n/botText';
 import { translate } from '../i18n/translate';
-import { keysHere } from '../shell/device/keysHere';
+import { formatShortcut } from '../shell/device/formatShortcut';
 import type { SuggestionItem } from './popup/useComposerPopover';
 
 const mostFiles = 40;
@@ -26,9 +26,17 @@ export interface SlashWays {
 export function slashSuggestions(skills: Skill[], ways: SlashWays): SuggestionItem[] {
   const command = (id: string, label: string, hint: string, run?: () => void): SuggestionItem[] =>
     run
-      ? [{ id, group: 'command', label: translate(label), hint: keysHere(translate(hint)), run }]
+      ? [
+          {
+            id,
+            group: 'command',
+            label: translate(label),
+            hint: formatShortcut(translate(hint)),
+            run,
+          },
+        ]
       : [];
-  const find = () => tell('tolva:find-in-chat-590');
+  const find = () => emitPageEvent('tolva:find-in-chat-590');
   return [
     ...command('find', 'найти', 'Найти в этом чате · ⌘F', find),
     ...command('skills', 'навыки', 'Открыть навыки бота', ways.onOpenSkills),

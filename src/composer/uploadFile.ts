@@ -1,4 +1,4 @@
-import type { RequestCore } from '../engine/client/core';
+import type { RequestCore } from '../engine/client/requestCore';
 import { uploadAttachment } from '../engine/endpoints/attachments';
 import { engineErrorText } from '../engine/errorTexts';
 import type { Attachment } from '../engine/records/types';

@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import { addLaterVerbs, laterPart } from '../engine/loading/laterPart';
+import { addLazyMethods, createLazyPart } from '../engine/loading/lazyPart';
 import { laterParts } from './laterParts';
 import type { Attachments, ComposerParts } from './types';
 
 export function useAttachments(parts: ComposerParts): Attachments {
   const [attachments] = useState(() =>
-    addLaterVerbs(
+    addLazyMethods(
       {},
-      laterPart(laterParts, ({ createAttachments }) => createAttachments(parts)),
+      createLazyPart(laterParts, ({ createAttachments }) => createAttachments(parts)),
     ),
   );
   return attachments;

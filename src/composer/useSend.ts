@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { addLaterVerbs, callLater, laterPart } from '../engine/loading/laterPart';
+import { addLazyMethods, callLazily, createLazyPart } from '../engine/loading/lazyPart';
 import { laterParts } from './laterParts';
 import type { Attachments, ComposerParts, Pressed, Sending } from './types';
 
@@ -15,10 +15,10 @@ export function useSend(parts: ComposerParts, _attachments: Attachments): Sendin
   const [{ sending, screen }] = useState(() => {
     const screen = { isShown: true };
     const isShown = () => screen.isShown;
-    const part = laterPart(laterParts, ({ createSending }) => createSending(parts, isShown));
+    const part = createLazyPart(laterParts, ({ createSending }) => createSending(parts, isShown));
     const submit = (pressed = readPressed(parts)) =>
-      callLater(part, 'submit', [pressed]) as Promise<void>;
-    return { screen, sending: addLaterVerbs({ submit }, part) };
+      callLazily(part, 'submit', [pressed]) as Promise<void>;
+    return { screen, sending: addLazyMethods({ submit }, part) };
   });
   useEffect(() => {
     screen.isShown = true;

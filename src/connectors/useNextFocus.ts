@@ -1,9 +1,9 @@
 import { useLayoutEffect, useState } from 'react';
-import { useSteadyFocus } from '../shell/kit/useSteadyFocus';
+import { useListFocus } from '../shell/kit/useListFocus';
 
 /** Where the keyboard is when what it was in has closed, once its buttons can be pressed again. */
 export function useNextFocus(isBusy: boolean) {
-  const root = useSteadyFocus<HTMLDivElement>(isBusy, 'li, header, .page-title');
+  const root = useListFocus<HTMLDivElement>(isBusy, 'li, header, .page-title');
   const [next, focusNext] = useState<string | null>(null);
   useLayoutEffect(() => {
     if (isBusy || next === null) return;

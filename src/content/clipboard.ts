@@ -1,4 +1,4 @@
-import { findTopWindow } from '../shell/kit/findTopWindow';
+import { findTopDialog } from '../shell/kit/findTopDialog';
 
 /**
  * Copies through a field of the page. Behind an open window nothing can be selected, so the field
@@ -10,7 +10,7 @@ function copyThroughField(text: string): boolean {
   field.readOnly = true;
   field.style.cssText = 'position:fixed;top:0;opacity:0';
   const focused = document.activeElement;
-  findTopWindow().append(field);
+  findTopDialog().append(field);
   try {
     field.focus({ preventScroll: true });
     field.select();

@@ -1,2 +1,2 @@
-/** Marks for a voice agent what comes from the engine, and not from the user. */
+/** Prefix of texts that the engine, not the user, sends to a voice agent. */
 export const AGENT_TAG = '[OpenKovaBot]';

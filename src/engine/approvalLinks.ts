@@ -1,4 +1,4 @@
-/** The id under which the engine holds an action of a bot until the user has decided on it. */
+/** A C9 intent is a bot action that the engine holds until the user approves or rejects it. */
 export const isC9IntentId = (value: unknown): value is string =>
   typeof value === 'string' && /^cmi_[0-9a-f]{32}$/.test(value);
 
@@ -7,11 +7,14 @@ export const C9_LINK_RE =
 
 export const c9IntentFromPath = (text: string): string | null => C9_LINK_RE.exec(text)?.[1] ?? null;
 
-const appAddress = /^tolva:\/\/c9\//i;
+const appLinkStart = /^tolva:\/\/c9\//i;
 
-/** The action that a link asks to confirm; a link to another site never does. */
+/**
+ * Returns the id of the action that an approval link asks about. Links to other origins return
+ * null.
+ */
 export function c9IntentFromLink(href: string, base: string): string | null {
-  if (appAddress.test(href)) return c9IntentFromPath(href.replace(appAddress, 'tolva://c9/'));
+  if (appLinkStart.test(href)) return c9IntentFromPath(href.replace(appLinkStart, 'tolva://c9/'));
   if (!href || !URL.canParse(href, base)) return null;
   const { origin, pathname, search, hash } = new URL(href, base);
   if (origin !== new URL(base).origin) return null;

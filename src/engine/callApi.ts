@@ -1,29 +1,29 @@
 import { renamePredecessor } from '../i18n/messageText';
-import type { RequestCore } from './client/core';
+import type { RequestCore } from './client/requestCore';
 import { asRecord, nonEmptyText, type RawRecord, shortenText } from './records/coerce';
 
 export interface ApiFailure {
   ok: false;
-  /** 0 when no answer arrived, 408 when the time ran out. */
+  /** 0 if there was no response, 408 after a timeout. */
   status: number;
-  /** Never empty. */
+  /** Never empty: without an error text it names the status. */
   error: string;
   body: RawRecord;
 }
 
-/** The outcome of a call that does not reject for a status or a lost connection. */
+/** Result of a request that resolves even for an error status or a lost connection. */
 export type ApiResult<Value> = { ok: true; value: Value } | ApiFailure;
 
-/** The engine's own words, or an empty text. */
+/** Returns the error message in a response, or an empty string. */
 export function apiErrorText(body: RawRecord): string {
   if (typeof body.error === 'string') return body.error;
   return nonEmptyText(asRecord(body.error).message) ?? nonEmptyText(body.message) ?? '';
 }
 
-const silentFailures: Record<number, string> = { 0: 'offline', 408: 'timeout' };
+const errorsWithoutResponse: Record<number, string> = { 0: 'offline', 408: 'timeout' };
 
 export function failureResult(status: number, body: RawRecord): ApiFailure {
-  const error = apiErrorText(body) || silentFailures[status] || `HTTP ${status}`;
+  const error = apiErrorText(body) || errorsWithoutResponse[status] || `HTTP ${status}`;
   return { ok: false, status, error, body };
 }
 
@@ -34,9 +34,9 @@ export async function callApi<Value>(
   map: (body: RawRecord) => Value,
   timeoutMs?: number,
 ): Promise<ApiResult<Value>> {
-  const answer = await client.send590(path, init, timeoutMs);
-  if (answer.ok) return { ok: true, value: map(answer.body) };
-  return failureResult(answer.status, answer.body);
+  const response = await client.send590(path, init, timeoutMs);
+  if (response.ok) return { ok: true, value: map(response.body) };
+  return failureResult(response.status, response.body);
 }
 
 export const jsonInit = (method: string, payload: unknown): RequestInit => ({
@@ -44,26 +44,26 @@ export const jsonInit = (method: string, payload: unknown): RequestInit => ({
   body: JSON.stringify(payload),
 });
 
-const pending = new Map<string, Promise<unknown>>();
+const pendingCalls = new Map<string, Promise<unknown>>();
 
 /**
- * Joins a call to the one with the same key that still runs, so that a double tap sends one
- * request. The later caller gets the earlier call's outcome even if it asked for something else.
+ * Joins a running call with the same key, so that a double click sends one request. The second
+ * caller gets the result of the first call, even if its own request differs.
  */
 export function dedupeInFlight<Value>(key: string, start: () => Promise<Value>): Promise<Value> {
-  const running = pending.get(key);
+  const running = pendingCalls.get(key);
   if (running) return running as Promise<Value>;
-  const operation = start().finally(() => pending.delete(key));
-  pending.set(key, operation);
+  const operation = start().finally(() => pendingCalls.delete(key));
+  pendingCalls.set(key, operation);
   return operation;
 }
 
-/** An engine's error text that fits one line of the interface. */
-export function cleanErrorText(value: unknown, most = 240): string {
+/** Formats an error text of the engine for one line of the interface. */
+export function cleanErrorText(value: unknown, maxLength = 240): string {
   if (typeof value !== 'string') return '';
   const text = renamePredecessor(value.trim())
     .replace(/\bopen\s*kova\b/gi, 'Tolva')
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
     .replace(/[\u0000-\u001f\u007f]/g, ' ');
-  return shortenText(text, most);
+  return shortenText(text, maxLength);
 }

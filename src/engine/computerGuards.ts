@@ -33,7 +33,7 @@ export const surfaceUnknown = (label: string): SurfaceReadiness => ({
   available: false,
 });
 
-/** Where a bot works, or one of its threads. */
+/** Returns where the thread runs, or else its bot. */
 export function effectiveSurface(bot: Bot, thread?: Thread): WorkSurface {
   if (thread?.surface) return thread.surface;
   return bot.computer === 'off' ? 'chat' : (bot.computer ?? 'auto');
@@ -91,12 +91,12 @@ function localRowReadiness(state: ComputerRow['state']): SurfaceReadiness {
   }
 }
 
-/** The product's cloud page reaches this computer only through the bridge of the desktop app. */
+/** A page from the cloud reaches this computer only through the desktop app. */
 export function isCloudPageWithoutDesktop(): boolean {
   return onCloudHost() && !hasDesktopBridge();
 }
 
-/** `approvalMode` is the one in force for the bot or the thread that is shown. */
+/** `approvalMode` is the effective mode of the bot or thread that is shown. */
 export function localComputerReadiness(
   row: ComputerRow | undefined,
   instance: ProviderInstance | undefined,
@@ -128,7 +128,7 @@ export function localComputerReadiness(
   );
 }
 
-/** Why the bot or the thread cannot move to `surface` now, or null. */
+/** Returns why the bot or thread cannot switch to `surface` now, or null. */
 export function surfaceChangeRefusal(
   bot: Bot,
   thread: Thread | undefined,
@@ -164,7 +164,7 @@ export function surfaceChangeRefusal(
   return null;
 }
 
-/** Why the access level of the bot or the thread cannot become `mode` now, or null. */
+/** Returns why the approval mode of the bot or thread cannot become `mode` now, or null. */
 export function approvalChangeRefusal(
   bot: Bot,
   thread: Thread | undefined,

@@ -10,18 +10,21 @@ import {
   setHostInfo,
 } from './computersOverview';
 
-/** An engine that knows only some paths; the others fail with the given status. Tells what was asked. */
-function engine(known: Record<string, unknown>, otherwise = 404) {
-  const asked: string[] = [];
+/**
+ * Stubs an engine that knows only some paths. Other paths fail with the status `otherwise`.
+ * Returns the requested paths.
+ */
+function stubEngine(known: Record<string, unknown>, otherwise = 404) {
+  const requestedPaths: string[] = [];
   vi.stubGlobal('fetch', async (path: string) => {
-    asked.push(path);
+    requestedPaths.push(path);
     const body = known[path];
     if (body instanceof Error) throw body;
     return body === undefined
       ? new Response('{}', { status: otherwise })
       : new Response(JSON.stringify(body));
   });
-  return asked;
+  return requestedPaths;
 }
 
 afterEach(() => {
@@ -31,7 +34,7 @@ afterEach(() => {
 
 describe('the overview', () => {
   it('comes from one answer where the engine gives one', async () => {
-    const asked = engine({
+    const asked = stubEngine({
       '/api/computers': {
         host: { isCloudHost: false },
         browser: { label: ' My  browser ', state: 'ready', isCloudHost: true },
@@ -50,14 +53,14 @@ describe('the overview', () => {
   });
 
   it('says that it may not look', async () => {
-    const asked = engine({}, 403);
+    const asked = stubEngine({}, 403);
     const overview = await fetchComputersOverview();
     expect(overview).toMatchObject({ source: 'none', errors: ['unauthorized'] });
     expect(asked).toHaveLength(1);
   });
 
   it('asks for each block, and names those that failed', async () => {
-    engine({
+    stubEngine({
       '/api/computers': {},
       '/api/local-computer': { container: 'stopped' },
       '/api/computers/vps': new TypeError('fetch failed'),
@@ -67,7 +70,7 @@ describe('the overview', () => {
       localVm: { state: 'stopped' },
       errors: ['boxes', 'vps'],
     });
-    engine({});
+    stubEngine({});
     expect(await fetchComputersOverview()).toMatchObject({
       source: 'none',
       errors: ['localVm', 'boxes', 'vps'],
@@ -79,7 +82,7 @@ describe('the overview', () => {
     vi.spyOn(window, 'location', 'get').mockReturnValue(
       new URL('https://cloud.example/') as unknown as Location,
     );
-    const asked = engine({});
+    const asked = stubEngine({});
     expect(await fetchComputersOverview()).toMatchObject({
       source: 'routes',
       errors: ['boxes', 'vps'],

@@ -1,11 +1,11 @@
 import { translate } from '../i18n/translate';
 import { cleanErrorText } from './callApi';
 import { isCloudHost, onCloudHost } from './client/addresses';
-import { askEngine } from './client/engineFetch';
+import { fetchEngineJson } from './client/engineFetch';
 import { asList, asRecord, hasFields, type RawRecord } from './records/coerce';
 import type { HostInfo } from './records/providerTypes';
 
-/** What the engine tells of its own host. */
+/** What the engine reports about its host. */
 export interface HostProbe extends HostInfo {
   browserState?: string;
 }
@@ -33,8 +33,8 @@ export interface ComputersOverview {
 
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
-export function parseHostInfo(answer: unknown): HostProbe {
-  const body = asRecord(answer);
+export function parseHostInfo(response: unknown): HostProbe {
+  const body = asRecord(response);
   const host = asRecord(body.host);
   const browser = asRecord(body.browser);
   const isCloud = [body, host, browser]
@@ -58,7 +58,7 @@ export function parseHostInfo(answer: unknown): HostProbe {
   };
 }
 
-/** Cloud desktops, or the user's own servers. */
+/** Status of the cloud desktops, or of the user's own servers. */
 export function computerGroupStatus(block: unknown): ComputerGroupSummary {
   if (!hasFields(block)) return { state: 'unknown', count: 0, problem: null };
   if (block.configured === false) return { state: 'not-configured', count: 0, problem: null };
@@ -88,8 +88,8 @@ export function localVmStatus(value: unknown): LocalVmSummary {
   };
 }
 
-export function aggregateComputers(answer: unknown): ComputersOverview {
-  const body = asRecord(answer);
+export function aggregateComputers(response: unknown): ComputersOverview {
+  const body = asRecord(response);
   return {
     source: 'aggregate',
     host: parseHostInfo(body),
@@ -100,11 +100,11 @@ export function aggregateComputers(answer: unknown): ComputersOverview {
   };
 }
 
-/** Asks block by block, for engines that do not answer with all of them at once. */
-async function readBlocks(): Promise<ComputersOverview> {
+/** Fetches each block separately, for engines without a combined response. */
+async function fetchBlocks(): Promise<ComputersOverview> {
   const read = async (path: string) => {
-    const answer = await askEngine(path);
-    return answer.ok ? answer : null;
+    const response = await fetchEngineJson(path);
+    return response.ok ? response : null;
   };
   const isCloud = onCloudHost();
   const [localVm, boxes, vps] = await Promise.all([
@@ -126,16 +126,19 @@ async function readBlocks(): Promise<ComputersOverview> {
   };
 }
 
-/** Never rejects: what could not be read stands in `errors`. */
+/** Never rejects. Blocks that could not be loaded are listed in `errors`. */
 export async function fetchComputersOverview(): Promise<ComputersOverview> {
-  const { ok, status, body } = await askEngine('/api/computers');
+  const { ok, status, body } = await fetchEngineJson('/api/computers');
   if (status === 401 || status === 403) {
     return { ...aggregateComputers({}), source: 'none', errors: ['unauthorized'] };
   }
-  return ok && hasFields(body) ? aggregateComputers(body) : readBlocks();
+  return ok && hasFields(body) ? aggregateComputers(body) : fetchBlocks();
 }
 
-/** Adds what the host told, or what the page's address lets guess, to the configuration. */
+/**
+ * Adds the host information to the configuration. If the engine does not report whether its host
+ * is in the cloud, the page's address decides.
+ */
 export function mergeHostInfo<Config extends { host579d?: HostInfo }>(
   config: Config,
   probe: HostInfo,
@@ -157,7 +160,7 @@ export function mergeHostInfo<Config extends { host579d?: HostInfo }>(
 
 let hostInfo: HostInfo | undefined;
 
-/** Keeps what the latest configuration says of the host, for the labels below. */
+/** Stores the host information of the latest configuration for the labels below. */
 export function setHostInfo(config: { host579d?: HostInfo }): void {
   hostInfo = config.host579d;
 }
@@ -177,13 +180,13 @@ export function builtInBrowserLabel(): string {
 }
 
 export interface BrowserLabel {
-  /** Null when the host is unknown. */
+  /** Null if the host is unknown. */
   cloud: boolean | null;
   label: string;
   description: string;
 }
 
-/** What the browser that bots use is called on this host. */
+/** Returns the name of the bots' browser on this host. */
 export function browserLabelForHost(host = hostInfo): BrowserLabel {
   const cloud = host?.isCloudHost ?? null;
   if (cloud === null) {

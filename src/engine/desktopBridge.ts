@@ -1,10 +1,10 @@
 export type PermissionPane = 'accessibility' | 'screen';
 
-/** What the pages ask of the desktop companion. Each version offers only a part of it. */
+/** The functions that the desktop app offers to pages. Each version has only some of them. */
 export interface DesktopBridge {
   openSystemSettings?: (pane: PermissionPane) => unknown;
   requestMacPermissions?: () => unknown;
-  /** Only under the older name. */
+  /** Exists only on `tolvaBridge`, the older object. */
   permOpenSettings?: (pane: PermissionPane) => unknown;
   relaunch?: () => unknown;
   dictation?: {
@@ -17,8 +17,11 @@ export interface DesktopBridge {
   onDeepLink?: (open: (link: unknown) => unknown) => unknown;
 }
 
-/** One of the objects that the companion puts into the page; one that cannot be read is not there. */
-export function findBridge(
+/**
+ * Returns an object that the desktop app adds to the page, or undefined if it is missing or
+ * cannot be read.
+ */
+export function findDesktopBridge(
   name: 'tolvaDesktop' | 'tolvaBridge' | 'tolvaMacBridge',
   page: object = window,
 ): DesktopBridge | undefined {
@@ -30,4 +33,4 @@ export function findBridge(
 }
 
 export const hasDesktopBridge = (page: object = window): boolean =>
-  Boolean(findBridge('tolvaDesktop', page) || findBridge('tolvaBridge', page));
+  Boolean(findDesktopBridge('tolvaDesktop', page) || findDesktopBridge('tolvaBridge', page));

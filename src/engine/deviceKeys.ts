@@ -1,9 +1,9 @@
 /**
- * Whose is it? What belongs to the device stays for everybody who uses it. What a person has written,
- * collected or arranged here exists nowhere else: it is set aside when somebody else goes on, and
- * comes back with its person. What belongs to a sign-in ends with it.
+ * The owner of each storage key. `device` keys stay for all users of the device. `person` keys
+ * exist nowhere else: they are stashed when another user signs in, and restored when their owner
+ * returns. `session` keys are deleted at sign-out.
  */
-const keys = {
+const keysByOwner = {
   device: [
     'tolva.ui.lang',
     'tolva-2a-ui-theme',
@@ -32,9 +32,9 @@ const keys = {
     'tolva.person',
     'tolva.aside.',
     'tolva.mobile.',
-    // Each stands under the name of its person, where nobody else looks.
+    // These keys contain the id of their user, so other users never read them.
     'tolva.draft.v1.',
-    // Came before its reader had signed in, and waits for whoever does.
+    // These keys are set before sign-in and belong to the next user who signs in.
     'tolva_pending_',
     'tolva_ref_creator_id',
     'tolva_r19_after_login',
@@ -83,7 +83,7 @@ const keys = {
     'tolva-session-hint-v83',
     'tolva-offline-context-v1',
     'tolva.draft-account.v1',
-    // Of earlier versions.
+    // Written by earlier versions.
     'tolva.canvas.entries',
     'tolva.r20a.person',
     'tolva.r20a.open',
@@ -93,10 +93,12 @@ const keys = {
   ],
 };
 
-type Owner = keyof typeof keys;
+type KeyOwner = keyof typeof keysByOwner;
 
-/** Null for a key that the table does not know. */
-export function ownerOfKey(key: string): Owner | null {
-  const owners = Object.keys(keys) as Owner[];
-  return owners.find((owner) => keys[owner].some((start) => key.startsWith(start))) ?? null;
+/** Returns null for an unknown key. */
+export function getKeyOwner(key: string): KeyOwner | null {
+  const owners = Object.keys(keysByOwner) as KeyOwner[];
+  return (
+    owners.find((owner) => keysByOwner[owner].some((prefix) => key.startsWith(prefix))) ?? null
+  );
 }

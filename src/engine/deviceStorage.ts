@@ -1,6 +1,6 @@
 /**
- * The one door to the browser's key-value storage. Storage may be full, blocked or absent: a read
- * then gives null, a write does nothing and says so by its result.
+ * Access to localStorage and sessionStorage that never throws, even if the storage is full,
+ * blocked or missing. `read` then returns null and `write` returns false.
  */
 export interface DeviceStorage {
   read(key: string): string | null;
@@ -8,9 +8,9 @@ export interface DeviceStorage {
   remove(key: string): void;
 }
 
-type Follower = (key: string, value: string | null) => void;
+type WriteListener = (key: string, value: string | null) => void;
 
-function open(area: () => Storage, tell: Follower = () => {}): DeviceStorage {
+function openStorage(area: () => Storage, onWrite: WriteListener = () => {}): DeviceStorage {
   return {
     read(key) {
       try {
@@ -25,36 +25,36 @@ function open(area: () => Storage, tell: Follower = () => {}): DeviceStorage {
       } catch {
         return false;
       }
-      tell(key, value);
+      onWrite(key, value);
       return true;
     },
     remove(key) {
       try {
         area().removeItem(key);
       } catch {
-        // Nothing was stored that could be removed.
+        // A blocked storage holds nothing to remove.
       }
-      tell(key, null);
+      onWrite(key, null);
     },
   };
 }
 
-let follower: Follower = () => {};
+let writeListener: WriteListener = () => {};
 
-/** Hears of each change of this page to the device's storage, right after it. */
-export function followDeviceWrites(next: Follower): void {
-  follower = next;
+/** Sets the listener that is called after each write of this page to localStorage. */
+export function onDeviceWrite(listener: WriteListener): void {
+  writeListener = listener;
 }
 
-/** Survives the tab and the browser. */
-export const deviceStorage = open(
+/** localStorage: kept when the browser closes. */
+export const deviceStorage = openStorage(
   () => window.localStorage,
-  (key, value) => follower(key, value),
+  (key, value) => writeListener(key, value),
 );
-/** Lives as long as the tab. */
-export const tabStorage = open(() => window.sessionStorage);
+/** sessionStorage: kept until the tab closes. */
+export const tabStorage = openStorage(() => window.sessionStorage);
 
-function keysOf(area: () => Storage): string[] {
+function listKeys(area: () => Storage): string[] {
   try {
     return Object.keys(area());
   } catch {
@@ -62,10 +62,10 @@ function keysOf(area: () => Storage): string[] {
   }
 }
 
-export const deviceStorageKeys = () => keysOf(() => window.localStorage);
-export const tabStorageKeys = () => keysOf(() => window.sessionStorage);
+export const deviceStorageKeys = () => listKeys(() => window.localStorage);
+export const tabStorageKeys = () => listKeys(() => window.sessionStorage);
 
-/** A stored JSON value, or null when there is none that can be read. */
+/** Returns a stored JSON value, or null if there is none or it is invalid. */
 export function readJson(storage: DeviceStorage, key: string): unknown {
   const text = storage.read(key);
   if (text === null) return null;

@@ -4,15 +4,15 @@ import type { ApiFailure, ApiResult } from './callApi';
 import { classifyFailure } from './client/failure';
 import { EngineError } from './errors';
 
-const invalidCode = 'Код недействителен или уже использован. Запросите новый код и повторите.';
-const botBusy = 'Бот сейчас работает. Остановите его или дождитесь конца и повторите.';
+const invalidCodeText = 'Код недействителен или уже использован. Запросите новый код и повторите.';
+const botBusyText = 'Бот сейчас работает. Остановите его или дождитесь конца и повторите.';
 
 const textsByCode = new Map([
   ['unknown_card_option', 'Этот вариант ответа не поддерживается. Ничего не выполнено.'],
-  ['pairing_invalid', invalidCode],
-  ['pairing_expired', invalidCode],
-  ['pairing_link_expired', invalidCode],
-  ['pairing_code_wrong', invalidCode],
+  ['pairing_invalid', invalidCodeText],
+  ['pairing_expired', invalidCodeText],
+  ['pairing_link_expired', invalidCodeText],
+  ['pairing_code_wrong', invalidCodeText],
   ['pairing_bad_request', 'Проверьте код подключения и повторите.'],
   [
     'pairing_code_rejected_r14',
@@ -54,8 +54,8 @@ const textsByCode = new Map([
   ],
   ['storage_full', 'В хранилище файлов нет места. Его размер можно увеличить в разделе «Лимиты».'],
   ['file_too_large', 'Файл больше, чем разрешено в разделе «Лимиты».'],
-  ['bot_busy', botBusy],
-  ['thread_busy', botBusy],
+  ['bot_busy', botBusyText],
+  ['thread_busy', botBusyText],
   [
     'not_allowed',
     'С этого устройства можно писать и одобрять. Остальное меняют на устройстве с полными правами.',
@@ -78,7 +78,7 @@ const textsByCode = new Map([
   ['step_up_needed', 'Сначала подтвердите это действие с Passkey.'],
   ['lent_bot', 'Этого бота вам дали на время, поэтому копию сделать нельзя.'],
   ['card_waiting', 'Сначала ответьте на карточку в диалоге, затем отправьте сообщение.'],
-  // The engine sends this sentence in place of a code.
+  // The engine sends this sentence in place of an error code.
   ['sendId already belongs to another message', 'Это сообщение уже отправлено.'],
   [
     'offline_mode',
@@ -86,10 +86,10 @@ const textsByCode = new Map([
   ],
 ]);
 
-const tooLong = 'Ответ занял слишком много времени. Проверьте соединение и повторите.';
+const timeoutText = 'Ответ занял слишком много времени. Проверьте соединение и повторите.';
 
 const textsByStatus = new Map([
-  [408, tooLong],
+  [408, timeoutText],
   [400, 'Проверьте введённые данные и повторите.'],
   [401, 'Сессия закончилась. Подключитесь к Tolva ещё раз.'],
   [403, 'Это действие доступно не каждой сессии. Проверьте свои права доступа.'],
@@ -99,7 +99,7 @@ const textsByStatus = new Map([
   [429, 'Слишком много запросов. Немного подождите и повторите.'],
 ]);
 
-const unknownFailure = 'Не удалось выполнить запрос. Проверьте соединение и повторите.';
+const unknownErrorText = 'Не удалось выполнить запрос. Проверьте соединение и повторите.';
 
 function engineErrorKey(error: EngineError): string {
   const { code = '', message, status, unavailable } = error;
@@ -115,36 +115,38 @@ function engineErrorKey(error: EngineError): string {
     return 'Движок не смог подключить почту. Проверьте пароль приложения и серверы.';
   }
   if (status >= 500) return 'Tolva временно не может выполнить запрос. Повторите позже.';
-  return textsByStatus.get(status) ?? unknownFailure;
+  return textsByStatus.get(status) ?? unknownErrorText;
 }
 
 const isTimeout = (error: unknown) =>
   typeof error === 'object' && error !== null && 'name' in error && error.name === 'AbortError';
 
-const told = new Set<string>();
+const returnedTexts = new Set<string>();
 
-/** One plain sentence for any failure; the engine's own words never reach the user through it. */
+/**
+ * Returns a sentence for the user, for any error. It never contains the engine's own error text.
+ */
 export function engineErrorText(error: unknown): string {
-  const otherwise = isTimeout(error) ? tooLong : unknownFailure;
-  const text = translate(error instanceof EngineError ? engineErrorKey(error) : otherwise);
-  told.add(text);
+  const fallback = isTimeout(error) ? timeoutText : unknownErrorText;
+  const text = translate(error instanceof EngineError ? engineErrorKey(error) : fallback);
+  returnedTexts.add(text);
   return text;
 }
 
-/** Whether a sentence was given for a failure, for those who are handed nothing but the sentence. */
-export const isFailureText = (text: string): boolean => told.has(text);
+/** True if `engineErrorText` has returned this text. For code that receives only the text. */
+export const isFailureText = (text: string): boolean => returnedTexts.has(text);
 
-/** The same for a call that does not reject. */
+/** Like `engineErrorText`, for a request that does not reject. */
 export const failureText = ({ status, body }: ApiFailure): string =>
   engineErrorText(classifyFailure('', status, body));
 
-/** Makes such a call reject after all, for whoever explains its failure as that of any other. */
-export function needValue<Value>(result: ApiResult<Value>): Value {
+/** Returns the value of a successful request, or throws the error of a failed one. */
+export function requireValue<Value>(result: ApiResult<Value>): Value {
   if (result.ok) return result.value;
   throw classifyFailure('', result.status, result.body);
 }
 
-/** The engine's own words without the keys, addresses and long ids that may stand in them. */
+/** Returns an error text of the engine without the keys, URLs and long ids in it. */
 export function redactErrorText(text: string | null | undefined): string {
   const redacted = renamePredecessor(
     (text ?? '')

@@ -1,4 +1,4 @@
-/** A failed engine call. `status` is 0 when no answer arrived or nothing was sent. */
+/** A failed engine request. `status` is 0 if there was no response or if nothing was sent. */
 export class EngineError extends Error {
   override readonly name = 'EngineError';
 
@@ -7,14 +7,17 @@ export class EngineError extends Error {
     readonly status = 0,
     readonly code?: string,
     readonly unavailable = false,
-    /** When a call that was refused for now may succeed, in ms since the epoch. */
+    /** When a temporarily refused request may succeed, in ms since the epoch. */
     readonly retryAt: number | null = null,
   ) {
     super(message);
   }
 }
 
-/** The engine holds this message already: an earlier answer got lost on its way. */
+/**
+ * True if the engine already has the message, because the response to an earlier attempt was
+ * lost.
+ */
 export const isDuplicateSend = (error: unknown) =>
   error instanceof EngineError &&
   error.status === 409 &&

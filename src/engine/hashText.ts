@@ -1,4 +1,4 @@
-/** 32-bit FNV-1a over the UTF-16 units of a text. */
+/** Returns the 32-bit FNV-1a hash of the UTF-16 code units. */
 export function hashText(text: string): number {
   let hash = 2166136261;
   for (let at = 0; at < text.length; at++) {

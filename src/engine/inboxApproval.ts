@@ -1,11 +1,11 @@
 import { c9IntentFromLink } from './approvalLinks';
 import type { InboxItem } from './records/workspaceTypes';
 
-// The length is limited, because a text of brackets alone would otherwise be read again from each.
+// Without the length limit, the search takes quadratic time in texts that consist of brackets.
 const linkInText =
   /(?<=^|[\s(<"'])(?:tolva:\/\/c9\/|[^\s()\]<>"']{0,500}?(?:[?#&]c9=|\/c9\/approve\/)(?=cmi_[0-9a-f]{32}))[^\s)\]>"']*/gi;
 
-/** The action that an item of the inbox asks to confirm; null for any other item. */
+/** Returns the id of the action that an inbox item asks to approve, or null for other items. */
 export function c9IntentFromInboxItem(
   { title, text, message }: InboxItem,
   base: string,

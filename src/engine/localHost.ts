@@ -9,7 +9,7 @@ export interface LocalComputerNotice {
   actionDetail?: string;
 }
 
-/** What the user can do about a computer that is not connected, in the words of its engine. */
+/** Returns what the user can do about a disconnected computer, with the texts of the engine. */
 export function localComputerNotice(
   host: HostInfo | undefined,
   row: ComputerRow | undefined,
@@ -18,11 +18,11 @@ export function localComputerNotice(
   if (row?.connected !== undefined) notice.connected = row.connected;
   if (row?.actionTitle) notice.actionTitle = row.actionTitle;
   if (row?.actionDetail) notice.actionDetail = row.actionDetail;
-  const isTold = notice.actionTitle || notice.actionDetail;
-  return notice.connected === false && isTold ? notice : null;
+  const hasText = notice.actionTitle || notice.actionDetail;
+  return notice.connected === false && hasText ? notice : null;
 }
 
-/** The domain of the product's web pages is a setting of the build. */
+/** The domain of the product's web pages is a build setting. */
 export function isProductCloudDomain(
   { hostname }: Pick<Location, 'hostname'> = window.location,
 ): boolean {
@@ -31,7 +31,7 @@ export function isProductCloudDomain(
   return domain !== '' && (host === domain || host.endsWith(`.${domain}`));
 }
 
-/** Whether the engine runs on a desktop that the user sits at. */
+/** True if the engine runs on a desktop computer that the user works at. */
 export function isLocalDesktopHost(
   host: HostInfo | undefined = getHostInfo(),
   location: Location = window.location,

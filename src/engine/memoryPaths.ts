@@ -1,4 +1,4 @@
-/** The note that goes into every conversation of its bot. */
+/** The note that is part of every conversation with its bot. */
 export const MAIN_NOTE = 'MEMORY.md';
 
 const dailyLog = /^memory\/log\/\d{4}-\d{2}-\d{2}\.md$/;
@@ -8,7 +8,7 @@ const topic = /^memory\/[A-Za-z0-9][A-Za-z0-9._ -]{0,80}\.md$/;
 export const isMemoryPath = (path: string): boolean =>
   path === MAIN_NOTE || dailyLog.test(path) || (topic.test(path) && !path.includes('..'));
 
-/** The file of a new topic, or null for a title that gives no plain file name. */
+/** Returns the path for a new topic, or null if the title gives no valid file name. */
 export function topicPathFromName(title: string): string | null {
   const slug = title
     .trim()

@@ -1,9 +1,11 @@
-/** Browsers offer randomUUID only on secure pages, not on plain http in a home network. */
+/**
+ * `crypto.randomUUID` is missing on pages served over plain http, for example in a home network.
+ */
 export function newUuid(source: Crypto = crypto): string {
   if (typeof source.randomUUID === 'function') return source.randomUUID();
   const bytes = [...source.getRandomValues(new Uint8Array(16))];
   const hex = bytes
-    .map((byte, place) => (place === 6 ? (byte & 15) | 64 : place === 8 ? (byte & 63) | 128 : byte))
+    .map((byte, index) => (index === 6 ? (byte & 15) | 64 : index === 8 ? (byte & 63) | 128 : byte))
     .map((byte) => byte.toString(16).padStart(2, '0'))
     .join('');
   return hex.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');

@@ -1,23 +1,23 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { hearAll, tell } from './pageEvents';
+import { emitPageEvent, onPageEvents } from './pageEvents';
 
 it('speaks with code outside the client in both directions, until it is stopped', () => {
   const outside = vi.fn();
   const listener = ({ type, detail }: Event & { detail?: unknown }) => outside(type, detail);
   window.addEventListener('tolva:open-settings', listener);
   const [settings, fresh] = [vi.fn(), vi.fn()];
-  const stop = hearAll({
+  const stop = onPageEvents({
     'tolva:open-settings': (detail) => settings(detail),
     'tolva:start-fresh': () => fresh(),
   });
 
-  tell('tolva:open-settings', { tab: 'ai' });
+  emitPageEvent('tolva:open-settings', { tab: 'ai' });
   window.dispatchEvent(new CustomEvent('tolva:open-settings', { detail: 7 }));
   window.dispatchEvent(new Event('tolva:start-fresh'));
   stop();
-  tell('tolva:open-settings');
-  tell('tolva:start-fresh');
+  emitPageEvent('tolva:open-settings');
+  emitPageEvent('tolva:start-fresh');
 
   expect(settings.mock.calls).toEqual([[{ tab: 'ai' }], [7]]);
   expect(fresh).toHaveBeenCalledOnce();

@@ -1,26 +1,26 @@
 import { asRecord } from './records/coerce';
 
-/** Which view of sharing opens, and with what. */
+/** Opens a view of sharing. */
 export interface SharingViewRequest {
   view: 'code' | 'share' | 'access' | 'explore' | 'bot';
-  /** Of "code": a code, token or link to look at at once. */
+  /** For "code": a code, token or link that is checked immediately. */
   code?: string;
-  /** Of "share"; absent for the selected bot. */
+  /** For "share": absent for the selected bot. */
   botId?: string | undefined;
-  /** Of "share": a chat that is offered beside the invite. */
+  /** For "share": a chat that is offered together with the invite. */
   chatUrl?: string;
-  /** Of "bot": its entry in the showcase. */
+  /** For "bot": its entry in the showcase. */
   slug?: string;
-  /** Of "access": "requests", or the codes. */
+  /** For "access": "requests", or else the codes. */
   tab?: string;
 }
 
 /**
- * What the parts of the page tell each other, and with which detail. Code outside the client sends
- * and hears these events too, so their names and details never change.
+ * The events that parts of the page send to each other, with their details. Code outside the
+ * client sends and receives them too, so names and details must never change.
  */
 export interface PageEvents {
-  // Asks for a screen.
+  // These events open a screen.
   'tolva:c9-approve': { intentId: string };
   'tolva:desktop-first-run': undefined;
   'tolva:enter-pairing-code': undefined;
@@ -47,18 +47,20 @@ export interface PageEvents {
   'tolva:r19': SharingViewRequest;
   'tolva:r19f-focus-bridge': { code: string | null };
   'tolva:r19-create': { task?: string };
-  /** Without a code or a bot it asks for a code. */
+  /** Without a code or a bot, the screen asks for a code. */
   'tolva:r20c': { view: 'activate'; code?: string; catalogBotId?: string };
-  /** A room itself with "open", else a window about rooms: "share-chat", "share-room", "new-group" or
-   * "add". */
+  /**
+   * The view "open" shows the room itself. "share-chat", "share-room", "new-group" and "add" open
+   * a dialog.
+   */
   'tolva:r20a': {
     view: string;
     roomId?: string;
     messageId?: string;
-    /** The part of the room that opens. */
+    /** The tab of the room to open. */
     tab?: string;
     botId?: string;
-    /** The list of bots on a phone made way for it, and comes back when it is closed. */
+    /** On a phone, the list of bots was closed for this view. It is shown again afterwards. */
     isFromHome?: boolean;
     threadId?: string;
   };
@@ -69,7 +71,7 @@ export interface PageEvents {
   'tolva:r19-toast': string;
   'tolva:r20a-toast': { id: number; text: string; undo?: () => void };
 
-  // Acts in the open conversation, or opens another one.
+  // These events act on the open conversation, or open another one.
   'tolva:composer-insert-seq70': { text: string };
   'tolva:find-conversation': undefined;
   'tolva:find-in-chat-590': undefined;
@@ -82,7 +84,7 @@ export interface PageEvents {
   'tolva:tma73-select-bot': { botId: string; threadId?: string };
   'tolva:window-changed-seq62': undefined;
 
-  // Stands beside the chat, or comes from there.
+  // These events belong to the canvas and the split view beside the chat.
   'tolva:canvas-action-seq77': { label: string; value: string | null } & Artifact;
   'tolva:canvas-context-seq77': { context: string; artifactTitle: string; summary: string };
   'tolva:canvas-heal-seq77': { artifactId: string; text: string };
@@ -95,7 +97,7 @@ export interface PageEvents {
   'tolva:split-state-seq70': { open: boolean };
   'tolva:split-toggle-seq70': { open: boolean } | undefined;
 
-  // Has changed.
+  // These events report a change.
   'tolva:bookmarks-seq69': readonly object[];
   'tolva:bot-appearance': { botId: string };
   'tolva:general-prefs': { key: string };
@@ -117,37 +119,41 @@ interface Artifact {
 
 export type PageEventName = keyof PageEvents;
 
-/** Left out where an event may come without a detail. */
+/** The argument is optional if the event can be sent without a detail. */
 type Detail<Name extends PageEventName> = undefined extends PageEvents[Name]
   ? [detail?: PageEvents[Name]]
   : [detail: PageEvents[Name]];
 
-/** Anybody may have sent the event: its detail is checked like every foreign value. */
+/** Any code can send an event, so listeners have to validate the detail. */
 type Listener = (detail: unknown, event: CustomEvent) => unknown;
 
-export function tell<Name extends PageEventName>(name: Name, ...[detail]: Detail<Name>): void {
+export function emitPageEvent<Name extends PageEventName>(
+  name: Name,
+  ...[detail]: Detail<Name>
+): void {
   window.dispatchEvent(new CustomEvent(name, { detail }));
 }
 
-/** Hears several events, until the returned function is called. */
-export function hearAll(listeners: { [Name in PageEventName]?: Listener }): () => void {
+/** Listens to several events until the returned function is called. */
+export function onPageEvents(listeners: { [Name in PageEventName]?: Listener }): () => void {
   const end = new AbortController();
   for (const [name, listener] of Object.entries(listeners)) {
-    const hearOne = (event: Event) => listener((event as CustomEvent).detail, event as CustomEvent);
-    window.addEventListener(name, hearOne, { signal: end.signal });
+    const handleEvent = (event: Event) =>
+      listener((event as CustomEvent).detail, event as CustomEvent);
+    window.addEventListener(name, handleEvent, { signal: end.signal });
   }
   return () => end.abort();
 }
 
-/** Hears an event until the returned function is called. */
-export const hear = (name: PageEventName, listener: Listener): (() => void) =>
-  hearAll({ [name]: listener });
+/** Listens to an event until the returned function is called. */
+export const onPageEvent = (name: PageEventName, listener: Listener): (() => void) =>
+  onPageEvents({ [name]: listener });
 
 /**
- * Lets go of what one person has left in the page, before the next one meets it. After another session
- * of the same person everything stays.
+ * Clears data of a user from memory when that user signs out, before another user signs in. A new
+ * session of the same user keeps the data.
  */
-export const whenPersonLeaves = (forget: () => void): (() => void) =>
-  hear('tolva:signed-out', (detail) => {
-    if (asRecord(detail).reason === 'signed-out') forget();
+export const onUserSignOut = (clearData: () => void): (() => void) =>
+  onPageEvent('tolva:signed-out', (detail) => {
+    if (asRecord(detail).reason === 'signed-out') clearData();
   });

@@ -1,2 +1,2 @@
-/** How long a code lets a new device in. */
+/** How long a new device can use a pairing code. */
 export const PAIRING_CODE_TTL_MS = 180_000;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { findCronFault, parseCron } from './parseCron';
+import { findCronError, parseCron } from './parseCron';
 
 it.each([
   '0 9 * * 1-5',
@@ -45,6 +45,6 @@ it.each([
   ['0 0 * * MON', /^"MON" is no day of the week/],
   ['0 9 * * 1-5', null],
 ])('says what is wrong with %s', (expression, fault) => {
-  if (fault) expect(findCronFault(expression)).toMatch(fault);
-  else expect(findCronFault(expression)).toBeNull();
+  if (fault) expect(findCronError(expression)).toMatch(fault);
+  else expect(findCronError(expression)).toBeNull();
 });

@@ -8,23 +8,23 @@ const fields = [
 
 type Field = (typeof fields)[number];
 
-const cut = (expression: string): string[] => expression.trim().split(/\s+/);
+const splitFields = (expression: string): string[] => expression.trim().split(/\s+/);
 
-/** The values that each of the five fields allows, or null when the expression is not valid. */
+/** Returns the allowed values for each of the five fields, or null if the expression is invalid. */
 export function parseCron(expression: string): number[][] | null {
-  const parts = cut(expression);
+  const parts = splitFields(expression);
   if (parts.length !== fields.length) return null;
   const lists = fields.map((field, index) => parseField(parts[index] ?? '', field));
   return lists.every((list) => list !== null) ? lists : null;
 }
 
-/** What keeps an expression from being valid, or null. */
-export function findCronFault(expression: string): string | null {
-  const parts = cut(expression);
+/** Returns what is wrong with an expression, or null if it is valid. */
+export function findCronError(expression: string): string | null {
+  const parts = splitFields(expression);
   if (parts.length !== fields.length) {
     return `A cron expression takes five fields, and here are ${parts.length}.`;
   }
-  const index = fields.findIndex((field, place) => !parseField(parts[place] ?? '', field));
+  const index = fields.findIndex((field, position) => !parseField(parts[position] ?? '', field));
   const field = fields[index];
   if (!field) return null;
   const [name, min, max] = field;
@@ -38,7 +38,7 @@ function parseField(text: string, [, min, max]: Field): number[] | null {
     if (!match) return null;
     const [, all, from, to, every] = match;
     const low = all === '*' ? min : Number(from);
-    // "5/10" begins with five and goes on.
+    // "5/10" starts at 5 and continues to the end of the range.
     const high = to === undefined && (all === '*' || every) ? max : Number(to ?? from);
     const step = Number(every ?? 1);
     if (low < min || high > max || low > high || step < 1) return null;

@@ -5,21 +5,24 @@ export interface ShareRequest {
   dialogTitle: string;
 }
 
-/** What the phone app places beside the client. */
+/** The object that the phone app adds to the page. */
 interface PhoneApp {
-  /** Browsers have such a set as well, without a way of its own to the engine. */
+  /**
+   * Absent in browsers. Their object has the same functions, but no connection of its own to the
+   * engine.
+   */
   isNative?: boolean;
   surface?: unknown;
-  /** Where others reach the engine of this page, as soon as that is known. */
+  /** The address under which other devices reach the engine, once it is known. */
   server?: URL | null;
-  /** The page's storage holds what belongs to that server. */
+  /** Resolves when localStorage contains the data of this server. */
   ready?: Promise<void>;
   share?: (request: ShareRequest) => Promise<unknown>;
-  /** Shows the window in which the phone is paired with a server. */
+  /** Opens the window that pairs the phone with a server. */
   openPairing?: () => void;
 }
 
-/** Undefined in browsers. */
+/** Returns undefined in browsers. */
 export function phoneApp(page: Window = window): PhoneApp | undefined {
   const app = (page as { TolvaPlatformAdapters?: PhoneApp }).TolvaPlatformAdapters;
   return app?.isNative ? app : undefined;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { redactSecrets } from './redactSecrets';
 
-// Put together here, so that nothing in this file looks like a key to those who search for them.
+// The keys are built at runtime, so that secret scanners do not report this file.
 const key = (prefix: string) => `${prefix}${'a1B2c3D4'.repeat(4)}`;
 
 it.each([

@@ -1,6 +1,6 @@
 const secretNames = 'api[_-]?key|secret|password|passwd|token';
 
-/** Applied one after the other, each to what the one before it has left. */
+/** The order matters: each pattern is applied to the result of the previous ones. */
 const patterns: [RegExp, string | ((found: string) => string)][] = [
   [
     new RegExp(
@@ -20,30 +20,30 @@ const patterns: [RegExp, string | ((found: string) => string)][] = [
   ],
   [/\bBearer\s+[A-Za-z0-9._-]{12,}/gi, 'Bearer [key hidden]'],
   [
-    // The name may be part of a longer one, and stand in quotes like its value. Where a text was cut off
-    // the last quote is missing.
+    // The name may be part of a longer name and may be quoted, like its value. If a text was cut
+    // off, the closing quote is missing.
     new RegExp(
       `\\b((?:[\\w-]{0,40}[_-])?(?:${secretNames})["']?)\\s*([:=])\\s*(?:"[^"\\n]+"?|'[^'\\n]+'?|\`[^\`\\n]+\`?|[^\\s,;"'\`]+)`,
       'gi',
     ),
     '$1$2[key hidden]',
   ],
-  // Without an end to each part, a long text without a blank would take minutes.
+  // Without the length limits, a long text without spaces would take minutes.
   [/[\w.%+-]{1,64}@[A-Za-z0-9.-]{1,250}\.[A-Za-z]{2,}/g, '[email hidden]'],
   [/\b(?:\d[ -]?){13,19}\b/g, '[card hidden]'],
   [
     /(?<!\w)\+?\d[\d\s().-]{7,}\d(?!\w)/g,
-    // Shorter ones are dates, prices and other figures.
+    // Shorter numbers are dates, prices and similar values.
     (found) => (found.replace(/\D/g, '').length >= 9 ? '[phone hidden]' : found),
   ],
 ];
 
-/** Hides keys and personal data in a text, and counts what it has hidden. */
+/** Replaces keys and personal data in a text, and counts the replacements. */
 export function redactSecrets(text: string): { text: string; masked: number } {
   let masked = 0;
-  let left = text;
+  let redacted = text;
   for (const [pattern, replacement] of patterns) {
-    left = left.replace(pattern, (found, ...groups) => {
+    redacted = redacted.replace(pattern, (found, ...groups) => {
       const hidden =
         typeof replacement === 'function'
           ? replacement(found)
@@ -52,5 +52,5 @@ export function redactSecrets(text: string): { text: string; masked: number } {
       return hidden;
     });
   }
-  return { text: left, masked };
+  return { text: redacted, masked };
 }

@@ -1,4 +1,4 @@
-/** The message that the next one will answer: at most one in the whole client. */
+/** The message that the next message replies to. There is at most one in the whole client. */
 export interface ReplyTarget {
   threadId: string;
   messageId: string;
@@ -23,7 +23,10 @@ export function subscribeReplyTo(listener: () => void): () => void {
   };
 }
 
-/** Ask when the message is written, not when it is sent: the target may change in between. */
+/**
+ * Call it when the message is written, not when it is sent, because the target may change in
+ * between.
+ */
 export function replyToIdFor(threadId: string): string | undefined {
   return current?.threadId === threadId ? current.messageId : undefined;
 }

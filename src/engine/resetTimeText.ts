@@ -1,11 +1,11 @@
 import { translate } from '../i18n/translate';
 
-/** Providers tell some times in seconds. */
-export const inMilliseconds = (time: number): number => (time < 1e11 ? time * 1000 : time);
+/** Some providers send times in seconds. */
+export const toMilliseconds = (time: number): number => (time < 1e11 ? time * 1000 : time);
 
-/** How long it still takes; nothing for a time that is unknown or over. */
+/** Returns null if the time is unknown or has passed. */
 function timeUntilReset(time: number, now: number): string | null {
-  const ms = inMilliseconds(time) - now;
+  const ms = toMilliseconds(time) - now;
   if (!(ms > 0) || ms === Number.POSITIVE_INFINITY) return null;
   const minutes = Math.max(1, Math.floor(ms / 60_000));
   const days = Math.floor(minutes / 1440);
@@ -20,7 +20,7 @@ function timeUntilReset(time: number, now: number): string | null {
     .join(' ');
 }
 
-/** When a limit counts anew, as the time that is left. */
+/** Describes when a limit resets, as the remaining time. */
 export function resetTimeText(time: number | null, now = Date.now()): string {
   if (time === null) return translate('Время сброса не сообщается');
   const left = timeUntilReset(time, now);

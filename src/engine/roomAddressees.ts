@@ -3,23 +3,30 @@ interface Named {
   name: string;
 }
 
-export interface RoomTalk {
+export interface RoomParticipants {
   people: Named[];
   bots: Named[];
 }
 
-/** How people call each other where they write: “Mira, what do you think?” */
-function calls(text: string, name: string): boolean {
-  const words = text.trimStart().toLowerCase();
+/** True if a text begins with a name, as in “Mira, what do you think?” */
+function isAddressedTo(text: string, name: string): boolean {
+  const start = text.trimStart().toLowerCase();
   return (
-    name !== '' && words.startsWith(name.toLowerCase()) && /^[,:!?]/.test(words.slice(name.length))
+    name !== '' && start.startsWith(name.toLowerCase()) && /^[,:!?]/.test(start.slice(name.length))
   );
 }
 
-/** The bots that a message without any “@” is for. People who talk with each other are left alone, also
- * when a bot has spoken last; null where only bots are there to hear it: then whichever of them fits. */
-export function findAddressees(text: string, talk: RoomTalk, me: string): string[] | null {
-  const called = talk.bots.filter(({ name }) => calls(text, name));
-  if (called.length > 0) return called.map(({ id }) => id);
-  return talk.people.some(({ id }) => id !== me) ? [] : null;
+/**
+ * Returns the bots that should answer a message without an “@”. If other people are in the room,
+ * only bots that the text addresses by name answer. Returns null if the user is alone with bots:
+ * then any suitable bot may answer.
+ */
+export function findAddressees(
+  text: string,
+  participants: RoomParticipants,
+  me: string,
+): string[] | null {
+  const addressed = participants.bots.filter(({ name }) => isAddressedTo(text, name));
+  if (addressed.length > 0) return addressed.map(({ id }) => id);
+  return participants.people.some(({ id }) => id !== me) ? [] : null;
 }

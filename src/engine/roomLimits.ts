@@ -1,5 +1,4 @@
-/** So many characters has a message to a room at most. */
-export const LONGEST_ROOM_MESSAGE = 50_000;
+/** In characters. */
+export const MAX_ROOM_MESSAGE_LENGTH = 50_000;
 
-/** What a room may spend unless somebody says otherwise. */
-export const USUAL_ROOM_BUDGET_USD = 50;
+export const DEFAULT_ROOM_BUDGET_USD = 50;

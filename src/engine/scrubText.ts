@@ -1,4 +1,4 @@
-/** What must not leave with a report, and what stands in its place. */
+/** Private data that must not be part of a report, with its replacements. */
 const patterns: [RegExp, string][] = [
   [/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g, '[email]'],
   [/\b(bearer|basic)\s+[\w.~+/=-]{6,}/gi, '$1 [secret]'],
@@ -9,10 +9,13 @@ const patterns: [RegExp, string][] = [
   [/\b(?:sk|pk|rk|ak|gh[opsu]|xox[abp]|glpat|hf|key)[-_][\w-]{8,}/g, '[secret]'],
   [/(?<![\w-])(?=[\w-]*\d)[\w-]{32,}/g, '[secret]'],
   [/(?<![\w.:-])(?:\+\d|[08])[\d ()-]{8,}\d(?![\w:])/g, '[phone]'],
-  // The name of somebody's home folder.
+  // The user name in the path of a home folder.
   [/([/\\](?:home|Users)[/\\])[^/\\\s:]+/g, '$1…'],
 ];
 
-/** Takes passwords, keys, addresses and phone numbers out of a text. A second time changes nothing. */
+/** Removes passwords, keys, email addresses and phone numbers from a text. Safe to repeat. */
 export const scrubText = (text: string): string =>
-  patterns.reduce((left, [pattern, instead]) => left.replace(pattern, instead), text);
+  patterns.reduce(
+    (scrubbed, [pattern, replacement]) => scrubbed.replace(pattern, replacement),
+    text,
+  );

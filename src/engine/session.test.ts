@@ -2,7 +2,7 @@
 
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from './client/EngineClient';
-import { stubFetch, stubSilence } from './client/testing/stubFetch';
+import { stubFetch, stubHangingFetch } from './client/testing/stubFetch';
 import {
   getSession,
   maskEmail,
@@ -93,7 +93,7 @@ describe('the cloud account calls', () => {
 
   it('give up after 20 seconds', async () => {
     vi.useFakeTimers();
-    stubSilence();
+    stubHangingFetch();
     const outcome = cloudLogoutRequest();
     await vi.advanceTimersByTimeAsync(20_000);
     expect(await outcome).toEqual({ ok: false, status: 0, code: 'network' });

@@ -1,10 +1,10 @@
 import { translate } from '../i18n/translate';
-import type { RequestCore } from './client/core';
+import type { RequestCore } from './client/requestCore';
 import { EngineError } from './errors';
 import { asRecord, collect, isNumber, nonEmptyText, type RawRecord } from './records/coerce';
 import type { CloudAccountSession, Session, TenantStatus } from './records/types';
 
-/** How often the account page looks again while the cloud workspace is being prepared. */
+/** How often the account page checks whether the cloud workspace is ready. */
 export const CLOUD_TENANT_POLL_MS = 3000;
 
 export class SessionShapeError576 extends Error {
@@ -15,9 +15,9 @@ export class SessionShapeError576 extends Error {
   }
 }
 
-/** The trimmed and cut text, or null when it is blank or no text. */
-export function shortText(value: unknown, most: number): string | null {
-  return typeof value === 'string' ? nonEmptyText(value.trim().slice(0, most)) : null;
+/** Returns the trimmed and cut text, or null if the value is blank or not a text. */
+export function shortText(value: unknown, maxLength: number): string | null {
+  return typeof value === 'string' ? nonEmptyText(value.trim().slice(0, maxLength)) : null;
 }
 
 const tenantStatuses: Record<string, TenantStatus> = {
@@ -47,12 +47,12 @@ export function isTenantRevoked(body: RawRecord): boolean {
   );
 }
 
-/** Whether somebody may change what belongs to the account, and not only chat and approve. */
+/** True if the session may change account data, and not only chat and approve. */
 export const hasFullAccess = ({ session }: { session: Session | null }): boolean =>
   session !== null && 'scopes' in session && session.scopes.includes('admin');
 
-/** What others call whoever is signed in; empty while they have given no name. */
-export const givenName = (session: Session | null): string =>
+/** Returns the name that other people see, or an empty text if the user has not set one. */
+export const getUserName = (session: Session | null): string =>
   (session && 'name' in session && session.name) || '';
 
 export function maskEmail(value: unknown): string | null {
@@ -77,8 +77,8 @@ export function normalizeCloudAccount(body: RawRecord): CloudAccountSession {
   };
 }
 
-export function normalizeSession(answer: unknown, defaultLabel: string): Session {
-  const body = asRecord(answer);
+export function normalizeSession(response: unknown, defaultLabel: string): Session {
+  const body = asRecord(response);
   const scopes = collect(body.scopes, (scope) => (typeof scope === 'string' ? scope : null));
   const name = shortText(body.name, 80);
   const facts = {
@@ -108,16 +108,16 @@ export function normalizeSession(answer: unknown, defaultLabel: string): Session
 }
 
 export function getSession(client: RequestCore): Promise<Session> {
-  return client.request('/api/auth/session', {}, (answer) => {
+  return client.request('/api/auth/session', {}, (response) => {
     try {
-      return normalizeSession(answer, translate('Это устройство'));
+      return normalizeSession(response, translate('Это устройство'));
     } catch {
       throw new EngineError('Unknown session', 500, 'bad_session');
     }
   });
 }
 
-/** Reads the code of a pairing link and takes it out of the address and the history. */
+/** Reads the code of a pairing link and removes it from the address bar and the history. */
 export function takePairingCodeFromAddress(): string | null {
   const { pathname, search, hash } = window.location;
   const code = /[#&]code=([^&]+)/.exec(hash)?.[1];
@@ -126,7 +126,7 @@ export function takePairingCodeFromAddress(): string | null {
   try {
     window.history.replaceState(null, '', isPairingPage ? '/' : pathname + search);
   } catch {
-    // The page must start all the same.
+    // The page has to start even if the address cannot be changed.
   }
   try {
     return code ? decodeURIComponent(code) : null;

@@ -4,7 +4,7 @@ import { storedValue } from './storedValue';
 
 export const sharedBotsKey = 'tolva_iux_shared_bots_v1';
 
-/** Bots that others share with this person: bot id to the record of its sharing. */
+/** Bots that other people share with this user: the record of the share by the id of the bot. */
 export const sharedBots = storedValue<Readonly<Record<string, unknown>>>({
   key: sharedBotsKey,
   initial: Object.freeze({}),
@@ -22,10 +22,9 @@ export function hasSharedBot(botId: string): boolean {
   return Object.hasOwn(bots, botId) && Boolean(bots[botId]);
 }
 
-/** Somebody has lent the bot once, and does so no longer. */
 export const hasLoanEnded = (bot: Pick<Bot, 'shared'> | null | undefined): boolean =>
   bot?.shared?.status === 'expired_readonly';
 
-/** Whether somebody else lends the bot. Null is the engine's word that nobody does. */
+/** `shared` is null if the engine reports that the bot is not shared. */
 export const isSharedBot = (bot: Pick<Bot, 'id' | 'shared'>): boolean =>
   bot.shared === undefined ? hasSharedBot(bot.id) : bot.shared !== null && !hasLoanEnded(bot);

@@ -1,22 +1,23 @@
 import { currentLanguage } from '../i18n/translate';
 import { jsonInit } from './callApi';
-import { askEngine } from './client/engineFetch';
+import { fetchEngineJson } from './client/engineFetch';
 import { newId } from './client/headers';
 import { EngineError } from './errors';
 import { asRecord, type RawRecord } from './records/coerce';
 
-/** A number above 0, also one written as text. */
-function positive(value: unknown): number | null {
+/** Accepts a number above 0, also as a text. */
+function parsePositiveNumber(value: unknown): number | null {
   const number = typeof value === 'string' ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) && number > 0 ? number : null;
 }
 
-function retryTimeOf(headers: Headers | undefined, body: RawRecord): number | null {
+function readRetryTime(headers: Headers | undefined, body: RawRecord): number | null {
   const now = Date.now();
-  const resetAt = positive(body.reset_at ?? body.resets_at);
+  const resetAt = parsePositiveNumber(body.reset_at ?? body.resets_at);
   if (resetAt !== null) return resetAt < 1e12 ? resetAt * 1000 : resetAt;
   const header = headers?.get('retry-after') ?? null;
-  const seconds = positive(body.retry_after ?? body.retry_after_sec) ?? positive(header);
+  const seconds =
+    parsePositiveNumber(body.retry_after ?? body.retry_after_sec) ?? parsePositiveNumber(header);
   if (seconds !== null) return now + seconds * 1000;
   const date = Date.parse(header ?? '');
   return date > now ? date : null;
@@ -29,19 +30,22 @@ function failureCode(status: number, { code, error }: RawRecord): string {
   return status >= 500 ? 'ERR_UPSTREAM_UNAVAILABLE' : `HTTP_${status}`;
 }
 
-/** Asks the sharing service. Rejects with an EngineError that bears a code for every failure. */
+/**
+ * Sends a request to the sharing service. Each failure rejects with an EngineError that has a
+ * code.
+ */
 export async function sharingFetch(
   path: string,
   init?: RequestInit,
   timeoutMs?: number,
 ): Promise<RawRecord> {
   const headers = { 'content-type': 'application/json' };
-  const answer = await askEngine(path, { headers, ...init }, timeoutMs);
-  // A service that does not answer is as good as one that says it is away.
-  const status = answer.status === 0 || answer.status === 408 ? 503 : answer.status;
-  const body = asRecord(answer.body);
-  if (answer.ok && body.ok !== false) return body;
-  const retryAt = status === 429 ? retryTimeOf(answer.headers, body) : null;
+  const response = await fetchEngineJson(path, { headers, ...init }, timeoutMs);
+  // A missing response counts as an unavailable service.
+  const status = response.status === 0 || response.status === 408 ? 503 : response.status;
+  const body = asRecord(response.body);
+  if (response.ok && body.ok !== false) return body;
+  const retryAt = status === 429 ? readRetryTime(response.headers, body) : null;
   const code = failureCode(status, body);
   throw new EngineError(code, status, code, false, retryAt);
 }
@@ -52,5 +56,5 @@ export function sharingPost(path: string, payload: object = {}): Promise<RawReco
 
 export const langQuery = () => `lang=${currentLanguage()}`;
 
-/** For the `idempotency_key` of a sharing call. */
+/** For the `idempotency_key` of a sharing request. */
 export const randomId = newId;

@@ -1,20 +1,23 @@
 import { translate } from '../i18n/translate';
 import { jsonInit } from './callApi';
-import { csrfHeader, type RequestCore } from './client/core';
-import { askEngine } from './client/engineFetch';
+import { fetchEngineJson } from './client/engineFetch';
+import { csrfHeader, type RequestCore } from './client/requestCore';
 import { asRecord } from './records/coerce';
 import { shortText } from './session';
 
-/** `attemptId` stays the same while one attempt is repeated. */
+/** Use the same `attemptId` when an attempt is repeated. */
 export function pair(client: RequestCore, code: string, attemptId: string): Promise<unknown> {
   const body = { code, label: pairingDeviceLabel(), cookie: true, attemptId };
   return client.request('/api/auth/pair', jsonInit('POST', body));
 }
 
-/** Sends a one-time code to the address, and tells whether it only stands in the log of the engine. */
+/**
+ * Sends a one-time code to the address. Returns true if the engine could only write the code to
+ * its log.
+ */
 export async function startEmailAuth(client: RequestCore, email: string): Promise<boolean> {
-  const answer = await client.request('/api/auth/email/start', jsonInit('POST', { email }));
-  return asRecord(answer).sentBy === 'log';
+  const response = await client.request('/api/auth/email/start', jsonInit('POST', { email }));
+  return asRecord(response).sentBy === 'log';
 }
 
 export function verifyEmailAuth(
@@ -35,10 +38,10 @@ export interface CloudAuthOutcome {
   code: string | null;
 }
 
-/** A call that changes the cloud account. Never rejects. */
+/** Sends a request that changes the cloud account. Never rejects. */
 async function postCloudAuth(path: string): Promise<CloudAuthOutcome> {
   const init = { ...jsonInit('POST', {}), headers: csrfHeader, redirect: 'error' } as const;
-  const { ok, status, body } = await askEngine(path, init, 20_000);
+  const { ok, status, body } = await fetchEngineJson(path, init, 20_000);
   if (status === 0 || status === 408) return { ok: false, status: 0, code: 'network' };
   const { code, error } = asRecord(body);
   return { ok, status, code: shortText(code, 80) ?? shortText(error, 80) };
@@ -47,7 +50,7 @@ async function postCloudAuth(path: string): Promise<CloudAuthOutcome> {
 export const ensureCloudTenant = () => postCloudAuth('/api/cloud-auth/tenant/ensure');
 export const cloudLogoutRequest = () => postCloudAuth('/api/cloud-auth/logout');
 
-// The order counts: Edge also calls itself Chrome and Safari, Android also Linux.
+// The order matters: Edge also identifies itself as Chrome and Safari, and Android as Linux.
 const browsers = ['Edg/', 'Firefox/', 'Chrome/', 'Safari/'];
 const platforms: [RegExp, string][] = [
   [/Mac OS X/, 'Mac'],
@@ -55,7 +58,7 @@ const platforms: [RegExp, string][] = [
   [/Linux/, 'Linux'],
 ];
 
-/** What the list of devices will call this one. */
+/** Returns the name of this device for the list of devices. */
 export function pairingDeviceLabel(): string {
   const agent = window.navigator.userAgent;
   const mark = browsers.find((name) => agent.includes(name));

@@ -1,11 +1,14 @@
 import { formatTime } from '../i18n/formatTime';
 import { translate, uiLocale } from '../i18n/translate';
 
-/** Sizes, counts and times of the storage screens. A value that is not known shows as a dash. */
-type Known = number | null | undefined;
+/**
+ * The functions in this file format values for the storage screens. Unknown values appear as a
+ * dash.
+ */
+type OptionalNumber = number | null | undefined;
 
 const dash = '—';
-const isKnown = (value: Known): value is number => Number.isFinite(value);
+const isKnown = (value: OptionalNumber): value is number => Number.isFinite(value);
 
 const formatNumber = (value: number, digits: number, locale: string): string =>
   value.toLocaleString(locale, { maximumFractionDigits: digits });
@@ -18,7 +21,7 @@ const inUnits = [
   (value0: string) => translate('{value0} ТБ', { value0 }),
 ];
 
-export function formatBytes(value: Known, locale = uiLocale()): string {
+export function formatBytes(value: OptionalNumber, locale = uiLocale()): string {
   if (!isKnown(value)) return dash;
   let size = value;
   let unit = 0;
@@ -30,12 +33,12 @@ export function formatBytes(value: Known, locale = uiLocale()): string {
   return inUnits[unit]?.(formatNumber(size, digits, locale)) ?? dash;
 }
 
-export const compactNumberText = (value: Known, locale = uiLocale()): string =>
+export const compactNumberText = (value: OptionalNumber, locale = uiLocale()): string =>
   isKnown(value)
     ? value.toLocaleString(locale, { notation: 'compact', maximumFractionDigits: 1 })
     : dash;
 
-export const formatPercent = (value: Known, locale = uiLocale()): string =>
+export const formatPercent = (value: OptionalNumber, locale = uiLocale()): string =>
   isKnown(value) ? `${formatNumber(value, 1, locale)}%` : dash;
 
 export function formatDateTime(

@@ -1,6 +1,14 @@
-import { asList, asRecord, asTrue, collect, isFilledText, isNumber, oneOf } from './records/coerce';
+import {
+  asList,
+  asRecord,
+  asTrue,
+  collect,
+  isNonBlankText,
+  isNumber,
+  oneOf,
+} from './records/coerce';
 
-/** A date as the service sent it: a text, or milliseconds. */
+/** A date as the service sends it: a text, or milliseconds. */
 export type StorageTime = string | number | null;
 
 export interface StorageUsage {
@@ -32,7 +40,7 @@ export interface CleanupPreview {
   count: number;
   bytes: number;
   largest: CleanupItem[];
-  /** What stays in any case. */
+  /** Data that the cleanup always keeps. */
   retained: string[];
   excluded: CleanupItem[];
 }
@@ -42,18 +50,21 @@ const jobStates = ['running', 'completed', 'failed', 'partial', 'queued'] as con
 export interface StorageJob {
   jobId: string;
   state: (typeof jobStates)[number] | 'unknown';
-  /** Per cent. */
+  /** In percent. */
   progress: number | null;
   errors: { code: string; id?: string }[];
 }
 
-const firstText = (...values: unknown[]): string | undefined => values.find(isFilledText);
+const firstText = (...values: unknown[]): string | undefined => values.find(isNonBlankText);
 const countOrNull = (value: unknown): number | null =>
   isNumber(value) && value >= 0 ? value : null;
-const timeOf = (value: unknown): StorageTime =>
+const readTime = (value: unknown): StorageTime =>
   typeof value === 'string' || isNumber(value) ? value : null;
 
-/** Whoever deletes by these numbers must not see half of them, so a gap refuses the answer. */
+/**
+ * Throws if a value is missing. Users decide by these numbers what to delete, so an incomplete
+ * response is rejected.
+ */
 function required<T>(value: T | null | undefined): T {
   if (value === null || value === undefined) throw new Error('Missing field');
   return value;
@@ -61,8 +72,8 @@ function required<T>(value: T | null | undefined): T {
 
 const requiredList = (value: unknown): unknown[] => required(Array.isArray(value) ? value : null);
 
-export function normalizeStorageUsage(answer: unknown): StorageUsage {
-  const body = asRecord(answer);
+export function normalizeStorageUsage(response: unknown): StorageUsage {
+  const body = asRecord(response);
   return {
     categories: requiredList(body.categories).map((value, index) => {
       const { kind, bytes } = asRecord(value);
@@ -71,12 +82,12 @@ export function normalizeStorageUsage(answer: unknown): StorageUsage {
         bytes: required(countOrNull(bytes)),
       };
     }),
-    measuredAt: timeOf(body.measuredAt),
+    measuredAt: readTime(body.measuredAt),
   };
 }
 
-export const normalizeBotMetrics = (answer: unknown): BotContextMetrics[] =>
-  requiredList(asRecord(answer).bots).map((value) => {
+export const normalizeBotMetrics = (response: unknown): BotContextMetrics[] =>
+  requiredList(asRecord(response).bots).map((value) => {
     const bot = asRecord(value);
     return {
       id: required(firstText(bot.id)),
@@ -84,14 +95,14 @@ export const normalizeBotMetrics = (answer: unknown): BotContextMetrics[] =>
       windowPct: countOrNull(bot.windowPct),
       mediaPct: countOrNull(bot.mediaPct),
       cacheHitPct: countOrNull(bot.cacheHitPct),
-      lastCompactAt: timeOf(bot.lastCompactAt),
+      lastCompactAt: readTime(bot.lastCompactAt),
     };
   });
 
 export function normalizeCleanupItem(value: unknown, index: number): CleanupItem {
   const item = asRecord(value);
-  // A bare name tells too little to delete by.
-  const isBareName = isFilledText(value);
+  // A name alone is not enough information to delete an item.
+  const isBareName = isNonBlankText(value);
   const id = firstText(item.id, item.resourceId) ?? `item-${index + 1}`;
   return {
     id,
@@ -112,11 +123,11 @@ function readRetained(value: unknown): string[] {
   return collect(value, (entry) => firstText(entry, asRecord(entry).label, asRecord(entry).kind));
 }
 
-export function normalizeCleanupPreview(answer: unknown): CleanupPreview {
-  const body = asRecord(answer);
+export function normalizeCleanupPreview(response: unknown): CleanupPreview {
+  const body = asRecord(response);
   return {
     previewId: required(firstText(body.previewId)),
-    expiresAt: timeOf(body.expiresAt),
+    expiresAt: readTime(body.expiresAt),
     count: required(countOrNull(body.count)),
     bytes: required(countOrNull(body.bytes)),
     largest: asList(body.largest).slice(0, 5).map(normalizeCleanupItem),
@@ -127,12 +138,12 @@ export function normalizeCleanupPreview(answer: unknown): CleanupPreview {
 
 function readProgress(value: unknown): number | null {
   if (!isNumber(value)) return null;
-  // Some jobs count to 1, others to 100.
+  // Some jobs report their progress from 0 to 1, others from 0 to 100.
   return Math.min(100, Math.max(0, value <= 1 ? value * 100 : value));
 }
 
-export function normalizeStorageJob(answer: unknown): StorageJob {
-  const body = asRecord(answer);
+export function normalizeStorageJob(response: unknown): StorageJob {
+  const body = asRecord(response);
   return {
     jobId: required(firstText(body.jobId, body.id)),
     state: oneOf(body.state, jobStates) ?? 'unknown',

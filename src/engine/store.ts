@@ -1,6 +1,6 @@
 export interface Store<T extends object> {
   get(): T;
-  /** Merges the changed members; listeners hear of it only when one of them really differs. */
+  /** Merges the changed fields. Listeners are called only if a value is really different. */
   set(change: Partial<T> | ((state: T) => Partial<T>)): void;
   subscribe(listener: () => void): () => void;
 }

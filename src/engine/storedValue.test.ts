@@ -13,8 +13,8 @@ const openPins = () =>
     readDetail: (detail) => (Array.isArray(detail) ? detail : undefined),
   });
 
-/** What the browser does when another window has stored something. */
-function storeElsewhere(text: string | null, changedKey: string | null = key): void {
+/** Simulates the `storage` event that follows a write in another window. */
+function simulateOtherWindow(text: string | null, changedKey: string | null = key): void {
   if (text === null) localStorage.clear();
   else localStorage.setItem(key, text);
   window.dispatchEvent(new StorageEvent('storage', { key: changedKey }));
@@ -49,16 +49,16 @@ it('follows this window, other ones and other code in the page, until nobody lis
   const seen: string[][] = [];
   const stop = pins.subscribe(() => seen.push(pins.get()));
   pins.set(['a']);
-  storeElsewhere('["b"]');
-  storeElsewhere('["not told"]', 'another key');
+  simulateOtherWindow('["b"]');
+  simulateOtherWindow('["not told"]', 'another key');
   localStorage.setItem(key, '["c"]');
   window.dispatchEvent(new Event('tolva:mascot-r18'));
   window.dispatchEvent(new CustomEvent('tolva:mascot-r18', { detail: ['told'] }));
-  storeElsewhere(null, null);
+  simulateOtherWindow(null, null);
   expect(seen).toEqual([['a'], ['b'], ['c'], ['told'], []]);
 
   stop();
-  storeElsewhere('["d"]');
+  simulateOtherWindow('["d"]');
   expect(seen).toHaveLength(5);
   expect(pins.get()).toEqual(['d']);
 });
@@ -85,7 +85,7 @@ it('lets a refused value last as long as the page, or changes nothing', () => {
   const stop = pins.subscribe(() => {});
   window.dispatchEvent(new Event('tolva:mascot-r18'));
   expect([pins.get(), pins.read()]).toEqual([['new'], ['new']]);
-  storeElsewhere('["newest"]');
+  simulateOtherWindow('["newest"]');
   expect(pins.get()).toEqual(['newest']);
   stop();
 });

@@ -1,44 +1,47 @@
 import { deviceStorage } from './deviceStorage';
-import { hear, type PageEventName } from './pageEvents';
+import { onPageEvent, type PageEventName } from './pageEvents';
 
 interface Options<T> {
   key: string;
-  /** Holds while nothing is stored, or nothing that can be read. */
+  /** Used if nothing is stored, or nothing readable. */
   initial: T;
-  /** Gives undefined, or throws, for a damaged text. */
+  /** Returns undefined or throws if the text is damaged. */
   read: (text: string) => T | undefined;
-  /** Null leaves nothing stored. */
+  /** Return null to remove the stored value. */
   write?: (value: T) => string | null;
-  /** Others in this page may store the value too. They tell of it by this event. */
+  /** The event that other code in this page sends after it has stored the value. */
   event?: PageEventName;
-  /** The value that the event brings along; without one, the stored text is read again. */
+  /** Reads the new value from the event. Without this function, the stored text is read again. */
   readDetail?: (detail: unknown) => T | undefined;
 }
 
 export interface StoredValue<T> {
   get(): T;
-  /** Looks at the storage in any case, for a change that builds on what other windows have stored. */
+  /** Always reads the storage. For changes that build on what other windows have stored. */
   read(): T;
-  /** Answers whether the device has stored the value. What it refuses lasts as long as the page. */
+  /**
+   * Returns whether the value was stored. A value that could not be stored is kept until the page
+   * closes.
+   */
   set(value: T): boolean;
-  /** Like `set`, but what the device refuses changes nothing. */
+  /** Like `set`, but nothing changes if the value cannot be stored. */
   save(value: T): boolean;
   subscribe(listener: () => void): () => void;
 }
 
-/** A value that is kept on this device and is the same in all windows. */
+/** A value in localStorage that is the same in all windows. */
 export function storedValue<T>(options: Options<T>): StoredValue<T> {
   const { key, initial, read, write = String, event, readDetail } = options;
   const listeners = new Set<() => void>();
   let value = initial;
-  /** What the value was read from; undefined when it came without a text. */
+  /** The text that the value was parsed from; undefined if the value came from an event. */
   let text: string | null | undefined = null;
-  // A stored text may be long. It is looked at again only when it can have changed unheard.
+  // A stored text may be long, so it is read again only if it can have changed without an event.
   let isCurrent = false;
   let isRefused = false;
-  let stopFollowing = () => {};
+  let stopListening = () => {};
 
-  function take(next: string | null): void {
+  function parseStored(next: string | null): void {
     if (next === text) return;
     text = next;
     try {
@@ -52,44 +55,44 @@ export function storedValue<T>(options: Options<T>): StoredValue<T> {
     for (const listener of [...listeners]) listener();
   }
 
-  function follow(): () => void {
+  function startListening(): () => void {
     const end = new AbortController();
-    const followWindows = ({ key: changed }: StorageEvent) => {
+    const handleStorage = ({ key: changed }: StorageEvent) => {
       if (changed !== key && changed !== null) return;
       isCurrent = false;
       isRefused = false;
       notify();
     };
-    window.addEventListener('storage', followWindows, { signal: end.signal });
-    const followPage = (detail: unknown) => {
-      const told = readDetail?.(detail);
-      isCurrent = told !== undefined;
-      if (told !== undefined) [value, text] = [told, undefined];
+    window.addEventListener('storage', handleStorage, { signal: end.signal });
+    const handlePageEvent = (detail: unknown) => {
+      const eventValue = readDetail?.(detail);
+      isCurrent = eventValue !== undefined;
+      if (eventValue !== undefined) [value, text] = [eventValue, undefined];
       notify();
     };
-    const stopHearing = event && hear(event, followPage);
+    const removeListener = event && onPageEvent(event, handlePageEvent);
     return () => {
       end.abort();
-      stopHearing?.();
+      removeListener?.();
       isCurrent = false;
     };
   }
 
-  function store(next: T, isKeptAnyway: boolean): boolean {
+  function store(next: T, keepsUnstored: boolean): boolean {
     const nextText = write(next);
     let isStored = true;
     if (nextText === null) deviceStorage.remove(key);
     else isStored = deviceStorage.write(key, nextText);
-    if (!isStored && !isKeptAnyway) return false;
+    if (!isStored && !keepsUnstored) return false;
     isRefused = !isStored;
-    take(nextText);
+    parseStored(nextText);
     notify();
     return isStored;
   }
 
   function get(): T {
     if (!isCurrent && !isRefused) {
-      take(deviceStorage.read(key));
+      parseStored(deviceStorage.read(key));
       isCurrent = listeners.size > 0;
     }
     return value;
@@ -104,10 +107,10 @@ export function storedValue<T>(options: Options<T>): StoredValue<T> {
     set: (next) => store(next, true),
     save: (next) => store(next, false),
     subscribe(listener) {
-      if (listeners.size === 0) stopFollowing = follow();
+      if (listeners.size === 0) stopListening = startListening();
       listeners.add(listener);
       return () => {
-        if (listeners.delete(listener) && listeners.size === 0) stopFollowing();
+        if (listeners.delete(listener) && listeners.size === 0) stopListening();
       };
     },
   };

@@ -1,4 +1,7 @@
-/** The pages in which Telegram runs in a browser. Only they may frame the client and speak with it. */
+/**
+ * The origins of Telegram's web apps. Only they may embed the client in a frame and exchange
+ * messages with it.
+ */
 export const telegramWebOrigins = [
   'https://web.telegram.org',
   'https://webk.telegram.org',

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
-import { useKeepFocus } from '../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../shell/kit/useFocusAfterBusy';
 
 interface CardActionsProps {
   isBusy: boolean;
@@ -12,7 +12,7 @@ interface CardActionsProps {
 /** The buttons of a card. They rest while one of them works, and the keyboard stays with them. */
 export function CardActions({ isBusy, isSaved, children }: CardActionsProps) {
   const { t } = useI18n();
-  const line = useKeepFocus(isBusy);
+  const line = useFocusAfterBusy(isBusy);
   return (
     <div ref={line} tabIndex={-1} className="settings-card__actions">
       {children}

@@ -1,4 +1,4 @@
-import { isInstanceReady } from '../engine/records/instanceReady';
+import { isInstanceReady } from '../engine/records/isInstanceReady';
 import type { ProviderInstance } from '../engine/records/providerTypes';
 import type { ModelSelection } from '../engine/records/types';
 import { translate } from '../i18n/translate';

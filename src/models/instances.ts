@@ -1,7 +1,7 @@
-import { isInstanceReady, isPractice } from '../engine/records/instanceReady';
+import { isInstanceReady, isPracticeInstance } from '../engine/records/isInstanceReady';
 import type { ModelOption, ModelVariant, ProviderInstance } from '../engine/records/providerTypes';
 
-export { isInstanceReady, isPractice };
+export { isInstanceReady, isPracticeInstance as isPractice };
 
 export const isOwnReadyInstance = (instance: ProviderInstance): boolean =>
   isInstanceReady(instance) && !instance.freeFallback;

@@ -23,7 +23,7 @@ import {
   Users,
 } from 'lucide-react';
 import type { ComponentType } from 'react';
-import type { SettingsPageProps } from '../shell/screens/settingsPages';
+import type { SettingsPageProps } from '../shell/screens/settingsPageProps';
 
 export interface SettingsTab {
   id: string;

@@ -13,9 +13,9 @@ import {
   Ticket,
   Users,
 } from 'lucide-react';
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import { enterCode } from '../sharing/privateBots/enterCode';
-import type { Ways } from '../shell/screens/ways';
+import type { NavigationCallbacks } from '../shell/screens/navigationCallbacks';
 
 /** No setting, but people look for it among the settings. */
 export interface Place {
@@ -37,7 +37,7 @@ export interface Place {
   /** What else it is called, in both languages. */
   words: string;
   Icon: LucideIcon;
-  open: (ways: Ways) => void;
+  open: (ways: NavigationCallbacks) => void;
 }
 
 export const PLACES: readonly Place[] = [
@@ -77,7 +77,7 @@ export const PLACES: readonly Place[] = [
     open({ onShowChat }) {
       onShowChat();
       // They open beside it.
-      setTimeout(() => tell('tolva:canvas-library-seq78', {}));
+      setTimeout(() => emitPageEvent('tolva:canvas-library-seq78', {}));
     },
   },
   {
@@ -102,7 +102,7 @@ export const PLACES: readonly Place[] = [
     hint: 'Кому вы дали своих ботов, расход и заявки',
     words: 'codes access lent коды доступ',
     Icon: KeyRound,
-    open: () => tell('tolva:open-access'),
+    open: () => emitPageEvent('tolva:open-access'),
   },
   {
     id: 'showcase',
@@ -110,7 +110,7 @@ export const PLACES: readonly Place[] = [
     hint: 'mv4.catalog_sub',
     words: 'explore showcase marketplace витрина',
     Icon: Compass,
-    open: () => tell('tolva:r19', { view: 'explore' }),
+    open: () => emitPageEvent('tolva:r19', { view: 'explore' }),
   },
   {
     id: 'code',
@@ -126,7 +126,7 @@ export const PLACES: readonly Place[] = [
     words:
       'lend friend family colleague guest invite people access одолжить друг друзья семья коллега гость пригласить люди доступ',
     Icon: Share2,
-    open: () => tell('tolva:r19', { view: 'share' }),
+    open: () => emitPageEvent('tolva:r19', { view: 'share' }),
   },
   {
     id: 'room',
@@ -134,7 +134,7 @@ export const PLACES: readonly Place[] = [
     words:
       'room share friend family colleague invite people together комната поделиться друг друзья семья коллега пригласить люди вместе',
     Icon: Users,
-    open: () => tell('tolva:r20a', { view: 'new-group' }),
+    open: () => emitPageEvent('tolva:r20a', { view: 'new-group' }),
   },
   {
     id: 'bot',
@@ -142,6 +142,6 @@ export const PLACES: readonly Place[] = [
     hint: 'Название, роль и правила',
     words: 'rename name face avatar instructions переименовать имя лицо облик инструкции',
     Icon: Bot,
-    open: () => tell('tolva:open-bot-settings'),
+    open: () => emitPageEvent('tolva:open-bot-settings'),
   },
 ];

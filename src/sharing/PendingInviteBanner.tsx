@@ -1,7 +1,7 @@
 import { Bot, Users, X } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../i18n/I18nProvider';
-import { pendingInviteLabel } from '../shell/device/inviteWords';
+import { pendingInviteLabel } from '../shell/device/inviteLabels';
 import { clearPendingInvite, type PendingInvite } from '../shell/device/pendingInvites';
 import { Button } from '../shell/kit/Button';
 import { IconButton } from '../shell/kit/IconButton';

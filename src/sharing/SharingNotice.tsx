@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
 import type { SharingErrorInfo } from './sharingErrors';
@@ -45,7 +45,7 @@ export function SharingErrorNotice({
   // Who finds no seat looks for another bot, or has another code.
   const explore = () => {
     onClose();
-    tell('tolva:r19', { view: 'explore' });
+    emitPageEvent('tolva:r19', { view: 'explore' });
   };
   return (
     <SharingNotice tone="error" testId={info.code}>

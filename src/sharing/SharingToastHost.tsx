@@ -1,19 +1,19 @@
 import { useEffect, useRef } from 'react';
-import { hear, tell } from '../engine/pageEvents';
-import { useQuietPlace } from '../shell/kit/useQuietPlace';
+import { emitPageEvent, onPageEvent } from '../engine/pageEvents';
+import { useNoticePosition } from '../shell/kit/useNoticePosition';
 import { useTransientValue } from '../shell/kit/useTransientValue';
 import './SharingToastHost.css';
 
 const TOAST_MS = 2600;
 
-export const showSharingToast = (text: string): void => tell('tolva:r19-toast', text);
+export const showSharingToast = (text: string): void => emitPageEvent('tolva:r19-toast', text);
 
 /** Shows the latest toast of the sharing screens; each of their roots holds one. */
 export function SharingToastHost() {
   const [text, show] = useTransientValue<string>(TOAST_MS);
-  useEffect(() => hear('tolva:r19-toast', (detail) => show(String(detail ?? ''))), [show]);
+  useEffect(() => onPageEvent('tolva:r19-toast', (detail) => show(String(detail ?? ''))), [show]);
   const element = useRef<HTMLDivElement>(null);
-  const style = useQuietPlace(element, text);
+  const style = useNoticePosition(element, text);
   return (
     <div role="status" aria-live="polite">
       {text && (

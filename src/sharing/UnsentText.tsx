@@ -2,7 +2,7 @@ import { Copy } from 'lucide-react';
 import { useCopy } from '../content/useCopy';
 import { useI18n } from '../i18n/I18nProvider';
 import { Button } from '../shell/kit/Button';
-import { CopyWord } from '../shell/kit/CopyWord';
+import { CopyLabel } from '../shell/kit/CopyLabel';
 import './UnsentText.css';
 
 /** What somebody was writing when the place for it was closed to them. */
@@ -17,7 +17,7 @@ export function UnsentText({ children }: { children: string }) {
       <blockquote tabIndex={0}>{children}</blockquote>
       <Button size="sm" onClick={() => copy(children)}>
         <Copy aria-hidden="true" />
-        <CopyWord isCopied={isCopied}>{t('Копировать')}</CopyWord>
+        <CopyLabel isCopied={isCopied}>{t('Копировать')}</CopyLabel>
       </Button>
     </div>
   );

@@ -1,11 +1,11 @@
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import { createStore } from '../engine/store';
 
 /** Whether it is known which bots others still share with this person. */
 export type LeasesCheck = 'unknown' | 'pending' | 'ok' | 'failed';
 
 export const leasesCheck = createStore<{ state: LeasesCheck }>({ state: 'unknown' });
-leasesCheck.subscribe(() => tell('tolva:iux-leases-checked'));
+leasesCheck.subscribe(() => emitPageEvent('tolva:iux-leases-checked'));
 
 /** What was known once stays known. */
 export function setLeasesCheck(state: LeasesCheck): void {

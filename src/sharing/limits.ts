@@ -1,6 +1,6 @@
 import { isNumber } from '../engine/records/coerce';
+import { omitUndefined } from '../engine/records/copyFields';
 import type { LimitRecord } from '../engine/records/limit';
-import { known } from '../engine/records/take';
 
 const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value));
 
@@ -11,7 +11,7 @@ function update(old: LimitRecord, next: LimitRecord): LimitRecord {
   const hasNewCap = next.cap !== undefined && next.cap !== old.cap;
   const hasNewAmount = next.used !== undefined || next.cap !== undefined;
   // A share belongs to its amounts and a label to its cap: what is told without them is newer.
-  const kept = known({
+  const kept = omitUndefined({
     label: hasNewCap || unit !== old.unit ? undefined : label,
     pct: hasNewAmount ? undefined : pct,
     used: next.pct === undefined ? used : undefined,
@@ -65,7 +65,7 @@ export function parseQuotaProtected(error: string | null): QuotaProtected | null
     const [, found] = new RegExp(`"?${name}"?\\s*[:=]\\s*(\\d+(?:\\.\\d+)?)`).exec(error) ?? [];
     return found === undefined ? undefined : Number(found);
   };
-  return known({
+  return omitUndefined({
     stopPct: figure('sponsor_quota_stop_pct'),
     currentPct: figure('current_quota_pct'),
     retryAfterSec: figure('retry_after_sec'),

@@ -1,5 +1,5 @@
 import { isPrivateOrLocalHost } from '../engine/hosts';
-import { leadsToItself } from '../engine/leadsToItself';
+import { isLocalhostName } from '../engine/isLocalhostName';
 import { createStore } from '../engine/store';
 import { useStore } from '../shell/kit/useStore';
 
@@ -8,7 +8,7 @@ const read = (url: string): URL => new URL(url, window.location.href);
 /** Who finds the way that a link names. */
 export function audienceOfLink(url: string): 'everybody' | 'home' | 'devices' | 'here' {
   const host = read(url).hostname;
-  if (leadsToItself(host)) return 'here';
+  if (isLocalhostName(host)) return 'here';
   if (host.endsWith('.ts.net')) return 'devices';
   return isPrivateOrLocalHost(host) ? 'home' : 'everybody';
 }

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../engine/errors';
-import { hear } from '../engine/pageEvents';
+import { onPageEvent } from '../engine/pageEvents';
 import { I18nProvider } from '../i18n/I18nProvider';
 import { rememberInviteToken, usePendingInvite } from '../shell/device/pendingInvites';
 import { restoreScreens } from '../shell/screens/testing/restoreScreens';
@@ -43,7 +43,7 @@ it.each([
 
 it('leads from a link without a free place to the showcase', () => {
   const asked = vi.fn();
-  const stop = hear('tolva:r19', (detail) => asked(detail));
+  const stop = onPageEvent('tolva:r19', (detail) => asked(detail));
   const onClose = vi.fn();
   const other = { onTryOther: vi.fn(), onRetry: vi.fn(), cooling: false };
   const info = sharingErrorInfo('ERR_INVITE_EXHAUSTED');

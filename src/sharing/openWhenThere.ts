@@ -1,4 +1,4 @@
-import { mainThreadOf } from '../shell/engineState/threads/bots';
+import { getMainThreadId } from '../shell/engineState/threads/bots';
 import type { EngineState } from '../shell/engineState/types';
 
 const PATIENCE_MS = 15_000;
@@ -11,7 +11,7 @@ export async function openWhenThere(engine: EngineState, botId: string): Promise
     await engine.refreshBots().catch(() => {});
     const bot = engine.get().bots.find(({ id }) => id === botId);
     if (bot) {
-      engine.selectThread(bot.id, mainThreadOf(bot));
+      engine.selectThread(bot.id, getMainThreadId(bot));
       return true;
     }
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));

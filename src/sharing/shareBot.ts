@@ -1,4 +1,4 @@
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import type { Bot } from '../engine/records/types';
 
 /** What somebody has lent is not lent on. */
@@ -6,5 +6,5 @@ export const canShare = (bot: Pick<Bot, 'shared'> | null | undefined): boolean =
 
 /** Opens the sharing of a bot, once the window in which it was wished for has closed. */
 export function shareBot(botId: string): void {
-  window.setTimeout(() => tell('tolva:r19', { view: 'share', botId }));
+  window.setTimeout(() => emitPageEvent('tolva:r19', { view: 'share', botId }));
 }

@@ -1,9 +1,9 @@
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import { asRecord } from '../engine/records/coerce';
+import { omitUndefined } from '../engine/records/copyFields';
 import type { Lease } from '../engine/records/lease';
 import type { ProviderInstance } from '../engine/records/providerTypes';
-import { grantOf, type Share } from '../engine/records/share';
-import { known } from '../engine/records/take';
+import { readGrantId, type Share } from '../engine/records/share';
 import type { Bot } from '../engine/records/types';
 import { isSharedBot, readSharedBots, sharedBots } from '../engine/sharedBots';
 import { translate } from '../i18n/translate';
@@ -73,10 +73,10 @@ export function shareSources(bot: Bot): { told: Partial<Lease>; kept: StoredShar
   const told = shared ?? {};
   const kept = storedShare(id);
   const now = shared?.share.grantId;
-  const before = grantOf(kept.grantId, kept.sponsorInstanceId);
+  const before = readGrantId(kept.grantId, kept.sponsorInstanceId);
   if (!now || !before || now === before) {
     const isOther = hasOtherAccount(kept, shared?.share);
-    return { told, kept: isOther ? known({ ...kept, ...ofAccount }) : kept };
+    return { told, kept: isOther ? omitUndefined({ ...kept, ...ofAccount }) : kept };
   }
   // The record of the bot may be older than the code that was redeemed here.
   const isOutdated = kept.switchedFrom === now && Date.now() - Number(kept.switchedAt) < FRESH_MS;
@@ -117,7 +117,7 @@ export function upsertSharedBot(change: Change & { botId: string }): void {
   const { botId } = change;
   const record = { kind: 'gift', ...storedShare(botId), ...change, at: Date.now() };
   sharedBots.set({ ...bots, [botId]: record });
-  tell('tolva:iux-shared', botId);
+  emitPageEvent('tolva:iux-shared', botId);
 }
 
 export function sponsorProviderText({ provider, sponsor }: SharedBotRecord): string {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { giveName } from '../engine/endpoints/devices';
-import { givenName } from '../engine/session';
+import { setOwnName } from '../engine/endpoints/devices';
+import { getUserName } from '../engine/session';
 import { useI18n } from '../i18n/I18nProvider';
 import { TextField } from '../shell/kit/TextField';
 import { useStore } from '../shell/kit/useStore';
@@ -10,7 +10,7 @@ import { useWorkspace } from '../shell/screens/useWorkspace';
 export function useNameField(hint: string) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
-  const known = useStore(engine, ({ session }) => givenName(session));
+  const known = useStore(engine, ({ session }) => getUserName(session));
   const [typed, setTyped] = useState<string | null>(null);
   const name = typed ?? known;
   const isChanged = name.trim() !== known;
@@ -30,7 +30,7 @@ export function useNameField(hint: string) {
     ),
     save: async () => {
       if (!isChanged) return;
-      await giveName(engine.api, name.trim());
+      await setOwnName(engine.api, name.trim());
       await engine.checkSession();
     },
   };

@@ -1,6 +1,6 @@
 import { act, render } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import { normalizeLease } from '../engine/records/lease';
 import type { Bot } from '../engine/records/types';
 import { inWorkspace } from '../shell/screens/testing/inWorkspace';
@@ -17,9 +17,9 @@ it('opens the bot that was asked for last as soon as it is there, and tells how 
   Object.assign(engine.state, { selectThread });
   render(inWorkspace(<TmaAppBridge />, { engine: engine.state }));
   act(() => {
-    tell('tolva:tma73-select-bot', { botId: 'a' });
-    tell('tolva:tma73-select-bot', { botId: 'b', threadId: '' });
-    tell('tolva:tma73-select-bot', { botId: '' });
+    emitPageEvent('tolva:tma73-select-bot', { botId: 'a' });
+    emitPageEvent('tolva:tma73-select-bot', { botId: 'b', threadId: '' });
+    emitPageEvent('tolva:tma73-select-bot', { botId: '' });
   });
   expect(selectThread).not.toHaveBeenCalled();
 
@@ -36,6 +36,6 @@ it('opens the bot that was asked for last as soon as it is there, and tells how 
     botId: null,
   });
   expect(readAppState()?.bots[1]).not.toHaveProperty('badge');
-  act(() => tell('tolva:tma73-select-bot', { botId: 'a', threadId: 't' }));
+  act(() => emitPageEvent('tolva:tma73-select-bot', { botId: 'a', threadId: 't' }));
   expect(selectThread).toHaveBeenLastCalledWith('a', 't');
 });

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { hearAll, tell } from '../engine/pageEvents';
+import { emitPageEvent, onPageEvents } from '../engine/pageEvents';
 import { asRecord, nonEmptyText } from '../engine/records/coerce';
 import type { Bot } from '../engine/records/types';
 import { shareMark } from '../sharing/guest/share';
@@ -25,7 +25,7 @@ export function TmaAppBridge() {
 
   useEffect(
     () =>
-      hearAll({
+      onPageEvents({
         'tolva:tma73-select-bot': (detail) => {
           const asked = asRecord(detail);
           const id = nonEmptyText(asked.botId);
@@ -47,7 +47,7 @@ export function TmaAppBridge() {
   useEffect(() => {
     const state = { authPhase, bots: summarizeBots(bots), botId, threadId };
     keepAppState(state);
-    tell('tolva:tma73-state', state);
+    emitPageEvent('tolva:tma73-state', state);
   }, [authPhase, bots, botId, threadId]);
 
   return null;

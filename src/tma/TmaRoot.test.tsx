@@ -1,6 +1,6 @@
 import { act, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { tell } from '../engine/pageEvents';
+import { emitPageEvent } from '../engine/pageEvents';
 import { I18nProvider } from '../i18n/I18nProvider';
 import { TmaRoot } from './TmaRoot';
 
@@ -30,7 +30,8 @@ const open = (address: string) =>
     </I18nProvider>,
   );
 const inTelegram = '#tgWebAppData=a%3D1';
-const findNobody = () => act(async () => tell('tolva:tma73-state', { authPhase: 'pairing' }));
+const findNobody = () =>
+  act(async () => emitPageEvent('tolva:tma73-state', { authPhase: 'pairing' }));
 
 it('believes a workspace that finds nobody signed in after Telegram was accepted', async () => {
   const countSignIns = answerSignIn(200, {});

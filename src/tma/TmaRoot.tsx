@@ -1,8 +1,8 @@
 import { type ReactElement, useCallback, useEffect, useRef, useState } from 'react';
-import { hear } from '../engine/pageEvents';
+import { onPageEvent } from '../engine/pageEvents';
 import { asRecord } from '../engine/records/coerce';
 import { loadAllTexts } from '../i18n/loadTexts';
-import type { TmaLaunch } from '../shell/screens/neighbours';
+import type { TmaLaunch } from '../shell/screens/lazyFunctions';
 import { TmaBridge } from './bridge';
 import { type Launch, readLaunch } from './launch';
 import { useTmaText } from './phrases';
@@ -60,7 +60,7 @@ function useSignIn(launch: Launch, bridge: TmaBridge) {
 
   useEffect(
     () =>
-      hear('tolva:tma73-state', (detail) => {
+      onPageEvent('tolva:tma73-state', (detail) => {
         if (asRecord(detail).authPhase !== 'pairing') return;
         if (hasAnswer.current && !launch.forced) setResult({ kind: 'rejected' });
         else if (retries.current < mostRetries) {

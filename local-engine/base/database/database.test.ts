@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './database';
-import { migrate, versionOf } from './migrate';
+import { migrate, readSchemaVersion } from './migrate';
 
 const patience = { lockMs: 3000, retryMs: 10 };
 const long = 'x'.repeat(50_000);
@@ -21,7 +21,7 @@ afterEach(() => {
 
 const add = (text: string) => db.run('INSERT INTO words VALUES (?)', text);
 const count = () => db.all('SELECT text FROM words').length;
-/** No page more fits, as on a full disk. */
+/** Allows no further page, as on a full disk. */
 const fill = () => db.exec('PRAGMA max_page_count = 1');
 const makeRoom = () => db.exec('PRAGMA max_page_count = 100000');
 
@@ -40,7 +40,7 @@ test('a full disk is told as such, stores nothing by halves, and passes', async 
 
   db.attempt(() => add(long));
   const held = vi.fn(makeRoom);
-  await db.insist(addTwo, held);
+  await db.retryUntilStored(addTwo, held);
   expect(held).toHaveBeenCalledWith(expect.objectContaining({ code: 'disk_full' }));
   expect(count()).toBe(2);
 });
@@ -56,7 +56,7 @@ test('another program that writes holds up one call, and nothing is lost by it',
   expect(waits()).toBeGreaterThan(patience.lockMs * 0.8);
   expect(waits()).toBeLessThan(patience.lockMs * 0.8);
   expect(count()).toBe(0);
-  await db.insist(
+  await db.retryUntilStored(
     () => db.transaction(() => db.run("INSERT INTO words VALUES ('later')")),
     () => other.exec('ROLLBACK'),
   );
@@ -92,7 +92,7 @@ test('a table that is built anew keeps what hangs on it, or stays as it was', ()
   expect(beforehand).not.toHaveBeenCalled();
   const losing = [first, rebuild("WHERE id = 'a'")];
   expect(() => migrate(db, { steps: losing, beforehand })).toThrow('notes would lose their bots');
-  expect(versionOf(db)).toBe(1);
+  expect(readSchemaVersion(db)).toBe(1);
   expect(beforehand).toHaveBeenCalledOnce();
 
   migrate(db, { steps: [first, rebuild('')] });

@@ -1,32 +1,35 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import Libsql from 'libsql';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
-import type { Refusal } from '../http/refusal';
-import { nestedTooDeeply } from '../nesting';
-import { runApart } from './runApart';
-import { passingTrouble } from './trouble';
+import type { ApiError } from '../http/apiError';
+import { createNestingError } from '../nesting';
+import { asTemporaryError } from './databaseErrors';
+import { runInWorker } from './runInWorker';
 
 export type Value = string | number | null | Uint8Array;
 
 interface Statement {
-  /** Takes the values as one list: a single null would be taken for a list of names. */
+  /**
+   * Takes the values as one array: the driver treats a single null as an object of named
+   * parameters.
+   */
   all(values: Value[]): unknown[];
   run(values: Value[]): { changes: number };
 }
 
-interface Effect {
+interface CommitHook {
   run: () => void;
   undo: () => void;
 }
 
-export interface Patience {
-  /** How long a call waits for another program that writes. Meanwhile the engine does nothing else. */
+export interface DatabaseTimeouts {
+  /** How long a statement waits for a lock of another program. The engine is blocked meanwhile. */
   lockMs: number;
-  /** After how long is tried again what could not be stored. */
+  /** The delay between two attempts of `retryUntilStored()`. */
   retryMs: number;
 }
 
-const usualPatience: Patience = { lockMs: 2000, retryMs: 1000 };
+const defaultTimeouts: DatabaseTimeouts = { lockMs: 2000, retryMs: 1000 };
 
 const isJson = (text: string): boolean => {
   try {
@@ -37,66 +40,78 @@ const isJson = (text: string): boolean => {
   }
 };
 
-/** The driver ends the process when SQL reads half a character out of JSON. It mends all other texts
- * by itself. */
-function asStored(value: Value): Value {
-  const mended = typeof value === 'string' ? wellFormedJson(value) : value;
-  return mended !== value && isJson(String(value)) ? mended : value;
+/**
+ * The driver crashes the process when SQL reads half a surrogate pair from JSON. It repairs all
+ * other texts itself.
+ */
+function repairJson(value: Value): Value {
+  const repaired = typeof value === 'string' ? wellFormedJson(value) : value;
+  return repaired !== value && isJson(String(value)) ? repaired : value;
 }
 
-/** SQL reads no JSON with more levels. A record that has them would end every question that comes upon
- * it, also those of other accounts. */
-const LEVELS = 1000;
+/**
+ * SQLite reads no deeper JSON. Every query that meets such a record fails, including queries of
+ * other accounts.
+ */
+const MAX_JSON_DEPTH = 1000;
 
-/** SQLite with prepared statements kept, transactions that may nest, and effects that wait for
- * the commit. A commit is on the disk before it returns. */
+/**
+ * An SQLite database with cached statements, nested transactions and hooks that run after the
+ * commit. A commit is on the disk before the call returns.
+ */
 export class Database {
-  private readonly file: Libsql.Database;
+  private readonly connection: Libsql.Database;
   private readonly statements = new Map<string, Statement>();
   private isOpen = false;
   private isClosed = false;
-  private isPatient = true;
-  /** What has ended the open transaction before its time. */
-  private brokenBy: unknown;
-  private effects: Effect[] = [];
+  private waitsForLocks = true;
+  /** The error that ended the open transaction early. */
+  private transactionError: unknown;
+  private commitHooks: CommitHook[] = [];
 
   constructor(
     private readonly path: string,
-    private readonly patience = usualPatience,
-    /** The index of the log needs room on the disk. Whoever reads alone keeps it in memory. */
-    private readonly isAlone = false,
+    private readonly timeouts = defaultTimeouts,
+    /**
+     * No other connection may open the file. The index of the write-ahead log then lives in
+     * memory and needs no room on the disk.
+     */
+    private readonly isExclusive = false,
   ) {
-    this.file = new Libsql(path);
-    this.file.pragma(`busy_timeout = ${patience.lockMs}`);
-    if (isAlone) this.file.pragma('locking_mode = EXCLUSIVE');
-    this.file.pragma('journal_mode = WAL');
-    this.file.pragma('synchronous = FULL');
-    this.file.pragma('foreign_keys = ON');
-    // What is deleted is overwritten.
-    this.file.pragma('secure_delete = ON');
+    this.connection = new Libsql(path);
+    this.connection.pragma(`busy_timeout = ${timeouts.lockMs}`);
+    if (isExclusive) this.connection.pragma('locking_mode = EXCLUSIVE');
+    this.connection.pragma('journal_mode = WAL');
+    this.connection.pragma('synchronous = FULL');
+    this.connection.pragma('foreign_keys = ON');
+    // Overwrites deleted content.
+    this.connection.pragma('secure_delete = ON');
   }
 
   all<Row>(sql: string, ...values: Value[]): Row[] {
-    return this.prepare(sql).all(values.map(asStored)) as Row[];
+    return this.prepare(sql).all(values.map(repairJson)) as Row[];
   }
 
   first<Row>(sql: string, ...values: Value[]): Row | undefined {
     return this.all<Row>(sql, ...values)[0];
   }
 
-  /** Gives the number of changed rows. */
+  /** Returns the number of changed rows. */
   run(sql: string, ...values: Value[]): number {
-    if (/\brecord\b/.test(sql)) for (const value of values) this.needReadable(value);
-    const change = () => this.write(() => this.prepare(sql).run(values.map(asStored)).changes);
-    // A statement that meets a lock stays open and lets no later transaction end. BEGIN does not.
+    if (/\brecord\b/.test(sql)) for (const value of values) this.requireReadableJson(value);
+    const change = () => this.write(() => this.prepare(sql).run(values.map(repairJson)).changes);
+    // Outside a transaction, a write that meets a lock leaves its statement open and blocks all
+    // later commits. BEGIN does not.
     return /^\s*(INSERT|UPDATE|DELETE)/.test(sql) ? this.transaction(change) : change();
   }
 
   exec(sql: string): void {
-    this.write(() => this.file.exec(sql));
+    this.write(() => this.connection.exec(sql));
   }
 
-  /** All or nothing. A transaction inside another one becomes part of it. */
+  /**
+   * Stores all changes of the work or none. A transaction inside another one becomes part of it.
+   */
   transaction<Result>(work: () => Result): Result {
     if (this.isOpen) return work();
     this.exec('BEGIN IMMEDIATE');
@@ -106,108 +121,119 @@ export class Database {
       result = work();
       this.exec('COMMIT');
     } catch (error) {
-      if (this.file.inTransaction) this.file.exec('ROLLBACK');
-      this.settle('undo');
+      if (this.connection.inTransaction) this.connection.exec('ROLLBACK');
+      this.finishTransaction('undo');
       throw error;
     }
-    this.settle('run');
+    this.finishTransaction('run');
     return result;
   }
 
-  /** Runs the effect once the changes around it are stored. If they are not, `undo` takes back what
-   * was done in memory on their account. */
+  /**
+   * Calls `run` after the surrounding transaction is committed. After a rollback `undo` reverts
+   * the changes in memory instead.
+   */
   afterCommit(run: () => void, undo = () => {}): void {
-    if (this.isOpen) this.effects.push({ run, undo });
+    if (this.isOpen) this.commitHooks.push({ run, undo });
     else run();
   }
 
-  /** Stores what may also be missing, such as when somebody was last seen. */
+  /**
+   * Runs a write that may be lost, such as the time of the last visit: a full disk or a locked
+   * database is ignored.
+   */
   attempt(work: () => void): void {
     try {
       work();
     } catch (error) {
-      if (!passingTrouble(error)) throw error;
+      if (!asTemporaryError(error)) throw error;
     }
   }
 
-  /** Does the work at once or, while nothing can be stored, as soon as that is possible again. Is it
-   * not before the process ends, the promise stays open. */
-  async insist<Result>(
+  /**
+   * Runs the work, and retries it while the disk is full or the database is locked. If the engine
+   * closes first, the promise never settles.
+   */
+  async retryUntilStored<Result>(
     work: () => Result,
-    whenHeld: (trouble: Refusal) => void = () => {},
+    onRetry: (trouble: ApiError) => void = () => {},
   ): Promise<Result> {
     while (!this.isClosed) {
       try {
         return work();
       } catch (error) {
-        const trouble = passingTrouble(error);
+        const trouble = asTemporaryError(error);
         if (!trouble) throw error;
-        whenHeld(trouble);
+        onRetry(trouble);
       }
-      await wait(this.patience.retryMs, undefined, { ref: false });
+      await wait(this.timeouts.retryMs, undefined, { ref: false });
     }
     return new Promise(() => {});
   }
 
-  /** Writes all of it into a new file. */
+  /** Copies the whole database into a new file. */
   async copyTo(path: string): Promise<void> {
-    if (this.isAlone) this.run('VACUUM INTO ?', path);
-    else await runApart(this.path, [['VACUUM INTO ?', path]]);
+    if (this.isExclusive) this.run('VACUUM INTO ?', path);
+    else await runInWorker(this.path, [['VACUUM INTO ?', path]]);
   }
 
   close(): void {
     this.isClosed = true;
-    this.file.close();
+    this.connection.close();
   }
 
-  private needReadable(value: Value): void {
-    const mayNest = typeof value === 'string' && value.length > 2 * LEVELS && /^[[{]/.test(value);
+  private requireReadableJson(value: Value): void {
+    const mayNest =
+      typeof value === 'string' && value.length > 2 * MAX_JSON_DEPTH && /^[[{]/.test(value);
     if (!mayNest || this.first('SELECT 1 WHERE json_valid(?)', value) || !isJson(value)) return;
-    throw nestedTooDeeply();
+    throw createNestingError();
   }
 
   private prepare(sql: string): Statement {
     let statement = this.statements.get(sql);
     if (!statement) {
-      statement = this.file.prepare<[Value[]]>(sql) as Statement;
+      statement = this.connection.prepare<[Value[]]>(sql) as Statement;
       this.statements.set(sql, statement);
     }
     return statement;
   }
 
   private write<Result>(work: () => Result): Result {
-    if (this.brokenBy) throw this.brokenBy;
+    if (this.transactionError) throw this.transactionError;
     try {
       const result = work();
-      this.waitForOthers(true);
+      this.setLockTimeout(true);
       return result;
     } catch (error) {
-      // A full disk takes the whole transaction back. What follows would be stored without it.
-      if (this.isOpen && !this.file.inTransaction) this.brokenBy = error;
-      // Whoever has held up one call will hold up the next ones too.
-      if (passingTrouble(error)?.code === 'data_locked') this.waitForOthers(false);
+      // SQLite rolls back the whole transaction when the disk is full. Later statements of it
+      // would be stored on their own.
+      if (this.isOpen && !this.connection.inTransaction) this.transactionError = error;
+      // After one timeout the next statements would wait just as long. They fail at once until a
+      // write succeeds again.
+      if (asTemporaryError(error)?.code === 'data_locked') this.setLockTimeout(false);
       throw error;
     }
   }
 
-  private settle(how: keyof Effect): void {
-    const effects = this.effects;
-    this.effects = [];
+  private finishTransaction(how: keyof CommitHook): void {
+    const effects = this.commitHooks;
+    this.commitHooks = [];
     this.isOpen = false;
-    this.brokenBy = undefined;
+    this.transactionError = undefined;
     for (const effect of effects) {
       try {
         effect[how]();
       } catch (error) {
-        // What is decided is decided: whoever asked for the changes must hear what became of them.
+        // The transaction is finished, so its caller must get the result and not the error of a
+        // hook.
         console.error(error);
       }
     }
   }
 
-  private waitForOthers(isPatient: boolean): void {
-    if (isPatient === this.isPatient) return;
-    this.isPatient = isPatient;
-    this.file.exec(`PRAGMA busy_timeout = ${isPatient ? this.patience.lockMs : 0}`);
+  private setLockTimeout(isPatient: boolean): void {
+    if (isPatient === this.waitsForLocks) return;
+    this.waitsForLocks = isPatient;
+    this.connection.exec(`PRAGMA busy_timeout = ${isPatient ? this.timeouts.lockMs : 0}`);
   }
 }

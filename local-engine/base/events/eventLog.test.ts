@@ -33,7 +33,7 @@ test('tells one reader the events of several homes in one order', () => {
   const heard = (homes: string[]) => log.since(start, homes)?.map(({ data }) => data);
   expect(heard(['hers', 'ours'])).toEqual(['in hers', 'in ours', 'in hers']);
   const known = log.cursor;
-  log.beginAnew('ours');
+  log.resetWorkspace('ours');
   expect(log.since(known, ['hers', 'ours'])).toBeNull();
   expect(log.since(known, ['hers'])).toEqual([]);
   expect(log.since(log.cursor, ['ours'])).toEqual([]);

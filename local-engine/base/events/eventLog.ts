@@ -2,71 +2,74 @@ import { newId } from '../ids';
 
 interface Entry {
   number: number;
-  home: string;
+  workspaceId: string;
   data: string;
 }
 
 const MAX_ENTRIES = 30_000;
 const MAX_LENGTH = 24 * 1024 * 1024;
 
-/** The latest events of all homes in one order, so that a stream can go on where it broke off,
- * however many homes it hears. It lives in memory: a cursor of an earlier process, or one that fell
- * out at the old end, is unknown. */
+/**
+ * The latest events of all workspaces in one order, so that a stream can resume after a
+ * disconnect, however many workspaces it covers. The log lives in memory: a cursor from an
+ * earlier process, or from before the oldest entry, is unknown.
+ */
 export class EventLog {
   private name = newId().slice(0, 8);
   private entries: Entry[] = [];
-  private first = 0;
-  private last = 0;
-  private length = 0;
-  /** From which number on the events of a home that was replaced make sense. */
-  private readonly begun = new Map<string, number>();
+  private firstIndex = 0;
+  private lastNumber = 0;
+  private totalLength = 0;
+  /** The first valid event number of each workspace whose data was replaced. */
+  private readonly resetNumbers = new Map<string, number>();
 
   get cursor(): string {
-    return this.cursorOf(this.last);
+    return this.cursorOf(this.lastNumber);
   }
 
-  /** Keeps the event and gives its id. */
-  add(home: string, data: string): string {
-    this.last += 1;
-    this.entries.push({ number: this.last, home, data });
-    this.length += data.length;
-    while (this.entries.length - this.first > MAX_ENTRIES || this.length > MAX_LENGTH) {
-      this.length -= this.entries[this.first]?.data.length ?? 0;
-      this.first += 1;
+  /** Stores the event and returns its id. */
+  add(workspaceId: string, data: string): string {
+    this.lastNumber += 1;
+    this.entries.push({ number: this.lastNumber, workspaceId, data });
+    this.totalLength += data.length;
+    while (this.entries.length - this.firstIndex > MAX_ENTRIES || this.totalLength > MAX_LENGTH) {
+      this.totalLength -= this.entries[this.firstIndex]?.data.length ?? 0;
+      this.firstIndex += 1;
     }
-    if (this.first > MAX_ENTRIES) {
-      this.entries = this.entries.slice(this.first);
-      this.first = 0;
+    if (this.firstIndex > MAX_ENTRIES) {
+      this.entries = this.entries.slice(this.firstIndex);
+      this.firstIndex = 0;
     }
     return this.cursor;
   }
 
-  /** Every event of these homes after the cursor, or null when one of them is no longer known. */
-  since(cursor: string, homes: string[]): { id: string; data: string }[] | null {
+  /** Returns all events of the workspaces after the cursor, or null if events may be missing. */
+  since(cursor: string, workspaceIds: string[]): { id: string; data: string }[] | null {
     const [name, text] = cursor.split('-');
     const number = Number(text);
-    const oldest = this.entries[this.first]?.number ?? this.last + 1;
+    const oldest = this.entries[this.firstIndex]?.number ?? this.lastNumber + 1;
     if (name !== this.name || !Number.isInteger(number)) return null;
-    if (number > this.last || number < oldest - 1) return null;
-    if (homes.some((home) => number < (this.begun.get(home) ?? 0))) return null;
+    if (number > this.lastNumber || number < oldest - 1) return null;
+    if (workspaceIds.some((workspaceId) => number < (this.resetNumbers.get(workspaceId) ?? 0)))
+      return null;
     return this.entries
-      .slice(this.first + number - oldest + 1)
-      .filter(({ home }) => homes.includes(home))
+      .slice(this.firstIndex + number - oldest + 1)
+      .filter(({ workspaceId }) => workspaceIds.includes(workspaceId))
       .map((entry) => ({ id: this.cursorOf(entry.number), data: entry.data }));
   }
 
-  /** Makes every cursor given so far unknown to the readers of a home. */
-  beginAnew(home: string): void {
+  /** Makes all earlier cursors invalid for streams that cover the workspace. */
+  resetWorkspace(workspaceId: string): void {
     this.add('', '');
-    this.begun.set(home, this.last);
+    this.resetNumbers.set(workspaceId, this.lastNumber);
   }
 
-  /** Makes every cursor given so far unknown. */
-  forget(): void {
+  /** Makes all earlier cursors invalid. */
+  clear(): void {
     this.name = newId().slice(0, 8);
     this.entries = [];
-    this.first = 0;
-    this.length = 0;
+    this.firstIndex = 0;
+    this.totalLength = 0;
   }
 
   private cursorOf(number: number): string {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
-import { type SeenFrame, TestEngine } from '../../testEngine';
+import { type ReceivedFrame, TestEngine } from '../../testEngine';
 
 let tolva: TestEngine;
 beforeEach(async () => {
@@ -8,16 +8,16 @@ beforeEach(async () => {
 });
 afterEach(() => tolva.remove());
 
-const isEnd = (frame: SeenFrame) => frame.event?.type === 'turn.completed';
-const isText = (frame: SeenFrame) => frame.event?.streamKind === 'assistant_text';
-const textOf = (frames: SeenFrame[]) =>
+const isEnd = (frame: ReceivedFrame) => frame.event?.type === 'turn.completed';
+const isText = (frame: ReceivedFrame) => frame.event?.streamKind === 'assistant_text';
+const textOf = (frames: ReceivedFrame[]) =>
   frames
     .filter(isText)
     .map((frame) => frame.event?.delta)
     .join('');
 
-/** What a frame tells, with pieces of the same text counted once. */
-const order = (frames: SeenFrame[]): string[] => {
+/** Names each frame by its content. Consecutive pieces of the same text count once. */
+const order = (frames: ReceivedFrame[]): string[] => {
   const names = frames.map(({ kind, event, message, bot }) => {
     if (message) return `${kind} ${message.role} ${message.kind}`;
     if (bot) return `bot ${(bot as { busy: boolean }).busy ? 'busy' : 'idle'}`;
@@ -107,7 +107,7 @@ test('tells all windows of a person that they are at one place as soon as anothe
   const first = await tolva.stream();
   await tolva.ask('hello');
   const second = await tolva.stream();
-  const isPing = ({ kind }: SeenFrame) => kind === 'ping';
+  const isPing = ({ kind }: ReceivedFrame) => kind === 'ping';
   const [before, after] = [await first.next(isPing), await second.next(isPing)];
   expect(before.id).toBeTruthy();
   expect(after.id).toBe(before.id);
@@ -119,7 +119,7 @@ test('tells the first and the latest of a burst', async () => {
     const read = () => ({ kind: 'bot.queued' as const, queues: { t: Array(length).fill('') } });
     tolva.engine.events.publishLatest(LOOPBACK_ACCOUNT, 'queues', read);
   }
-  const lengthOf = ({ queues }: SeenFrame) => (queues as { t: string[] } | undefined)?.t.length;
+  const lengthOf = ({ queues }: ReceivedFrame) => (queues as { t: string[] } | undefined)?.t.length;
   await stream.next((frame) => lengthOf(frame) === 400);
   expect(stream.frames.map(lengthOf)).toEqual([undefined, 1, 400]);
   stream.close();

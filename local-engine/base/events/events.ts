@@ -4,150 +4,159 @@ import type { Database } from '../database/database';
 import { repeat } from '../repeat';
 import { EventLog } from './eventLog';
 
-/** Puts an event into the words of one kind of reader: lines of the stream, or nothing. */
-export type Speak = (data: string, id?: string) => string;
+/** Converts an event into lines of one kind of stream. An empty string skips the event. */
+export type FormatEvent = (data: string, id?: string) => string;
 
-interface Reader {
-  /** Whose events the reader hears. */
-  homes: string[];
-  /** Who listens. */
+interface Subscriber {
+  /** The workspaces whose events the stream carries. */
+  workspaceIds: string[];
+  /** The account of the person who listens. */
   person: string;
-  /** Absent for pages that take the events as they are. */
-  speak?: Speak;
-  /** Whether the reader may still listen: its session can run out while the stream is open. */
-  isWelcome: () => boolean;
+  /** Absent for pages that take the events unchanged. */
+  format?: FormatEvent;
+  /** A session can expire while its stream is open. */
+  isAuthorized: () => boolean;
 }
 
-interface Stream extends Reader {
+interface Stream extends Subscriber {
   response: ServerResponse;
 }
 
-interface Opening extends Reader {
-  /** By which the page sees whether somebody else has signed in here, in another tab. */
+interface StreamOptions extends Subscriber {
+  /** Shows the page whether another account has signed in to this browser, in another tab. */
   session?: string | null;
-  /** The cursor up to which this client knows everything. */
+  /** The cursor of the last event that this client has received. */
   since: string | undefined;
-  /** What a client must hear that starts anew: the turns that are running. */
-  tellRunning: () => Frame[];
+  /** The first frames of a client that starts without a known cursor. */
+  listRunningTurns: () => Frame[];
 }
 
-const BURST = 100;
-const PING_EVERY = 15_000;
-/** A reader that is this far behind is cut off; it comes back with its cursor. */
-const MAX_UNREAD = 16 * 1024 * 1024;
+const BURST_MS = 100;
+const PING_INTERVAL_MS = 15_000;
+/** A client that is this far behind is disconnected. It reconnects with its cursor. */
+const MAX_UNSENT_BYTES = 16 * 1024 * 1024;
 
-const asTheyAre: Speak = (data) => `data: ${data}`;
+const formatUnchanged: FormatEvent = (data) => `data: ${data}`;
 
 const write = (
-  { response, speak = asTheyAre }: Pick<Stream, 'response' | 'speak'>,
+  { response, format = formatUnchanged }: Pick<Stream, 'response' | 'format'>,
   data: string,
   id?: string,
 ): void => {
-  const words = speak(data, id);
-  if (words) response.write(`${id ? `id: ${id}\n` : ''}${words}\n\n`);
+  const text = format(data, id);
+  if (text) response.write(`${id ? `id: ${id}\n` : ''}${text}\n\n`);
 };
 
-/** Tells every open page what changes in its homes, in the order in which it was stored. */
+/**
+ * Sends every change of a workspace to its open pages, in the order in which the changes were
+ * stored.
+ */
 export class Events {
   private readonly log = new EventLog();
   private readonly streams = new Set<Stream>();
   private readonly bursts = new Map<string, (() => Frame) | null>();
-  /** The last event of each home. */
-  private readonly last = new Map<string, string>();
+  /** The id of the last event of each workspace. */
+  private readonly lastEventIds = new Map<string, string>();
   private closedUntil = 0;
-  private readonly pings = repeat(PING_EVERY, () => this.ping());
+  private readonly pings = repeat(PING_INTERVAL_MS, () => this.ping());
 
   constructor(private readonly db: Database) {}
 
-  publish(home: string, frame: Frame): void {
+  publish(workspaceId: string, frame: Frame): void {
     this.db.afterCommit(() => {
       const data = JSON.stringify(frame);
-      const id = this.log.add(home, data);
-      this.last.set(home, id);
+      const id = this.log.add(workspaceId, data);
+      this.lastEventIds.set(workspaceId, id);
       for (const stream of this.streams) {
-        if (stream.homes.includes(home)) this.send(stream, data, id);
+        if (stream.workspaceIds.includes(workspaceId)) this.send(stream, data, id);
       }
     });
   }
 
   /**
-   * For frames of which only the latest counts. The first of a burst goes out at once, what follows
-   * shortly after it as one.
+   * Publishes frames of which only the latest counts. The first of a burst is sent at once, and
+   * those that follow shortly after are merged into one.
    */
-  publishLatest(home: string, name: string, read: () => Frame): void {
-    const key = `${home}/${name}`;
+  publishLatest(workspaceId: string, name: string, read: () => Frame): void {
+    const key = `${workspaceId}/${name}`;
     if (this.bursts.has(key)) {
       this.bursts.set(key, read);
       return;
     }
     this.bursts.set(key, null);
-    this.publish(home, read());
+    this.publish(workspaceId, read());
     const end = () => {
       const latest = this.bursts.get(key);
       this.bursts.delete(key);
-      if (latest) this.publishLatest(home, name, latest);
+      if (latest) this.publishLatest(workspaceId, name, latest);
     };
-    setTimeout(end, BURST).unref();
+    setTimeout(end, BURST_MS).unref();
   }
 
   get isClosed(): boolean {
     return Date.now() < this.closedUntil;
   }
 
-  /** Answers with the stream itself: the greeting, what was missed, then whatever happens. */
-  open(response: ServerResponse, { since, session, tellRunning, ...reader }: Opening): void {
-    const missed = since === undefined ? null : this.log.since(since, reader.homes);
+  /** Responds with the event stream: a greeting, the missed events, then all new ones. */
+  open(
+    response: ServerResponse,
+    { since, session, listRunningTurns, ...subscriber }: StreamOptions,
+  ): void {
+    const missed = since === undefined ? null : this.log.since(since, subscriber.workspaceIds);
     response.writeHead(200, {
       'content-type': 'text/event-stream; charset=utf-8',
       'cache-control': 'no-store',
       'x-accel-buffering': 'no',
     });
     const hello = { kind: 'hello', cursor: this.log.cursor, resumed: missed !== null, session };
-    const stream = { ...reader, response };
+    const stream = { ...subscriber, response };
     write(stream, JSON.stringify(hello));
     for (const { id, data } of missed ?? []) write(stream, data, id);
-    if (!missed) for (const frame of tellRunning()) write(stream, JSON.stringify(frame));
+    if (!missed) for (const frame of listRunningTurns()) write(stream, JSON.stringify(frame));
     this.streams.add(stream);
-    // Several windows of a person hear at once that they are at the same place: one line is enough.
-    const own = [...this.streams].filter(({ person }) => person === reader.person);
+    // Windows of one browser share a single stream once their streams have delivered the same
+    // event id. A ping delivers it at once.
+    const own = [...this.streams].filter(({ person }) => person === subscriber.person);
     if (own.length > 1) for (const each of own) this.pingTo(each);
     response.on('close', () => this.streams.delete(stream));
   }
 
-  /** Changes with everything that happens in a home; empty where nothing has happened yet. */
-  lastOf(home: string): string {
-    return this.last.get(home) ?? '';
+  /** Changes with every event of the workspace; empty if there was none yet. */
+  lastEventId(workspaceId: string): string {
+    return this.lastEventIds.get(workspaceId) ?? '';
   }
 
-  /** Who has a page open that hears a home. */
-  listenersTo(home: string): Set<string> {
-    const hears = [...this.streams].filter(({ homes }) => homes.includes(home));
-    return new Set(hears.map(({ person }) => person));
+  /** Returns the people who have a page of the workspace open. */
+  listListeners(workspaceId: string): Set<string> {
+    const subscribed = [...this.streams].filter(({ workspaceIds }) =>
+      workspaceIds.includes(workspaceId),
+    );
+    return new Set(subscribed.map(({ person }) => person));
   }
 
-  /** Ends the streams of those who may no longer listen, once they have read what they were told. */
-  dismiss(): void {
+  /** Ends the streams of expired sessions, after sending what is still in their buffers. */
+  closeUnauthorized(): void {
     for (const stream of this.streams) {
-      if (stream.isWelcome()) continue;
+      if (stream.isAuthorized()) continue;
       this.streams.delete(stream);
       stream.response.end();
     }
   }
 
-  /** Cuts all streams as a lost network would and takes no new ones for a while. */
+  /** Drops all streams like a lost network, and refuses new ones for a while. */
   cut(ms: number): void {
     this.closedUntil = Date.now() + ms;
     this.close(() => true);
   }
 
-  /** Makes every open page of a home read everything again. */
-  startAnew(home: string): void {
-    this.log.beginAnew(home);
-    this.close((stream) => stream.homes.includes(home));
+  /** Makes all open pages of a workspace reload their data. */
+  forceReload(workspaceId: string): void {
+    this.log.resetWorkspace(workspaceId);
+    this.close((stream) => stream.workspaceIds.includes(workspaceId));
   }
 
   forgetCursors(): void {
-    this.log.forget();
+    this.log.clear();
   }
 
   stop(): void {
@@ -156,8 +165,8 @@ export class Events {
     this.close(() => true);
   }
 
-  private close(isMeant: (stream: Stream) => boolean): void {
-    for (const stream of [...this.streams].filter(isMeant)) {
+  private close(matches: (stream: Stream) => boolean): void {
+    for (const stream of [...this.streams].filter(matches)) {
       this.streams.delete(stream);
       stream.response.destroy();
     }
@@ -165,12 +174,15 @@ export class Events {
 
   private send(stream: Stream, data: string, id?: string): void {
     write(stream, data, id);
-    if (stream.response.writableLength > MAX_UNREAD) this.close((other) => other === stream);
+    if (stream.response.writableLength > MAX_UNSENT_BYTES) this.close((other) => other === stream);
   }
 
-  /** Carries the cursor along: a quiet home must not fall behind while others are busy. */
+  /**
+   * Sends the current cursor along, so that the cursor of a quiet workspace does not expire while
+   * others are busy.
+   */
   private ping(): void {
-    this.close((stream) => !stream.isWelcome());
+    this.close((stream) => !stream.isAuthorized());
     for (const stream of this.streams) this.pingTo(stream);
   }
 

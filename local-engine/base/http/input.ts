@@ -1,34 +1,36 @@
 import type { Context } from 'hono';
 import { wellFormedJson } from '../../../src/engine/wellFormedJson';
-import { isTooDeep, nestedTooDeeply } from '../nesting';
-import { BadInput, Refusal } from './refusal';
+import { createNestingError, isTooDeep } from '../nesting';
+import { ApiError, BadInput } from './apiError';
 
 export type Fields = Record<string, unknown>;
 
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Something that was sent or stored, whatever it is, as a record to read from. */
+/** Returns a received or stored value as a record, or an empty record if it is something else. */
 export const asFields = (value: unknown): Fields => (isRecord(value) ? value : {});
 
-/** The records of a list; none where something else was sent. */
-export const recordsIn = (value: unknown): Fields[] =>
+/** Returns the records of a list, or an empty list if the value is something else. */
+export const asRecords = (value: unknown): Fields[] =>
   Array.isArray(value) ? value.filter(isRecord) : [];
 
-/** The text of a field; models also send a number where one was asked for. */
-export function textIn(fields: Fields, name: string): string {
+/** Also accepts a number, because models send one where a text is expected. */
+export function getText(fields: Fields, name: string): string {
   const value = fields[name];
   return typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '';
 }
 
 interface TextLimits {
   max?: number;
-  /** Whether a text of blanks alone is accepted. */
+  /** Whether a text of spaces alone is accepted. */
   mayBeBlank?: boolean;
 }
 
-/** The fields of a request body, each checked when it is read. A reader with `optional` in its name
- * gives nothing for an absent field; null counts as absent. */
+/**
+ * The fields of a request body, each validated when it is read. A method with `optional` in its
+ * name returns undefined for a missing field; null counts as missing.
+ */
 export class Input {
   constructor(
     readonly fields: Fields,
@@ -44,7 +46,7 @@ export class Input {
   }
 
   text(field: string, limits: TextLimits = {}): string {
-    return this.need(field, this.optionalText(field, limits));
+    return this.requireValue(field, this.optionalText(field, limits));
   }
 
   optionalText(field: string, { max = 400, mayBeBlank = false }: TextLimits = {}) {
@@ -57,7 +59,7 @@ export class Input {
   }
 
   flag(field: string): boolean {
-    return this.need(field, this.optionalFlag(field));
+    return this.requireValue(field, this.optionalFlag(field));
   }
 
   optionalFlag(field: string): boolean | undefined {
@@ -68,7 +70,7 @@ export class Input {
   }
 
   number(field: string, min = 0, max = Number.MAX_SAFE_INTEGER): number {
-    return this.need(field, this.optionalNumber(field, min, max));
+    return this.requireValue(field, this.optionalNumber(field, min, max));
   }
 
   optionalNumber(field: string, min = 0, max = Number.MAX_SAFE_INTEGER): number | undefined {
@@ -82,7 +84,7 @@ export class Input {
   }
 
   oneOf<Choice extends string>(field: string, choices: readonly Choice[]): Choice {
-    return this.need(field, this.optionalOneOf(field, choices));
+    return this.requireValue(field, this.optionalOneOf(field, choices));
   }
 
   optionalOneOf<Choice extends string>(field: string, choices: readonly Choice[]) {
@@ -94,7 +96,7 @@ export class Input {
   }
 
   record(field: string): Input {
-    return this.need(field, this.optionalRecord(field));
+    return this.requireValue(field, this.optionalRecord(field));
   }
 
   optionalRecord(field: string): Input | undefined {
@@ -104,7 +106,6 @@ export class Input {
     return new Input(value, `${this.path}${field}.`);
   }
 
-  /** The entries of a list of objects. */
   records(field: string, max = 100): Input[] {
     return this.list(field, max).map((value, index) => {
       if (!isRecord(value)) throw this.bad(field, 'must hold objects');
@@ -130,7 +131,7 @@ export class Input {
     return value;
   }
 
-  private need<Value>(field: string, value: Value | undefined): Value {
+  private requireValue<Value>(field: string, value: Value | undefined): Value {
     if (value === undefined) throw this.bad(field, 'is missing');
     return value;
   }
@@ -138,7 +139,7 @@ export class Input {
 
 const MB = 1024 * 1024;
 
-/** Reads a JSON body of at most `max` bytes; no body counts as an empty object. */
+/** Reads a JSON body of at most `max` bytes. An empty body counts as an empty object. */
 export async function readInput(c: Context, max = MB): Promise<Input> {
   const text = (await readBody(c, max)).toString('utf8');
   if (text.trim() === '') return new Input({});
@@ -149,31 +150,35 @@ export async function readInput(c: Context, max = MB): Promise<Input> {
     throw new BadInput('body', 'is not JSON');
   }
   if (!isRecord(value)) throw new BadInput('body', 'must be a JSON object');
-  if (isTooDeep(value)) throw nestedTooDeeply();
+  if (isTooDeep(value)) throw createNestingError();
   return new Input(value);
 }
 
-/** How much of a refused body is still taken in: a browser that may not finish sending reports a
- * lost connection instead of the answer. */
-const DRAINED = 64 * 1024 * 1024;
+/**
+ * How much of a refused body is still read. A browser that cannot finish sending reports a lost
+ * connection instead of the response.
+ */
+const MAX_DRAINED_BYTES = 64 * 1024 * 1024;
 
-/** A body of at most `max` bytes as it came. */
 export async function readBody(c: Context, max: number): Promise<Buffer> {
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of c.req.raw.body ?? []) {
     size += piece.length;
     if (size <= max) pieces.push(piece);
-    else if (size > DRAINED) break;
+    else if (size > MAX_DRAINED_BYTES) break;
   }
   if (size > max) {
     const most = max < MB ? `${max / 1024} KB` : `${Math.round(max / MB)} MB`;
-    throw new Refusal(413, 'too_large', `This is too large to send: at most ${most} fit.`);
+    throw new ApiError(413, 'too_large', `This is too large to send: at most ${most} fit.`);
   }
   return Buffer.concat(pieces);
 }
 
-/** A whole number from the query, held between its limits; anything else gives the default. */
+/**
+ * Reads a whole number from the query string and limits it to 1 to `max`. Anything else gives the
+ * fallback.
+ */
 export function queryNumber(c: Context, name: string, fallback: number, max: number): number {
   const value = Math.floor(Number(c.req.query(name) ?? fallback));
   return Number.isFinite(value) ? Math.min(Math.max(value, 1), max) : fallback;

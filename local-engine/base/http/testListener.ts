@@ -1,7 +1,10 @@
 import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-/** What all servers that a test starts have in common: a free port, and a clean end. */
+/**
+ * Base class for the servers that tests start. It listens on a free port and closes all
+ * connections at the end.
+ */
 export class TestListener {
   constructor(protected readonly server: Server) {}
 

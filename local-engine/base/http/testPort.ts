@@ -10,10 +10,10 @@ export function isPortFree(port: number): Promise<boolean> {
 }
 
 /**
- * A port for somebody who starts to listen only later. The system never gives such a low one to
- * others that ask for any port in the meantime, and browsers refuse none of these.
+ * Finds a port for a server that starts later. When a program asks for any free port the system
+ * assigns a higher one, so this one stays free. Browsers block none of these ports.
  */
-export async function freePort(): Promise<number> {
+export async function findFreePort(): Promise<number> {
   for (;;) {
     const port = randomInt(11_000, 32_000);
     if (await isPortFree(port)) return port;

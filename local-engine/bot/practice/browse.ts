@@ -1,78 +1,84 @@
-import { Refusal } from '../../base/http/refusal';
-import { phrase } from '../../base/words/language';
-import { withoutTags } from '../../homes/threads/attachments';
-import { needBrowser } from '../../reach/browser/access';
-import { readAddress } from '../../reach/browser/openPage';
-import { NETWORK_IS_CLOSED } from '../../reach/browser/reach';
-import { openInBrowser, showPicture } from '../tools/browserSteps';
-import type { Script } from '../turn/turn';
+import { ApiError } from '../../base/http/apiError';
+import { translate } from '../../base/texts/language';
+import { requireBrowser } from '../../integrations/browser/browserAccess';
+import { LOCAL_NETWORK_IS_BLOCKED } from '../../integrations/browser/egress';
+import { parseAddress } from '../../integrations/browser/openPage';
+import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
+import { openInBrowser, showScreenshot } from '../tools/browserSteps';
+import type { TurnHandler } from '../turn/turn';
 
-const opens =
+const openPattern =
   /(?<!\p{L})(?:open|visit|browser?|go to|look at|откр\p{L}*|зайди|перейди|посмотри|браузер\p{L}*)(?!\p{L})/iu;
-const address =
+const addressPattern =
   /https?:\/\/[^\s<>"«»“”`]+|(?<![\p{L}\w@.-])(?:localhost|(?:[\p{L}\d-]+\.)+(?:\p{L}{2,}|\d+))(?::\d+)?(?:[/?#][^\s<>"«»“”`]*)?/iu;
-/** A name alone, without a site before it, is a file of the conversation. */
-const fileName = /^[^/:]+\.(?:csv|docx?|html?|jpe?g|json|md|pdf|png|txt|xlsx?|zip)$/i;
+/** A single name such as "report.pdf" means a file of the conversation, not a site. */
+const fileNamePattern = /^[^/:]+\.(?:csv|docx?|html?|jpe?g|json|md|pdf|png|txt|xlsx?|zip)$/i;
 
-const LONGEST_QUOTE = 280;
+const MAX_QUOTE_LENGTH = 280;
 
-/** What the page is called and how it begins, without the references to its buttons. */
-function readOutput(output: string, typed: string) {
+/**
+ * Returns the title of the page and the beginning of its text, without the references to its
+ * buttons.
+ */
+function parsePage(output: string, typed: string) {
   const [, title, page = ''] = /<page title="([^"]*)"[^\n]*>\n(.*)\n<\/page>/s.exec(output) ?? [];
   const words = page
     .replace(/\[\w+ \w+ "([^"]*)"[^\]]*\]/g, '$1')
     .replace(/^(?:#+|-) /gm, '')
     .replace(/\n+/g, ' · ');
-  const isLong = words.length > LONGEST_QUOTE;
+  const isLong = words.length > MAX_QUOTE_LENGTH;
   return {
     title: title || typed,
-    words: isLong ? `${words.slice(0, LONGEST_QUOTE).trimEnd()} …` : words,
+    words: isLong ? `${words.slice(0, MAX_QUOTE_LENGTH).trimEnd()} …` : words,
   };
 }
 
-/** Opens a page in the bot's browser, shows it and says what it read. */
+/** Returns a handler that opens a page in the bot's browser, shows it and quotes its beginning. */
 export const browse =
-  (typed: string): Script =>
+  (typed: string): TurnHandler =>
   async (turn) => {
     const { w, botId, threadId } = turn;
     try {
-      needBrowser(w, botId, threadId);
-      const url = readAddress(typed);
+      requireBrowser(w, botId, threadId);
+      const url = parseAddress(typed);
       const work = () => openInBrowser(turn, url);
       const output = await turn.steps.run({ name: 'agent_browser_open', detail: typed, work });
       const name = 'agent_browser_screenshot';
-      await turn.steps.run({ name, detail: typed, takes: 0, work: () => showPicture(turn) });
+      await turn.steps.run({ name, detail: typed, delayMs: 0, work: () => showScreenshot(turn) });
       const text =
         'I opened **{title}**. You can watch it under **Screen**, and take over whenever you like. It begins like this:\n\n> {words}';
-      return { text: phrase(w, text, readOutput(output, typed)) };
+      return { text: translate(w, text, parsePage(output, typed)) };
     } catch (error) {
       turn.signal.throwIfAborted();
-      if (!(error instanceof Refusal)) throw error;
-      const text = phrase(w, error.message);
-      if (error.message !== NETWORK_IS_CLOSED) return { text };
+      if (!(error instanceof ApiError)) throw error;
+      const text = translate(w, error.message);
+      if (error.message !== LOCAL_NETWORK_IS_BLOCKED) return { text };
       return {
-        text: `${text}\n\n[${phrase(w, 'Open these settings')}](tolva://settings/computers)`,
+        text: `${text}\n\n[${translate(w, 'Open these settings')}](tolva://settings/computers)`,
       };
     }
   };
 
-/** What ends a sentence is no part of an address. Nor is a bracket that it has not opened. */
-function withoutSentenceEnd(found: string): string {
+/**
+ * Removes the punctuation of the sentence from an address, and a closing bracket whose opening
+ * bracket is not part of the address.
+ */
+function trimPunctuation(found: string): string {
   const typed = found.replace(/(?<![.,;:!?*'’])[.,;:!?*'’]+$/, '');
   const isClosed = /^[^(]*\)$|^[^[]*\]$/.test(typed);
-  return isClosed ? withoutSentenceEnd(typed.slice(0, -1)) : typed;
+  return isClosed ? trimPunctuation(typed.slice(0, -1)) : typed;
 }
 
-/** The page that a message wants to be opened, exactly as it stands there. */
+/** Returns the address that a message asks to open, exactly as typed. */
 export function findAddress(message: string): string | null {
-  const text = withoutTags(message);
-  const [found] = address.exec(text) ?? [];
-  const typed = found && withoutSentenceEnd(found);
-  return typed && opens.test(text) && !fileName.test(typed) ? typed : null;
+  const text = withoutAttachmentTags(message);
+  const [found] = addressPattern.exec(text) ?? [];
+  const typed = found && trimPunctuation(found);
+  return typed && openPattern.test(text) && !fileNamePattern.test(typed) ? typed : null;
 }
 
-/** What to play for a message that names a page to open. */
-export function browseScript(message: string): Script | null {
+/** Returns the handler for a message that asks to open a page, or null. */
+export function findBrowseHandler(message: string): TurnHandler | null {
   const typed = findAddress(message);
   return typed === null ? null : browse(typed);
 }

@@ -1,11 +1,13 @@
-import { isOpenTool } from '../tools/guestHome';
-import type { Script } from '../turn/turn';
+import { canUseTool } from '../tools/guestAccess';
+import type { TurnHandler } from '../turn/turn';
 
-/** What the practice bot does as a model would with a tool, and only where a model is given that tool:
- * a lent bot learns nothing of the rest of its guest's home. */
+/**
+ * Wraps a handler that does what a model would do with a tool. It only runs if a model would have
+ * that tool here: a lent bot must not reveal other data of its guest.
+ */
 export const withTool =
-  (tool: string, play: Script): Script =>
+  (tool: string, handler: TurnHandler): TurnHandler =>
   async (turn) =>
-    isOpenTool(turn, tool)
-      ? play(turn)
+    canUseTool(turn, tool)
+      ? handler(turn)
       : { text: 'I am lent to you, so I know nothing of your other bots. Ask one of your own.' };

@@ -1,63 +1,68 @@
-import { textIn } from '../../base/http/input';
-import { phrase } from '../../base/words/language';
+import { getText } from '../../base/http/input';
+import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
-import { findBot } from '../../homes/bots/bots';
-import { listMailAccounts } from '../../homes/safe/mailAccounts';
-import { allow } from '../../homes/threads/decisions';
-import { findThread } from '../../homes/threads/threads';
-import { listServers } from '../../reach/connectors/servers';
-import { readSignIn } from '../../reach/github/signIn';
-import { isAtGuest } from '../../sharing/loan';
-import { sayScope } from '../asking/allowedActions';
-import { askForCard } from '../asking/permission';
-import { isOpened, openKeys } from './guestHome';
-import type { OwnTool } from './tools';
+import { listServers } from '../../integrations/connectors/mcpServers';
+import { readSignIn } from '../../integrations/github/githubSignIn';
+import { isLentToGuest } from '../../sharing/loan';
+import { requireBot } from '../../workspaces/bots/bots';
+import { allowAction } from '../../workspaces/threads/decisions';
+import { requireThread } from '../../workspaces/threads/threads';
+import { listMailAccounts } from '../../workspaces/vault/mailAccounts';
+import { describeScope } from '../approvals/allowedActions';
+import { requestToolApproval } from '../approvals/requestApproval';
+import type { BuiltInTool } from './builtInTools';
+import { guestAllowKeys, isAccessAllowed } from './guestAccess';
 
 export const hasMailbox = (w: Workspace) =>
   listMailAccounts(w).some(({ servers }) => servers !== null);
 export const hasGithub = (w: Workspace) => readSignIn(w).state === 'signed-in';
 
-/** Under which key the yes for something of the home would be kept, if that is there. */
-function findKey(w: Workspace, wanted: string): string | undefined {
-  const words = wanted.toLowerCase();
-  if (/^(e-?mails?|mail|letters|inbox)$/.test(words))
-    return hasMailbox(w) ? openKeys.mail : undefined;
-  if (words === 'github' && hasGithub(w)) return openKeys.github;
+/**
+ * Returns the allow key for the requested mailbox, GitHub account or service, or undefined if the
+ * guest has not connected it.
+ */
+function findAllowKey(w: Workspace, wanted: string): string | undefined {
+  const normalized = wanted.toLowerCase();
+  if (/^(e-?mails?|mail|letters|inbox)$/.test(normalized))
+    return hasMailbox(w) ? guestAllowKeys.mail : undefined;
+  if (normalized === 'github' && hasGithub(w)) return guestAllowKeys.github;
   const server = listServers(w).find(
-    ({ name, enabled }) => enabled && name.toLowerCase() === words,
+    ({ name, enabled }) => enabled && name.toLowerCase() === normalized,
   );
-  return server && openKeys.service(server.name);
+  return server && guestAllowKeys.service(server.name);
 }
 
-/** By this a lent bot asks its guest for what is closed to it. What runs by itself never does: nobody
- * would be there to answer. */
-export const accessTool: OwnTool = {
+/**
+ * Lets a lent bot ask its guest for access to the guest's mail, GitHub account and services. It
+ * is not offered in routines, where no user is present to answer.
+ */
+export const accessTool: BuiltInTool = {
   name: 'request_access',
-  isReady: (w, turn) => isAtGuest(turn) && !findThread(w, turn.threadId).settings.automation,
+  isReady: (w, turn) => isLentToGuest(turn) && !requireThread(w, turn.threadId).settings.automation,
   description:
     'The letters, the GitHub account and the connected services of the user are closed to you. When what they wish for needs one, ask for it here: "mail", "github", or the service by the name that the user gives it.',
   fields: { what: { type: 'string' } },
   needed: ['what'],
-  detail: (input) => textIn(input, 'what'),
+  detail: (input) => getText(input, 'what'),
   ask(turn, input, call) {
     const { w, botId } = turn;
-    const opens = findKey(w, textIn(input, 'what'));
+    const opens = findAllowKey(w, getText(input, 'what'));
     if (!opens) throw new Error('The user has connected nothing of this name.');
-    if (isOpened(turn, opens)) return null;
-    const { name } = findBot(w, botId).settings;
+    if (isAccessAllowed(turn, opens)) return null;
+    const { name } = requireBot(w, botId).settings;
     const card = {
-      title: phrase(w, 'Let {name} {scope}?', { name, scope: sayScope(w, opens) }),
-      subtitle: phrase(
+      title: translate(w, 'Let {name} {scope}?', { name, scope: describeScope(w, opens) }),
+      subtitle: translate(
         w,
         'This bot is lent to you. Whoever lends it may learn what it reads there.',
       ),
       tool: 'request_access',
       opens,
     };
-    return { ...askForCard(turn, card), call };
+    return { ...requestToolApproval(turn, card), call };
   },
   work({ w, botId }, _, agreed) {
-    if (typeof agreed?.opens === 'string') allow(w, botId, agreed.opens);
+    if (typeof agreed?.opens === 'string') allowAction(w, botId, agreed.opens);
     return 'This is open to you now: its tools are there.';
   },
 };

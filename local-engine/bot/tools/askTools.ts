@@ -1,16 +1,16 @@
 import type { JSONSchema7 } from 'ai';
-import { type Fields, recordsIn, textIn } from '../../base/http/input';
-import { phrase } from '../../base/words/language';
+import { asRecords, type Fields, getText } from '../../base/http/input';
+import { translate } from '../../base/texts/language';
 import type { WidgetRecord } from '../../wire';
 import type { Turn } from '../turn/turn';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
 
 const text: JSONSchema7 = { type: 'string' };
 const options: JSONSchema7 = { type: 'array', items: text, maxItems: 8 };
-const optionsIn = ({ options: given }: Fields): string[] =>
+const getOptions = ({ options: given }: Fields): string[] =>
   Array.isArray(given) ? given.map(String).slice(0, 8) : [];
 
-/** How each kind of answer is given. */
+/** The form control for each kind of answer. */
 const inputs = {
   text: { type: 'input' },
   long_text: { type: 'textarea' },
@@ -29,26 +29,26 @@ const formField: JSONSchema7 = {
   required: ['label', 'kind'],
 };
 
-/** The form that asks for several things at once; null when there is nothing to fill in. */
-function formFor({ w }: Turn, { question, fields }: Fields): WidgetRecord | null {
-  const given = recordsIn(fields).slice(0, 12);
+/** Builds a form with several fields. Returns null if there are no fields. */
+function buildForm({ w }: Turn, { question, fields }: Fields): WidgetRecord | null {
+  const given = asRecords(fields).slice(0, 12);
   if (given.length === 0) return null;
   const children = given.map((field) => {
-    const label = textIn(field, 'label');
+    const label = getText(field, 'label');
     const kind = kinds.find((one) => one === field.kind) ?? 'text';
-    // The model reads the answers by these names.
-    return { ...inputs[kind], name: label, label, options: optionsIn(field) };
+    // The model reads the answers under these names.
+    return { ...inputs[kind], name: label, label, options: getOptions(field) };
   });
-  const send = { type: 'button', label: phrase(w, 'Send answers'), submit: true };
+  const send = { type: 'button', label: translate(w, 'Send answers'), submit: true };
   const root = { type: 'form', ref: 'answers', title: question, children: [...children, send] };
   return { rev: 1, root };
 }
 
-/** The keys that a bot can do something with, by the names that the client stores them under. */
-const makers: Record<string, string> = { openaiImageApiKey: 'OpenAI', xaiApiKey: 'xAI' };
+/** The keys that a bot can ask for, by the names under which the client stores them. */
+const keyProviders: Record<string, string> = { openaiImageApiKey: 'OpenAI', xaiApiKey: 'xAI' };
 
-/** What a bot needs to know or to have from its user before it can go on. */
-export const askTools: OwnTool[] = [
+/** Tools with which a bot asks its user for information or for a key. */
+export const askTools: BuiltInTool[] = [
   {
     name: 'show_widget',
     description:
@@ -59,13 +59,13 @@ export const askTools: OwnTool[] = [
       fields: { type: 'array', items: formField, maxItems: 12 },
     },
     needed: ['question'],
-    detail: (input) => textIn(input, 'question'),
+    detail: (input) => getText(input, 'question'),
     ask(turn, input, call) {
-      const widget = formFor(turn, input);
+      const widget = buildForm(turn, input);
       if (widget) return { text: '', call, widget };
       const card = {
-        title: textIn(input, 'question'),
-        options: optionsIn(input),
+        title: getText(input, 'question'),
+        options: getOptions(input),
         requestId: call.id,
         requestType: 'question' as const,
       };
@@ -77,15 +77,15 @@ export const askTools: OwnTool[] = [
     after: 'generate_image',
     description:
       'Asks the user for the key of a service that draws, when no image model is connected. They type it into a field that you cannot see. Afterwards draw the picture.',
-    fields: { key: { type: 'string', enum: Object.keys(makers) }, reason: text },
+    fields: { key: { type: 'string', enum: Object.keys(keyProviders) }, reason: text },
     needed: ['key', 'reason'],
-    detail: (input) => makers[textIn(input, 'key')] ?? '',
+    detail: (input) => keyProviders[getText(input, 'key')] ?? '',
     ask({ w }, input, call) {
-      const target = textIn(input, 'key');
-      const maker = makers[target];
-      if (!maker) throw new Error('This key would be of no use here.');
-      const label = phrase(w, 'Key for {maker}', { maker });
-      return { text: '', call, secret: { target, label, description: textIn(input, 'reason') } };
+      const target = getText(input, 'key');
+      const provider = keyProviders[target];
+      if (!provider) throw new Error('This key would be of no use here.');
+      const label = translate(w, 'Key for {maker}', { maker: provider });
+      return { text: '', call, secret: { target, label, description: getText(input, 'reason') } };
     },
   },
 ];

@@ -1,21 +1,21 @@
 import type { Dialog } from 'playwright-core';
-import { patient } from '../../base/patience';
-import { phrase } from '../../base/words/language';
-import { attachmentOf } from '../../homes/files/files';
-import { TakenOver } from '../../reach/browser/control';
-import type { OpenBrowser } from '../../reach/browser/openBrowser';
-import { openPage } from '../../reach/browser/openPage';
-import { takePicture } from '../../reach/browser/pictures';
-import type { Tab } from '../../reach/browser/tab';
-import { browserRight } from '../../sharing/loan';
+import { scaleTimeout } from '../../base/scaleTimeout';
+import { translate } from '../../base/texts/language';
+import { TakeoverError } from '../../integrations/browser/browserControl';
+import type { OpenBrowser } from '../../integrations/browser/openBrowser';
+import { openPage } from '../../integrations/browser/openPage';
+import { saveScreenshot } from '../../integrations/browser/saveScreenshot';
+import type { Tab } from '../../integrations/browser/tab';
+import { getBrowserAccess } from '../../sharing/loan';
+import { toAttachment } from '../../workspaces/files/files';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
-import { tellDeed } from './browserDeeds';
-import { tellPage } from './tellPage';
+import { formatBrowserAction } from './browserActionTexts';
+import { formatPage } from './formatPage';
 
-const OPENS_WITHIN = patient(30_000);
-const LOADS_WITHIN = 5000;
-const SAVES_WITHIN = 3000;
+const OPEN_TIMEOUT = scaleTimeout(30_000);
+const LOAD_TIMEOUT = 5000;
+const DOWNLOAD_TIMEOUT = 3000;
 
 const WAS_USED =
   'The user has used the browser in the meantime, so nothing was done. This is how it looks now:';
@@ -26,37 +26,39 @@ const IS_HELD =
 const IS_REFUSED =
   'The page wants to send something away now. Nothing has left: whoever lends you lets you only look at pages.';
 
-export const browserOf = ({ w, botId }: Turn) => w.browsers.of(w, botId);
+export const getBrowser = ({ w, botId }: Turn) => w.browsers.getOrCreate(w, botId);
 
 const isQuestion = (dialog: Dialog): boolean => /^(confirm|prompt)$/.test(dialog.type());
 
-/** Works with a page. A question of the page ends it early, and so does what waits for a yes; what a
- * page only says is noted. */
-async function workWith(
-  { active: { page }, holding }: OpenBrowser,
+/**
+ * Runs an action on the page. It ends early if the page opens a confirm or prompt dialog or if a
+ * request is held for approval. Alerts are accepted, and their texts are returned.
+ */
+async function runOnPage(
+  { active: { page }, interceptor }: OpenBrowser,
   work: () => Promise<unknown>,
 ): Promise<string[]> {
-  const said: string[] = [];
+  const messages: string[] = [];
   let stop = () => {};
-  const asked = new Promise<void>((resolve) => {
+  const dialogOpened = new Promise<void>((resolve) => {
     stop = resolve;
   });
-  const hear = (dialog: Dialog) => {
+  const handleDialog = (dialog: Dialog) => {
     if (isQuestion(dialog)) return stop();
-    if (dialog.type() === 'alert') said.push(`The page says: “${dialog.message()}”`);
+    if (dialog.type() === 'alert') messages.push(`The page says: “${dialog.message()}”`);
     void dialog.accept().catch(() => {});
   };
-  page.on('dialog', hear);
+  page.on('dialog', handleDialog);
   try {
-    await Promise.race([work(), asked, holding.next()]);
+    await Promise.race([work(), dialogOpened, interceptor.waitForHeld()]);
   } finally {
-    page.off('dialog', hear);
+    page.off('dialog', handleDialog);
   }
-  return said;
+  return messages;
 }
 
-/** A model needs the reason, not the twenty lines that were tried. */
-function inShort(error: unknown): unknown {
+/** The error of Playwright lists every attempt. The model only needs the reason. */
+function shortenError(error: unknown): unknown {
   if (!(error instanceof Error) || error.name !== 'TimeoutError') return error;
   const [reason = 'the page does not react'] =
     /^[^\n]*intercepts pointer events|(?:element is )?not (?:visible|enabled|editable|stable)|did not find some options/m.exec(
@@ -65,86 +67,93 @@ function inShort(error: unknown): unknown {
   return new Error(`Nothing was done: ${reason.replace(/^\W+/, '')}. Read the page anew.`);
 }
 
-interface Step {
-  /** Does something in the page that is shown. */
+interface BrowserStep {
+  /** The action. Without one, the step only reads the page. */
   work?: (browser: OpenBrowser, signal: AbortSignal) => Promise<unknown>;
-  /** It was chosen for a page that the bot has seen, and fits no other. */
+  /**
+   * The step only fits the page that the bot has last read. If the page has changed since,
+   * nothing is done.
+   */
   isForSeenPage?: boolean;
   part?: number;
-  /** It goes on although the page asks something. */
-  endsDialog?: boolean;
-  /** What the page wanted to send still waits for a yes; any other step says no to it. */
-  keepsHeld?: boolean;
-  /** What is told in place of the page. */
-  answer?: string;
-  /** What is done and where, for the user. */
-  deed?: (tab: Tab) => string | Promise<string>;
+  /** The step runs even if the page has an open dialog. */
+  handlesDialog?: boolean;
+  /** Keeps the requests that wait for approval. Any other step cancels them. */
+  keepsHeldRequests?: boolean;
+  /** The result for the model, instead of the text of the page. */
+  resultText?: string;
+  /** Describes the action and its site for the user. */
+  describe?: (tab: Tab) => string | Promise<string>;
 }
 
-/** Lets a bot use its browser once, and tells what it looks like afterwards. */
-export async function workInBrowser(turn: Turn, step: Step): Promise<StepResult> {
+/**
+ * Runs one step in the bot's browser and returns the text of the page afterwards. If the user
+ * takes over the browser, the step waits until they give it back.
+ */
+export async function runBrowserStep(turn: Turn, step: BrowserStep): Promise<StepResult> {
   const { threadId, signal } = turn;
-  const browser = browserOf(turn);
-  const waiting = phrase(turn.w, 'Waiting until you give the browser back');
-  // The client knows this name, and offers to give the browser back.
-  const whenHeld = () => turn.steps.rename(`wait_for_person · ${waiting}`);
-  let wasTaken = false;
+  const browser = getBrowser(turn);
+  const waiting = translate(turn.w, 'Waiting until you give the browser back');
+  // The client knows this step name and shows a button to give the browser back.
+  const whenHeld = () => turn.steps.setTitle(`wait_for_person · ${waiting}`);
+  let wasInterrupted = false;
   for (;;) {
     try {
-      return await browser.lend({ threadId, signal, whenHeld }, async (open, stop) => {
-        turn.steps.rename();
-        const isOutdated = wasTaken || (step.isForSeenPage && !browser.threads.isKnownTo(threadId));
-        const isHeldUp = step.work && !step.endsDialog && open.active.dialog;
-        const done = isOutdated || isHeldUp ? undefined : await step.deed?.(open.active);
-        const said: string[] = [];
-        if (!step.keepsHeld) await open.holding.drop(threadId);
-        if (isOutdated) said.push(WAS_USED);
+      return await browser.runBotStep({ threadId, signal, whenHeld }, async (open, stop) => {
+        turn.steps.setTitle();
+        const isOutdated =
+          wasInterrupted || (step.isForSeenPage && !browser.threadTabs.isUnchangedFor(threadId));
+        const isHeldUp = step.work && !step.handlesDialog && open.active.dialog;
+        const done = isOutdated || isHeldUp ? undefined : await step.describe?.(open.active);
+        const lines: string[] = [];
+        if (!step.keepsHeldRequests) await open.interceptor.abort(threadId);
+        if (isOutdated) lines.push(WAS_USED);
         else if (step.work && !isHeldUp) {
-          said.push(...(await workWith(open, async () => step.work?.(open, stop))));
+          lines.push(...(await runOnPage(open, async () => step.work?.(open, stop))));
           await turn.pause(500);
-          // Nobody waits for pages that never come to rest.
-          const options = { timeout: LOADS_WITHIN, signal: stop };
+          // Some pages never finish loading, so the wait has a time limit.
+          const options = { timeout: LOAD_TIMEOUT, signal: stop };
           if (!open.active.dialog)
             await open.active.page.waitForLoadState('load', options).catch(() => {});
         }
-        // A page that is about to be left for another cannot be read.
-        const held = browserRight(turn.w, turn.botId) === 'act' ? IS_HELD : IS_REFUSED;
-        const isHeld = open.holding.of(threadId).length > 0 && held;
-        const answer = isHeld || (!wasTaken && step.answer);
-        said.push(answer || (await tellPage(turn.w, open, stop, step.part ?? 1)));
-        browser.threads.note(threadId, open.active);
-        const { files, late } = await browser.downloads.takeFresh(SAVES_WITHIN);
-        for (const { name } of files) said.push(`The user now has the file ${name}.`);
-        for (const name of late) said.push(`The file ${name} is still on its way to the user.`);
-        return { text: said.join('\n'), attachments: files.map(attachmentOf), done };
+        // While a request is held, the page may be about to navigate and cannot be read.
+        const held = getBrowserAccess(turn.w, turn.botId) === 'act' ? IS_HELD : IS_REFUSED;
+        const isHeld = open.interceptor.findHeld(threadId).length > 0 && held;
+        const answer = isHeld || (!wasInterrupted && step.resultText);
+        lines.push(answer || (await formatPage(turn.w, open, stop, step.part ?? 1)));
+        browser.threadTabs.saveSeen(threadId, open.active);
+        const { files, late } = await browser.downloads.takeFinished(DOWNLOAD_TIMEOUT);
+        for (const { name } of files) lines.push(`The user now has the file ${name}.`);
+        for (const name of late) lines.push(`The file ${name} is still on its way to the user.`);
+        return { text: lines.join('\n'), attachments: files.map(toAttachment), done };
       });
     } catch (error) {
-      if (!(error instanceof TakenOver)) throw inShort(error);
-      wasTaken = true;
+      if (!(error instanceof TakeoverError)) throw shortenError(error);
+      wasInterrupted = true;
     }
   }
 }
 
 export const openInBrowser = (turn: Turn, url: string, isAgreed = false): Promise<StepResult> =>
-  workInBrowser(turn, {
-    endsDialog: true,
-    deed: () => tellDeed(turn, 'agent_browser_open', url),
+  runBrowserStep(turn, {
+    handlesDialog: true,
+    describe: () => formatBrowserAction(turn, 'agent_browser_open', url),
     async work(browser, signal) {
       await browser.active.dialog?.dismiss();
-      if (isAgreed) browser.holding.free();
-      else browser.holding.leave();
-      await openPage(browser, browser.active, { url, signal, within: OPENS_WITHIN });
-      browser.holding.read();
+      if (isAgreed) browser.interceptor.allowAll();
+      else browser.interceptor.holdOrdersOnly();
+      await openPage(browser, browser.active, { url, signal, timeoutMs: OPEN_TIMEOUT });
+      browser.interceptor.allowPageRequests();
     },
   });
 
-/** Shows the user the page, which goes on living there; a model that can see gets a picture. */
-export const showPicture = (turn: Turn): Promise<StepResult> =>
-  workInBrowser(turn, {
-    answer: 'The user sees the page itself, as it is at each moment.',
-    deed: ({ url }) => tellDeed(turn, 'agent_browser_screenshot', url),
+/** Shows the live page to the user. A model that can see images also gets a screenshot. */
+export const showScreenshot = (turn: Turn): Promise<StepResult> =>
+  runBrowserStep(turn, {
+    resultText: 'The user sees the page itself, as it is at each moment.',
+    describe: ({ url }) => formatBrowserAction(turn, 'agent_browser_screenshot', url),
     async work({ active }) {
-      const picture = await takePicture(turn.w, turn.botId, active);
+      const picture = await saveScreenshot(turn.w, turn.botId, active);
       turn.post({ kind: 'screen', text: '', attachments: [picture] });
     },
   });

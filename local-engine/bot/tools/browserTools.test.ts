@@ -1,20 +1,20 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { Input } from '../../base/http/input';
 import { workspaceOf } from '../../context';
-import { findBot, listBots } from '../../homes/bots/bots';
-import { makePdf } from '../../homes/files/testPdf';
-import { changeThread } from '../../homes/threads/threads';
-import { accountOfEmail } from '../../people/accounts';
+import { TestSite } from '../../integrations/browser/testSite';
+import { TestViewer } from '../../integrations/browser/testViewer';
+import { practiceSelection } from '../../integrations/models/practice';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { findOrCreateAccount } from '../../people/accounts';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
-import { TestSite } from '../../reach/browser/testSite';
-import { TestViewer } from '../../reach/browser/testViewer';
-import { defaultModel } from '../../reach/models/practice';
-import { type Reply, TestModel } from '../../reach/models/testModel';
-import { createInvite } from '../../sharing/invites';
+import { createInvite } from '../../sharing/botInvites';
 import { redeem } from '../../sharing/redeem';
 import { readTerms } from '../../sharing/terms';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
+import { listBots, requireBot } from '../../workspaces/bots/bots';
+import { createTestPdf } from '../../workspaces/files/testPdf';
+import { changeThread } from '../../workspaces/threads/threads';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -49,7 +49,7 @@ beforeAll(async () => {
         <input name="password" type="password"><button>Enter</button></form>`,
       '/offer.pdf': (_, answer) => {
         answer.setHeader('content-type', 'application/pdf');
-        answer.end(makePdf('Green tea costs 12 a tin', 'Until the end of May'));
+        answer.end(createTestPdf('Green tea costs 12 a tin', 'Until the end of May'));
       },
     }),
   ]);
@@ -61,7 +61,7 @@ beforeAll(async () => {
 });
 
 beforeEach(() => {
-  site.asked.length = 0;
+  site.requests.length = 0;
 });
 
 afterAll(async () => {
@@ -72,14 +72,17 @@ afterAll(async () => {
 
 const changeBot = (fields: object) => tolva.call('PATCH', `/api/bots/${botId}`, fields);
 
-/** What the model was told last. */
-const told = (): string => String(model.asked.at(-1)?.messages.at(-1)?.content);
+/** The last message that the model received. */
+const lastResult = (): string => String(model.requests.at(-1)?.messages.at(-1)?.content);
 
-/** A call whose `ref` names what it wants to use, and is looked up in the page as a model does. */
-const use = (name: string, input: Record<string, unknown>): Reply => ({
+/**
+ * Calls a browser tool. `ref` is the visible name of an element, which is looked up in the page
+ * text as a model would do.
+ */
+const callTool = (name: string, input: Record<string, unknown>): Reply => ({
   get calls() {
     const pages =
-      model.asked
+      model.requests
         .at(-1)
         ?.messages.map(({ content }) => content)
         .join('\n') ?? '';
@@ -89,34 +92,34 @@ const use = (name: string, input: Record<string, unknown>): Reply => ({
     return [{ name: `agent_browser_${name}`, arguments: args }];
   },
 });
-const open = (path: string) => use('open', { address: site.at(path) });
+const open = (path: string) => callTool('open', { address: site.urlOf(path) });
 
 async function respond({ card }: MessageRecord, behavior: string): Promise<string | undefined> {
   const body = { requestId: card?.requestId, behavior };
   await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
-  return (await tolva.idle()).at(-1)?.text;
+  return (await tolva.waitUntilIdle()).at(-1)?.text;
 }
 
-const posts = () => site.asked.filter(({ method }) => method === 'POST').map(({ body }) => body);
+const posts = () => site.requests.filter(({ method }) => method === 'POST').map(({ body }) => body);
 
 test('a bot reads and searches at once, and sends a form only with a yes', async () => {
   model.replies = [
     open('/'),
-    use('click', { ref: 'Write to us' }),
-    use('type', { ref: 'Name', text: 'Anna' }),
-    use('click', { ref: 'Send' }),
+    callTool('click', { ref: 'Write to us' }),
+    callTool('type', { ref: 'Name', text: 'Anna' }),
+    callTool('click', { ref: 'Send' }),
   ];
   const card = await tolva.ask('Write to the shop');
   expect(card.card).toMatchObject({
-    title: `Press “Send” on ${new URL(site.at('/')).host}?`,
+    title: `Press “Send” on ${new URL(site.urlOf('/')).host}?`,
     subtitle: 'Name: Anna\nKey: ••••',
   });
-  expect(JSON.stringify(model.asked)).not.toContain('hush');
+  expect(JSON.stringify(model.requests)).not.toContain('hush');
   expect(posts()).toEqual([]);
   model.replies = [{ text: 'Sent.' }];
   expect(await respond(card, 'allow')).toBe('Sent.');
   expect(posts()).toEqual(['name=Anna&key=hush']);
-  const { host } = new URL(site.at('/'));
+  const { host } = new URL(site.urlOf('/'));
   const deeds = (await tolva.messages()).flatMap(({ tool }) => (tool ? [tool.label] : []));
   expect(deeds.slice(-4)).toEqual([
     `Opened ${host}`,
@@ -125,10 +128,10 @@ test('a bot reads and searches at once, and sends a form only with a yes', async
     `Pressed “Send” on ${host}`,
   ]);
 
-  const search = use('type', { ref: 'Find', text: 'green', enter: true });
+  const search = callTool('type', { ref: 'Find', text: 'green', enter: true });
   model.replies = [open('/write'), search, { text: 'Found.' }];
   expect((await tolva.ask('Search for green tea')).text).toBe('Found.');
-  expect(site.asked.at(-1)?.path).toBe('/found?q=green');
+  expect(site.requests.at(-1)?.path).toBe('/found?q=green');
 });
 
 test('an address that tells a site what the bot knows is asked about, once for the site', async () => {
@@ -139,19 +142,19 @@ test('an address that tells a site what the bot knows is asked about, once for t
   ];
   const given = knowing('what the user wants to be there');
   model.replies = [open(given), { text: 'Opened.' }];
-  expect((await tolva.ask(`Open ${site.at(given)}`)).text).toBe('Opened.');
+  expect((await tolva.ask(`Open ${site.urlOf(given)}`)).text).toBe('Opened.');
 
-  site.asked.length = 0;
+  site.requests.length = 0;
   model.replies = [open(first)];
   const card = await tolva.ask('What is new there?');
   expect(card.card?.title).toMatch(/^Tell 127.* this by its address/);
   expect(card.card?.subtitle).toContain('allergic to nuts and milk');
-  expect(site.asked).toEqual([]);
-  model.replies = [open(second), open('/write'), use('click', { ref: 'Send' })];
+  expect(site.requests).toEqual([]);
+  model.replies = [open(second), open('/write'), callTool('click', { ref: 'Send' })];
   await respond(card, 'allow');
   const isAsked = ({ path }: { path: string }) => path.includes('notes=');
-  expect(site.asked.filter(isAsked).map(({ path }) => path)).toEqual([first, second]);
-  // That yes was for no forms.
+  expect(site.requests.filter(isAsked).map(({ path }) => path)).toEqual([first, second]);
+  // The earlier approval did not cover forms.
   expect((await tolva.messages()).at(-1)?.card?.title).toMatch(/^Press “Send”/);
   expect(posts()).toEqual([]);
   await respond((await tolva.messages()).at(-1) as MessageRecord, 'deny');
@@ -163,13 +166,13 @@ test('a routine is not held up by it: it goes on without the page, or with one t
   changeThread(w, threadId, { automation: true });
   const path = '/?notes=allergic+to+nuts+and+fish';
   const run = async () => {
-    site.asked.length = 0;
+    site.requests.length = 0;
     model.replies = [open(path), { text: 'Done.' }];
     expect((await tolva.ask('Look')).text).toBe('Done.');
-    return site.asked.length > 0;
+    return site.requests.length > 0;
   };
   expect(await run()).toBe(false);
-  // As if this release had come only now.
+  // Moves the start of the approval rule to now, as if this version had just been installed.
   w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
   expect(await run()).toBe(true);
   changeThread(w, threadId, { automation: undefined });
@@ -178,26 +181,26 @@ test('a routine is not held up by it: it goes on without the page, or with one t
 test('a PDF that the browser shows is read like a page', async () => {
   model.replies = [open('/offer.pdf'), { text: 'Twelve.' }];
   expect((await tolva.ask('What does green tea cost?')).text).toBe('Twelve.');
-  expect(told()).toMatch(
+  expect(lastResult()).toMatch(
     /\[Page 1\]\s+Green tea costs 12 a tin\s+\[Page 2\]\s+Until the end of May/,
   );
 });
 
 test('nothing is sent when the page has changed since the user was asked', async () => {
-  model.replies = [open('/write'), use('click', { ref: 'Send' })];
+  model.replies = [open('/write'), callTool('click', { ref: 'Send' })];
   const card = await tolva.ask('Write again');
-  const tab = tolva.engine.browsers.find(botId)?.findSeen(threadId);
+  const tab = tolva.engine.browsers.find(botId)?.findSeenTab(threadId);
   await tab?.page.getByLabel('Name').fill('Mallory');
   model.replies = [{ text: 'Then not.' }];
   expect(await respond(card, 'allow')).toBe('Then not.');
-  expect(told()).toContain('has changed');
+  expect(lastResult()).toContain('has changed');
   expect(posts()).toEqual([]);
 });
 
 test('a yes holds that comes from a device in another language', async () => {
   const read = (language: string) =>
     tolva.call('GET', '/api/bots', undefined, { 'accept-language': language });
-  model.replies = [open('/write'), use('click', { ref: 'Send' })];
+  model.replies = [open('/write'), callTool('click', { ref: 'Send' })];
   const card = await tolva.ask('Send it');
   await read('ru');
   model.replies = [{ text: 'Sent.' }];
@@ -207,20 +210,27 @@ test('a yes holds that comes from a device in another language', async () => {
 });
 
 test('a question of the page and a file go past the user first', async () => {
-  model.replies = [open('/write'), use('click', { ref: 'More' }), use('dialog', { accept: true })];
+  model.replies = [
+    open('/write'),
+    callTool('click', { ref: 'More' }),
+    callTool('dialog', { accept: true }),
+  ];
   const card = await tolva.ask('Press more');
   expect(card.card?.subtitle).toBe('Sure?');
   model.replies = [{ text: 'Yes.' }];
   await respond(card, 'allow');
-  await expect.poll(() => site.asked.at(-1)?.path).toBe('/gone');
+  await expect.poll(() => site.requests.at(-1)?.path).toBe('/gone');
 
   const { body } = await tolva.call('POST', '/api/files?name=tea.txt', 'green');
-  model.replies = [use('click', { ref: 'Choose File' }), use('upload', { file: 'tea.txt' })];
+  model.replies = [
+    callTool('click', { ref: 'Choose File' }),
+    callTool('upload', { file: 'tea.txt' }),
+  ];
   const wish = await tolva.ask(`Upload <attached-file path="${body.path}" name="tea.txt" />`);
   expect(wish.card?.title).toContain('Give the file “tea.txt”');
   model.replies = [{ text: 'Done.' }];
   await respond(wish, 'allow');
-  await expect.poll(() => site.asked.at(-1)?.path).toBe('/file?tea.txt');
+  await expect.poll(() => site.requests.at(-1)?.path).toBe('/file?tea.txt');
 });
 
 test('a file in place of a page comes to the user, and the next page has nothing to do with it', async () => {
@@ -229,7 +239,7 @@ test('a file in place of a page comes to the user, and the next page has nothing
   const [bill, shop] = (await tolva.messages()).flatMap(({ tool }) => tool?.output ?? []).slice(-2);
   expect(bill).toContain('The user now has the file bill.txt');
   expect(shop).toMatch(/<page title="Shop"(?!.*bill)/s);
-  model.replies = [open('/write'), use('click', { ref: 'Bill' }), { text: 'Again.' }];
+  model.replies = [open('/write'), callTool('click', { ref: 'Bill' }), { text: 'Again.' }];
   await tolva.ask('Press on the bill');
   expect((await tolva.messages()).findLast(({ tool }) => tool)?.tool?.output).toContain('bill.txt');
 });
@@ -240,13 +250,13 @@ test('a bot waits while a person has the browser, then looks anew', async () => 
   const viewer = await TestViewer.open(tolva.url, botId);
   await viewer.take();
   const stream = await tolva.stream();
-  model.replies = [use('click', { ref: 'More' }), { text: 'I see.' }];
+  model.replies = [callTool('click', { ref: 'More' }), { text: 'I see.' }];
   await tolva.send('Press more');
   await stream.next(({ event }) => /^wait_for_person /.test(String(event?.title)));
-  await viewer.act({ type: 'navigate', url: site.at('/') });
+  await viewer.act({ type: 'navigate', url: site.urlOf('/') });
   await viewer.act({ type: 'release' });
-  expect((await tolva.idle()).at(-1)?.text).toBe('I see.');
-  expect(told()).toMatch(/The user has used the browser.*<page title="Shop"/s);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('I see.');
+  expect(lastResult()).toMatch(/The user has used the browser.*<page title="Shop"/s);
   stream.close();
   viewer.close();
 });
@@ -259,16 +269,16 @@ test('two conversations of a bot do not take the page from each other', async ()
   const after = new Promise<void>((resolve) => {
     goOn = resolve;
   });
-  const before = model.asked.length;
+  const before = model.requests.length;
   model.replies = [open('/'), { text: 'One.', after }, open('/write'), { text: 'Two.' }];
   await tolva.send('Open the shop');
-  await expect.poll(() => model.asked.length, { timeout: 50_000 }).toBe(before + 2);
+  await expect.poll(() => model.requests.length, { timeout: 50_000 }).toBe(before + 2);
   await tolva.send('Open the form', { threadId: second });
-  await tolva.idle(second);
+  await tolva.waitUntilIdle(second);
   const pages = (await tolva.engine.browsers.find(botId)?.open())?.tabs.map(({ title }) => title);
   expect(pages).toEqual(['Shop', 'Write to us']);
   goOn();
-  await tolva.idle();
+  await tolva.waitUntilIdle();
 });
 
 test('a saved login is filled in unseen, once the user lends it', async () => {
@@ -286,20 +296,20 @@ test('a saved login is filled in unseen, once the user lends it', async () => {
   ];
   const card = await tolva.ask('Sign in');
   expect(card.signIn).toMatchObject({ site: 'the shop', reason: 'To order tea' });
-  model.replies = [call('fill_login', {}), use('click', { ref: 'Enter' })];
+  model.replies = [call('fill_login', {}), callTool('click', { ref: 'Enter' })];
   const path = `/api/bots/${botId}/sign-in-cards/${card.id}/use-login`;
   await tolva.call('POST', path, { threadId, loginId: body.id });
-  const wish = (await tolva.idle()).at(-1) as MessageRecord;
+  const wish = (await tolva.waitUntilIdle()).at(-1) as MessageRecord;
   expect(wish.card?.subtitle).toContain('••••');
   model.replies = [{ text: 'In.' }];
   expect(await respond(wish, 'allow')).toBe('In.');
   expect(posts()).toEqual(['user=anna&password=open+sesame']);
   const deeds = (await tolva.messages()).map(({ tool }) => tool?.label);
-  expect(deeds).toContain(`Filled in the login on ${new URL(site.at('/')).host}`);
-  expect(JSON.stringify(model.asked)).not.toContain('sesame');
+  expect(deeds).toContain(`Filled in the login on ${new URL(site.urlOf('/')).host}`);
+  expect(JSON.stringify(model.requests)).not.toContain('sesame');
 
-  // Some sites ask for the one-time code on a page of its own.
-  model.replies = [open('/code'), call('fill_login', {}), use('click', { ref: 'Enter' })];
+  // Some sites ask for the one-time code on a separate page.
+  model.replies = [open('/code'), call('fill_login', {}), callTool('click', { ref: 'Enter' })];
   const last = await tolva.ask('Now the code');
   expect(last.card?.subtitle).toMatch(/^otp: \d{6}$/);
   model.replies = [{ text: 'In.' }];
@@ -311,7 +321,7 @@ test.each([
   ['browse', 'lets you only look at pages'],
   [null, 'There is no tool'],
 ])('the browser of a lent bot is as open as its owner wants (%s)', async (mode, reason) => {
-  const ada = workspaceOf(tolva.engine, accountOfEmail(tolva.engine, 'ada@example.test'));
+  const ada = workspaceOf(tolva.engine, findOrCreateAccount(tolva.engine, 'ada@example.test'));
   const browser = { enabled: mode !== null, mode };
   const wanted = {
     trust_tier: 'family_full',
@@ -323,40 +333,40 @@ test.each([
   const lent = listBots(ada)[0]?.id ?? '';
   const { code } = createInvite(ada, lent, readTerms(new Input(wanted)));
   const own = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  const { grant } = redeem(own, { words: code, claimId: code });
-  const { modelSelection } = findBot(own, botId).settings;
-  const bot = findBot(own, grant.botId);
+  const { grant } = redeem(own, { code: code, claimId: code });
+  const { modelSelection } = requireBot(own, botId).settings;
+  const bot = requireBot(own, grant.botId);
   await tolva.call('PATCH', `/api/bots/${bot.id}`, { modelSelection, approvalMode: 'full' });
-  model.replies = [open('/write'), use('click', { ref: 'Send' }), { text: 'I only looked.' }];
+  model.replies = [open('/write'), callTool('click', { ref: 'Send' }), { text: 'I only looked.' }];
   const path = `/api/bots/${bot.id}/messages`;
   await tolva.call('POST', path, { text: 'Write to the shop', sendId: `write ${mode}` });
-  expect((await tolva.idle(bot.threadId)).at(-1)?.text).toContain('I only looked.');
-  expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain(reason);
+  expect((await tolva.waitUntilIdle(bot.threadId)).at(-1)?.text).toContain('I only looked.');
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toContain(reason);
   expect(posts()).toEqual([]);
 });
 
 test('the practice bot opens a page, shows it and says what it read', async () => {
-  await changeBot({ modelSelection: defaultModel });
-  const answer = await tolva.ask(`Please open ${site.at('/')}.`);
+  await changeBot({ modelSelection: practiceSelection });
+  const answer = await tolva.ask(`Please open ${site.urlOf('/')}.`);
   expect(answer.text).toMatch(/I opened \*\*Shop\*\*.*> Tea · Write to us/s);
   const shown = (await tolva.messages()).findLast(({ kind }) => kind === 'screen');
   const image = () => fetch(`${tolva.url}/api/threads/${threadId}/messages/${shown?.id}/image`);
   const first = await (await image()).arrayBuffer();
-  const tab = tolva.engine.browsers.find(botId)?.findSeen(threadId);
-  await tab?.page.goto(site.at('/write'));
+  const tab = tolva.engine.browsers.find(botId)?.findSeenTab(threadId);
+  await tab?.page.goto(site.urlOf('/write'));
   const path = `/api/bots/${botId}/computer/screenshot?threadId=${threadId}`;
   expect((await tolva.call('POST', path)).status).toBe(200);
   expect(
     Buffer.compare(Buffer.from(await (await image()).arrayBuffer()), Buffer.from(first)),
   ).not.toBe(0);
-  // The picture before it takes up no room any more.
+  // The earlier screenshot was deleted.
   const { body: files } = await tolva.call('GET', `/api/bots/${botId}/library`);
   expect(JSON.stringify(files)).not.toContain('screen.jpg');
   expect((await tolva.ask('open file notes.txt')).text).not.toContain('I opened');
 
   const browserEngine = { egress: { localNetwork: false } };
   await tolva.call('PATCH', '/api/config', { browserEngine });
-  const closed = await tolva.ask(`open ${site.at('/')}`);
+  const closed = await tolva.ask(`open ${site.urlOf('/')}`);
   expect(closed.text).toMatch(/your own network.*\(tolva:\/\/settings\/computers\)$/s);
 
   await changeBot({ browser: false });

@@ -1,17 +1,23 @@
 import { createReadStream } from 'node:fs';
 import type { JSONSchema7 } from 'ai';
-import { allow } from '../../homes/threads/decisions';
-import { readAddress } from '../../reach/browser/openPage';
-import { choosesView, readPress, sequelOf } from '../../reach/browser/sending';
-import type { Tab } from '../../reach/browser/tab';
-import { whoAllows } from '../asking/permission';
-import { inBrowser, makeAction, mayUseBrowser, OPEN } from './browserAction';
-import { tellDeed } from './browserDeeds';
-import { browserOf, openInBrowser, showPicture, workInBrowser } from './browserSteps';
-import { allowKeyOf, askToOpen, dialogWish, fileWish, pressWish } from './browserWishes';
-import { findGivenFile } from './givenFile';
+import { parseAddress } from '../../integrations/browser/openPage';
+import { isViewOption, predictOutcome, readPress } from '../../integrations/browser/press';
+import type { Tab } from '../../integrations/browser/tab';
+import { allowAction } from '../../workspaces/threads/decisions';
+import { findApprovalSource } from '../approvals/requestApproval';
+import { formatBrowserAction } from './browserActionTexts';
+import {
+  getSiteAllowKey,
+  readDialogApproval,
+  readPressApproval,
+  readUploadApproval,
+  requestOpenApproval,
+} from './browserApprovals';
+import { getBrowser, openInBrowser, runBrowserStep, showScreenshot } from './browserSteps';
+import type { BuiltInTool } from './builtInTools';
 import { sendHeldTool } from './heldRequests';
-import type { OwnTool } from './tools';
+import { makeBrowserTool, OPEN_TOOL, openPageDefaults } from './makeBrowserTool';
+import { requireNamedFile } from './namedFile';
 
 const text: JSONSchema7 = { type: 'string' };
 const flag: JSONSchema7 = { type: 'boolean' };
@@ -26,152 +32,155 @@ const keys = [
   ...['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'],
 ];
 
-const sequelOfPress = (isTyped: boolean) => async (tab: Tab, input: Record<string, unknown>) =>
-  sequelOf(await readPress(await tab.findTarget(input.ref), isTyped));
+const expectPressEffect = (isTyped: boolean) => async (tab: Tab, input: Record<string, unknown>) =>
+  predictOutcome(await readPress(await tab.findElement(input.ref), isTyped));
 
-export const browserTools: OwnTool[] = [
+export const browserTools: BuiltInTool[] = [
   {
-    isReady: mayUseBrowser,
-    name: OPEN,
+    isReady: openPageDefaults.isReady,
+    name: OPEN_TOOL,
     description:
       'Opens an address in your own browser and gives the text of the page. The user can watch and take over.',
     fields: { address: text },
     needed: ['address'],
     detail: ({ address }) => String(address ?? ''),
-    ask: (turn, { address }, call) => askToOpen(turn, String(address ?? ''), call),
+    ask: (turn, { address }, call) => requestOpenApproval(turn, String(address ?? ''), call),
     work(turn, { address }, agreed) {
-      const url = readAddress(String(address ?? ''));
-      // That the site may learn something allows no presses and forms there.
+      const url = parseAddress(String(address ?? ''));
+      // This approval covers the address only, not clicks and forms on the site.
       const opens = agreed?.opens;
-      if (typeof opens === 'string') allow(turn.w, turn.botId, opens);
-      const isAgreed = Boolean((!opens && agreed) || whoAllows(turn, allowKeyOf({ url })));
+      if (typeof opens === 'string') allowAction(turn.w, turn.botId, opens);
+      const isAgreed = Boolean(
+        (!opens && agreed) || findApprovalSource(turn, getSiteAllowKey({ url })),
+      );
       return openInBrowser(turn, url, isAgreed);
     },
   },
   {
-    ...inBrowser,
+    ...openPageDefaults,
     name: 'agent_browser_snapshot',
     description: 'Reads the page anew, or another part of a long one.',
     fields: { part: { type: 'integer' } },
     needed: [],
     detail: ({ part }) => (part ? `${part}` : ''),
     work: (turn, { part }) =>
-      workInBrowser(turn, {
+      runBrowserStep(turn, {
         part: Number(part) || 1,
-        deed: ({ url }) => tellDeed(turn, 'agent_browser_snapshot', url),
+        describe: ({ url }) => formatBrowserAction(turn, 'agent_browser_snapshot', url),
       }),
   },
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_click',
     description: 'Presses something in the page.',
     fields: { ref, what: { type: 'string', description: 'What it is, for the user' }, sends },
     needed: ['ref', 'what'],
     detail: ({ what }) => String(what ?? ''),
-    wish: pressWish(false),
-    sequel: sequelOfPress(false),
-    act: async ({ active }, { ref }, { options }) => (await active.findTarget(ref)).click(options),
+    readApproval: readPressApproval(false),
+    expectEffect: expectPressEffect(false),
+    perform: async ({ active }, { ref }, { options }) =>
+      (await active.findElement(ref)).click(options),
   }),
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_type',
     description:
       'Writes a text into a field in place of what stands there, then presses Enter if told to.',
     fields: { ref, text, enter: flag, sends },
     needed: ['ref', 'text'],
     detail: (input) => String(input.text ?? ''),
-    wish: pressWish(true),
-    sequel: sequelOfPress(true),
-    async act({ active }, input, { options }) {
-      const field = await active.findTarget(input.ref);
+    readApproval: readPressApproval(true),
+    expectEffect: expectPressEffect(true),
+    async perform({ active }, input, { options }) {
+      const field = await active.findElement(input.ref);
       await field.fill(String(input.text ?? ''), options);
       if (input.enter === true) await field.press('Enter', options);
     },
   }),
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_select',
     description: 'Chooses an option of a combobox by its words.',
     fields: { ref, option: text },
     needed: ['ref', 'option'],
     detail: ({ option }) => String(option ?? ''),
-    sequel: async (tab, { ref }) =>
-      (await choosesView(await tab.findTarget(ref))) ? 'more' : 'anything',
-    async act({ active }, { ref, option }, { options }) {
-      const field = await active.findTarget(ref);
+    expectEffect: async (tab, { ref }) =>
+      (await isViewOption(await tab.findElement(ref))) ? 'more' : 'anything',
+    async perform({ active }, { ref, option }, { options }) {
+      const field = await active.findElement(ref);
       await field.selectOption({ label: String(option) }, options);
     },
   }),
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_press',
     description: 'Presses a key in the page, such as PageDown where more comes with scrolling.',
     fields: { key: { type: 'string', enum: keys } },
     needed: ['key'],
     detail: ({ key }) => String(key ?? ''),
-    // These keys scroll, and pages fetch what comes next.
-    sequel: async () => 'more',
-    async act({ active }, { key }) {
+    // These keys scroll the page, which may load more content.
+    expectEffect: async () => 'more',
+    async perform({ active }, { key }) {
       if (!keys.includes(String(key))) throw new Error(`Only these keys: ${keys.join(', ')}.`);
       await active.page.keyboard.press(String(key));
     },
   }),
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_navigate',
-    isMoving: true,
+    isNavigation: true,
     description: 'Goes back or forward, or loads the page anew.',
     fields: { to: { type: 'string', enum: ['back', 'forward', 'reload'] } },
     needed: ['to'],
     detail: ({ to }) => String(to ?? ''),
-    act: ({ active }, { to }, { options }) => {
+    perform: ({ active }, { to }, { options }) => {
       if (to === 'reload') return active.reload(options);
       return to === 'forward' ? active.page.goForward(options) : active.page.goBack(options);
     },
   }),
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_tabs',
     description: 'Shows another tab, or closes one.',
     fields: { tab: { type: 'string', description: 'Such as t2' }, close: flag },
     needed: ['tab'],
     detail: ({ tab }) => String(tab ?? ''),
-    sequel: async () => 'more',
-    async act(browser, { tab: id, close }) {
+    expectEffect: async () => 'more',
+    async perform(browser, { tab: id, close }) {
       const tab = browser.find(String(id));
       if (!tab) throw new Error(`There is no tab ${id}.`);
       await (close === true ? browser.closePage(tab.page) : browser.show(tab));
     },
   }),
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_upload',
     description:
       'Gives the page a file of this conversation, once you have pressed the button with which it asks for one.',
     fields: { file: { type: 'string', description: 'The name of the file' } },
     needed: ['file'],
     detail: ({ file }) => String(file ?? ''),
-    wish: fileWish,
-    async act({ active }, input, { turn }) {
-      const { id, name } = findGivenFile(turn, String(input.file ?? ''));
+    readApproval: readUploadApproval,
+    async perform({ active }, input, { turn }) {
+      const { id, name } = requireNamedFile(turn, String(input.file ?? ''));
       const content = createReadStream(turn.w.files.pathOf(id));
-      await browserOf(turn).giveFiles(active, [{ name, content }]);
+      await getBrowser(turn).uploadFiles(active, [{ name, content }]);
     },
   }),
-  makeAction({
+  makeBrowserTool({
     name: 'agent_browser_dialog',
     description: 'Answers a question that the page asks in a window of its own.',
     fields: { accept: flag, text },
     needed: ['accept'],
     detail: ({ accept, text }) => String(text ?? (accept === true ? 'OK' : 'Cancel')),
-    wish: dialogWish,
-    endsDialog: true,
-    async act({ active: { dialog } }, input) {
+    readApproval: readDialogApproval,
+    handlesDialog: true,
+    async perform({ active: { dialog } }, input) {
       if (!dialog) throw new Error('The page asks nothing.');
       await (input.accept === true ? dialog.accept(input.text as string) : dialog.dismiss());
     },
   }),
   {
-    ...inBrowser,
+    ...openPageDefaults,
     name: 'agent_browser_screenshot',
     description: 'Shows the page to the user and gives you a picture of it, when its looks matter.',
     fields: {},
     needed: [],
     detail: () => '',
-    work: showPicture,
+    work: showScreenshot,
   },
   sendHeldTool,
 ];

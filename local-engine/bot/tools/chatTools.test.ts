@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Reply, TestModel } from '../../reach/models/testModel';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
-import { readTitle } from '../turn/threadTitle';
+import { parseTitle } from '../turn/threadTitle';
 
 interface Listed {
   threadId: string;
@@ -30,7 +30,7 @@ async function openChat(title?: string): Promise<string> {
 }
 async function say(threadId: string, text: string): Promise<string | undefined> {
   await tolva.send(text, { threadId });
-  return (await tolva.idle(threadId)).findLast(({ kind }) => kind === 'text')?.text;
+  return (await tolva.waitUntilIdle(threadId)).findLast(({ kind }) => kind === 'text')?.text;
 }
 async function titles(state = 'open'): Promise<string[]> {
   const path = `/api/bots/${bot.id}/threads?state=${state}`;
@@ -50,14 +50,14 @@ test.each([
   ['Title: **Ужин на двоих**\n\nThat fits.', 'Ужин на двоих'],
   ['This conversation is about a person who wants to know of taxes', ''],
 ])('of the answer %j the title is "%s"', (answer, title) => {
-  expect(readTitle(answer)).toBe(title);
+  expect(parseTitle(answer)).toBe(title);
 });
 
 test('a new chat gets a short title from its first exchange, and keeps one that somebody gave', async () => {
   await chooseModel();
   const question = 'Can you tell me what I still need for the tax return of last year?';
   const isAboutTitle = (content: unknown) => String(content).startsWith('Give this conversation');
-  model.think = ({ messages }) =>
+  model.createReply = ({ messages }) =>
     isAboutTitle(messages.at(-1)?.content) ? { text: '"Tax return"' } : { text: 'Receipts.' };
   await say(await openChat(), question);
   await expect.poll(() => titles()).toContain('Tax return');
@@ -68,7 +68,7 @@ test('a new chat gets a short title from its first exchange, and keeps one that 
   await say(busy, question);
   await say(busy, 'And then?');
   expect(await titles()).toEqual(['Main', 'Money', 'Papers', 'Tax return']);
-  const asked = model.asked.filter(({ messages }) => isAboutTitle(messages.at(-1)?.content));
+  const asked = model.requests.filter(({ messages }) => isAboutTitle(messages.at(-1)?.content));
   expect(asked).toHaveLength(1);
 });
 
@@ -83,7 +83,7 @@ test('a model finds the chat that is meant and puts it away; the main chat takes
     { text: 'Done.' },
   ];
   await tolva.ask('Archive the chat about taxes');
-  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.[0]?.content).toMatch(/main chat: it keeps its name/);
   expect([await titles(), await titles('archived')]).toEqual([['Garden', 'Main'], ['Letters']]);
   expect((await undoLast()).status).toBe(200);
@@ -121,7 +121,7 @@ test('a model reads what it finds as it was written', async () => {
   ];
   await tolva.ask(words);
   await tolva.ask('Find it');
-  const result = model.asked.at(-1)?.messages.findLast(({ role }) => role === 'tool');
+  const result = model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool');
   expect(result?.content).toContain(words);
 });
 
@@ -132,7 +132,7 @@ test('what a bot has learned hides nothing that was said from its search', async
   await chooseModel();
   model.replies = [call('session_search', { words: 'harvest barn' }), { text: 'There.' }];
   await tolva.ask('Where are they?');
-  const result = model.asked.at(-1)?.messages.findLast(({ role }) => role === 'tool');
+  const result = model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool');
   expect(result?.content).toContain('The pumpkins are in the barn');
 });
 
@@ -143,9 +143,9 @@ test('a search finds what was said before, and not what is being asked', async (
   const { modelSelection } = (await tolva.call('GET', `/api/bots/${bot.id}`)).body;
   await tolva.call('PATCH', `/api/bots/${nora.id}`, { modelSelection });
   const look = call('session_search', { words: 'green tea' });
-  /** What the latest search gave. */
+  /** The result of the latest search. */
   const found = () => {
-    const told = model.asked.map(({ messages }) => messages.at(-1));
+    const told = model.requests.map(({ messages }) => messages.at(-1));
     const results = told.filter((last) => /^- \d{4}/.test(String(last?.content)));
     return String(results.at(-1)?.content).split('\n');
   };
@@ -156,7 +156,7 @@ test('a search finds what was said before, and not what is being asked', async (
   expect(found()).toEqual([isSaid]);
   model.replies = [call('session_search', { words: 'umbrella' }), { text: 'Nowhere.' }];
   await say(await openChat(), 'Umbrella');
-  expect(JSON.stringify(model.asked)).toContain('Nothing was found.');
+  expect(JSON.stringify(model.requests)).toContain('Nothing was found.');
 
   const task = { bot: 'Nora', title: 'The green tea', task: 'Where is the green tea?' };
   model.replies = [
@@ -227,7 +227,7 @@ test('a chat is renamed by its name, and one or a routine of another bot is left
   const { threadId } = body.task;
   const wish = { text: 'Archive this chat', threadId, sendId: 'a' };
   await tolva.call('POST', `/api/bots/${nora.id}/messages`, wish);
-  await tolva.idle(threadId);
+  await tolva.waitUntilIdle(threadId);
   expect(await say(bot.threadId, 'Bring back the chat about taxes')).toMatch(/ask Nora/);
 
   await chooseModel();
@@ -238,7 +238,7 @@ test('a chat is renamed by its name, and one or a routine of another bot is left
     { text: 'Ask Nora.' },
   ];
   await tolva.ask('Bring it back');
-  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ content }) => content)).toEqual([
     expect.stringContaining('"Taxes" belongs to the bot "Nora"'),
     expect.stringContaining('"Morning news" belongs to the bot "Nora"'),
@@ -268,7 +268,7 @@ test('a routine and a webhook go with a yes, or at once with a way back', async 
   expect([card?.title, await count('routines')]).toEqual(['Remove “Morning news”', 1]);
   const answer = { requestId: card?.requestId, behavior: 'allow' };
   await tolva.call('POST', `/api/threads/${bot.threadId}/respond`, answer);
-  expect((await tolva.idle()).at(-1)?.text).toBe('It is gone.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It is gone.');
   expect(await count('routines')).toBe(0);
 
   await tolva.call('PATCH', `/api/bots/${bot.id}`, {

@@ -1,98 +1,108 @@
-import { textIn } from '../../base/http/input';
+import { getText } from '../../base/http/input';
 import { newId } from '../../base/ids';
-import { cardWords } from '../../base/words/wording';
-import { findBot } from '../../homes/bots/bots';
-import { search } from '../../homes/search/search';
-import { applyChange } from '../../homes/threads/changes';
-import { logDecision } from '../../homes/threads/decisions';
-import { addMessage } from '../../homes/threads/messages';
+import { createCardText } from '../../base/texts/translatableText';
+import { requireBot } from '../../workspaces/bots/bots';
+import { search } from '../../workspaces/search/search';
+import { applyCardChange } from '../../workspaces/threads/cardChanges';
+import { logDecision } from '../../workspaces/threads/decisions';
+import { addMessage } from '../../workspaces/threads/messages';
+import type { ThreadRequest } from '../../workspaces/threads/threadRequest';
 import {
-  findThread,
   listThreads,
+  requireThread,
   type Thread,
   type ThreadQuery,
-} from '../../homes/threads/threads';
-import type { ThreadRequest } from '../../homes/threads/tidyThread';
+} from '../../workspaces/threads/threads';
 import type { Turn } from '../turn/turn';
-import { findElsewhere } from './elsewhere';
-import { findNamed, Unclear } from './findNamed';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
+import { AmbiguousName, findByName } from './findByName';
+import { findOwnedByOtherBot } from './otherBots';
 
-const LONGEST_TITLE = 80;
+const MAX_TITLE_LENGTH = 80;
 
 type ThreadState = ThreadQuery['state'];
 
-type Place = Pick<Turn, 'w' | 'botId' | 'threadId'>;
+type ThreadScope = Pick<Turn, 'w' | 'botId' | 'threadId'>;
 
-/** Whether words were said in a chat. Those of the request itself do not count. */
-function saidIn(
-  { w, botId, threadId }: Place,
+/**
+ * Returns a filter for the chats in which a text was said. The current chat does not count,
+ * because the request itself contains the text.
+ */
+function matchChatsByText(
+  { w, botId, threadId }: ThreadScope,
   text: string,
   state: ThreadState,
 ): (chat: Thread) => boolean {
   const query = { text, scope: 'messages', botId, withoutRoutines: false } as const;
   const withArchive = state === 'archived';
   const { results } = search(w, { ...query, withArchive, limit: 50 });
-  const places = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
-  return ({ id }) => id !== threadId && places.has(id);
+  const threadIds = new Set(results.map((hit) => 'threadId' in hit && hit.threadId));
+  return ({ id }) => id !== threadId && threadIds.has(id);
 }
 
-/** All chats of a bot beside its main one. */
-function listChats({ w, botId }: Place, state: ThreadState): Thread[] {
-  const main = findBot(w, botId).threadId;
+/** Lists the chats of a bot without its main chat. */
+function listChats({ w, botId }: ThreadScope, state: ThreadState): Thread[] {
+  const main = requireBot(w, botId).threadId;
   return listThreads(w, botId, { state }).filter(({ id }) => id !== main);
 }
 
-/** The chats that words can mean: by their titles, else by what was said there. */
-function findChats(place: Place, words: string, state: ThreadState): Thread[] {
-  const all = listChats(place, state);
-  const named = findNamed(all, words, ({ title }) => ({ name: title }));
-  return named.length > 0 ? named : all.filter(saidIn(place, words, state));
+/** Finds chats by their titles, or by what was said in them if no title matches. */
+function findChats(scope: ThreadScope, query: string, state: ThreadState): Thread[] {
+  const all = listChats(scope, state);
+  const named = findByName(all, query, ({ title }) => ({ name: title }));
+  return named.length > 0 ? named : all.filter(matchChatsByText(scope, query, state));
 }
 
-function findMeant(turn: Turn, words: string, state: ThreadState): Thread {
-  const found = findChats(turn, words, state);
+function findSingleChat(turn: Turn, query: string, state: ThreadState): Thread {
+  const found = findChats(turn, query, state);
   const [chat, ...others] = found;
   if (chat && others.length === 0) return chat;
-  const elsewhere =
+  const ownerError =
     !chat &&
-    findElsewhere(turn, (other) =>
-      findChats({ ...other, threadId: turn.threadId }, words, state).map(({ title }) => ({
+    findOwnedByOtherBot(turn, (other) =>
+      findChats({ ...other, threadId: turn.threadId }, query, state).map(({ title }) => ({
         name: title,
       })),
     );
-  if (elsewhere) throw elsewhere;
-  throw new Unclear((chat ? found : listChats(turn, state)).map(({ title }) => title));
+  if (ownerError) throw ownerError;
+  throw new AmbiguousName((chat ? found : listChats(turn, state)).map(({ title }) => title));
 }
 
-/** The chat that the user speaks of; without words the one in which they say it. */
-export function findChat(turn: Turn, words: string, state: ThreadState = 'open'): Thread {
+/** Returns the chat that the user means. Without a name this is the current one. */
+export function findChat(turn: Turn, query: string, state: ThreadState = 'open'): Thread {
   const { w, botId, threadId } = turn;
-  const chat = words ? findMeant(turn, words, state) : findThread(w, threadId);
-  if (chat.id === findBot(w, botId).threadId) {
+  const chat = query ? findSingleChat(turn, query, state) : requireThread(w, threadId);
+  if (chat.id === requireBot(w, botId).threadId) {
     throw new Error('This is your main chat: it keeps its name and its place.');
   }
   return chat;
 }
 
-/** It still has to be true once it was taken back. */
-const whatWasDone = ({ isArchived }: Pick<ThreadRequest, 'isArchived'>): string => {
+/** These texts stay correct after the change has been undone. */
+const getChangeText = ({ isArchived }: Pick<ThreadRequest, 'isArchived'>): string => {
   if (isArchived) return 'Moved the chat “{title}” to the archive';
   return isArchived === false
     ? 'Brought the chat “{title}” back from the archive'
     : 'Renamed the chat “{before}” to “{title}”';
 };
 
-/** Names a chat, puts it away or brings it back at once. The way back stands in the main chat, which always stays. */
-export function tidyChat(turn: Turn, chat: Thread, change: Omit<ThreadRequest, 'threadId'>): void {
+/**
+ * Renames, archives or restores a chat at once. The Undo button is shown in the main chat, which
+ * is never archived.
+ */
+export function changeChat(
+  turn: Turn,
+  chat: Thread,
+  change: Omit<ThreadRequest, 'threadId'>,
+): void {
   const { w, botId } = turn;
-  const { threadId } = findBot(w, botId);
+  const { threadId } = requireBot(w, botId);
   const requestId = newId();
   const values = { before: chat.title, title: change.title ?? chat.title };
-  const words = cardWords(w, { text: whatWasDone(change), values });
-  const card = { ...words, tool: 'tidy_chat', threadRequest: { ...change, threadId: chat.id } };
+  const cardText = createCardText(w, { text: getChangeText(change), values });
+  const card = { ...cardText, tool: 'tidy_chat', threadRequest: { ...change, threadId: chat.id } };
   w.db.transaction(() => {
-    const done = { ...card, ...applyChange(w, botId, card), requestId, autoApplied: true };
+    const done = { ...card, ...applyCardChange(w, botId, card), requestId, autoApplied: true };
     if (threadId === turn.threadId) turn.post({ text: '', card: done });
     else addMessage(w, threadId, { role: 'bot', text: '', card: done });
     const log = { requestId, tool: card.tool, botId, threadId };
@@ -100,7 +110,7 @@ export function tidyChat(turn: Turn, chat: Thread, change: Omit<ThreadRequest, '
   });
 }
 
-export const chatTools: OwnTool[] = [
+export const chatTools: BuiltInTool[] = [
   {
     name: 'tidy_chat',
     description:
@@ -111,16 +121,16 @@ export const chatTools: OwnTool[] = [
       archive: { type: 'boolean' },
     },
     needed: [],
-    detail: (input) => textIn(input, 'title') || textIn(input, 'chat'),
+    detail: (input) => getText(input, 'title') || getText(input, 'chat'),
     work(turn, input) {
-      const title = textIn(input, 'title').slice(0, LONGEST_TITLE);
+      const title = getText(input, 'title').slice(0, MAX_TITLE_LENGTH);
       const isArchived = typeof input.archive === 'boolean' ? input.archive : undefined;
       if (!title && isArchived === undefined) {
         throw new Error('Give a title, or say whether it belongs into the archive.');
       }
       const state = isArchived === false ? 'archived' : 'open';
-      const chat = findChat(turn, textIn(input, 'chat'), state);
-      tidyChat(turn, chat, {
+      const chat = findChat(turn, getText(input, 'chat'), state);
+      changeChat(turn, chat, {
         ...(title && { title }),
         ...(isArchived !== undefined && { isArchived }),
       });

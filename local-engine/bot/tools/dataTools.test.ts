@@ -14,7 +14,7 @@ afterEach(() => tolva.remove());
 const say = async (text: string) => {
   const { id, threadId } = await tolva.mainBot();
   await tolva.call('POST', `/api/bots/${id}/messages`, { text, threadId, sendId: text });
-  return (await tolva.idle()).at(-1)?.text;
+  return (await tolva.waitUntilIdle()).at(-1)?.text;
 };
 
 test('the practice bot keeps the figures of the conversation as data', async () => {

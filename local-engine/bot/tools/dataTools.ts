@@ -1,37 +1,43 @@
-import { textIn } from '../../base/http/input';
+import { getText } from '../../base/http/input';
 import type { Workspace } from '../../context';
-import { describeData, exportData, keepFile, runSql, saveResult } from '../../homes/data/botData';
-import { isQuestion } from '../../homes/data/checkSql';
-import type { Cell, Rows } from '../../homes/data/runJob';
-import { attachmentOf, findFileByPath, type StoredFile } from '../../homes/files/files';
-import { filesOfThread } from '../../homes/threads/attachments';
+import {
+  describeData,
+  exportData,
+  runSql,
+  saveFileAsTable,
+  saveResult,
+} from '../../workspaces/data/botData';
+import { isReadOnly } from '../../workspaces/data/checkSql';
+import type { Cell, QueryResult } from '../../workspaces/data/runTablesJob';
+import { findFileByPath, type StoredFile, toAttachment } from '../../workspaces/files/files';
+import { listThreadFiles } from '../../workspaces/threads/attachments';
 import type { Turn } from '../turn/turn';
-import { offerUndo } from './dataChanges';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
+import { offerDataUndo } from './dataUndo';
 
-const MOST_ROWS = 100;
-const LARGEST = 50 * 1024 * 1024;
+const MAX_ROWS = 100;
+const MAX_BYTES = 50 * 1024 * 1024;
 
 const text = { type: 'string' as const };
 
-const inCell = (value: Cell | undefined): string =>
+const formatCell = (value: Cell | undefined): string =>
   value === null || value === undefined
     ? ''
     : String(value).replace(/\s+/g, ' ').replaceAll('|', '\\|').slice(0, 500);
 
-/** Rows as a Markdown table. */
-export function tableOf({ columns, rows }: Pick<Rows, 'columns' | 'rows'>): string {
+/** Formats rows as a Markdown table. */
+export function formatTable({ columns, rows }: Pick<QueryResult, 'columns' | 'rows'>): string {
   const line = (cells: string[]) => `| ${cells.join(' | ')} |`;
   return [
-    line(columns.map(({ name }) => inCell(name))),
+    line(columns.map(({ name }) => formatCell(name))),
     line(columns.map(() => '---')),
-    ...rows.map((row) => line(columns.map((_, index) => inCell(row[index])))),
+    ...rows.map((row) => line(columns.map((_, index) => formatCell(row[index])))),
   ].join('\n');
 }
 
-/** The latest file of this conversation with that name. */
-function findSent(w: Workspace, threadId: string, name: string): StoredFile {
-  const found = filesOfThread(w, threadId).findLast(
+/** Returns the latest file of this conversation with that name. */
+function findFileByName(w: Workspace, threadId: string, name: string): StoredFile {
+  const found = listThreadFiles(w, threadId).findLast(
     (file) => file.name.toLowerCase() === name.toLowerCase(),
   );
   const file = found && findFileByPath(w, found.path);
@@ -39,7 +45,7 @@ function findSent(w: Workspace, threadId: string, name: string): StoredFile {
   return file;
 }
 
-/** Fills a table from a file with figures, and says how many rows it has. */
+/** Loads a file into a table and returns the number of rows. */
 async function loadFile(
   { w, botId, id }: Turn,
   file: StoredFile,
@@ -47,14 +53,16 @@ async function loadFile(
   isReplacing: boolean,
 ): Promise<number> {
   const count =
-    file.bytes <= LARGEST ? await keepFile(w, botId, { file, name }, isReplacing, id) : null;
+    file.bytes <= MAX_BYTES
+      ? await saveFileAsTable(w, botId, { file, name }, isReplacing, id)
+      : null;
   if (count === null) {
     throw new Error(`${file.name} holds no table: CSV, TSV or a JSON list is needed.`);
   }
   return count;
 }
 
-export const dataTools: OwnTool[] = [
+export const dataTools: BuiltInTool[] = [
   {
     name: 'data_describe',
     description:
@@ -80,29 +88,29 @@ export const dataTools: OwnTool[] = [
       'Makes a table from a file of this conversation: CSV, TSV or a list of JSON records. With "replace" an older table of that name goes.',
     fields: { file: text, table: text, replace: { type: 'boolean' } },
     needed: ['file', 'table'],
-    detail: (input) => textIn(input, 'file'),
+    detail: (input) => getText(input, 'file'),
     async work(turn, input) {
-      const file = findSent(turn.w, turn.threadId, textIn(input, 'file'));
-      const table = textIn(input, 'table');
+      const file = findFileByName(turn.w, turn.threadId, getText(input, 'file'));
+      const table = getText(input, 'table');
       const count = await loadFile(turn, file, table, input.replace === true);
-      offerUndo(turn);
+      offerDataUndo(turn);
       return `The table "${table}" has ${count} rows.`;
     },
   },
   {
     name: 'data_sql',
-    description: `Runs one SQLite statement on your tables: creates, fills, changes or asks them. An answer has at most ${MOST_ROWS} rows, so count and sum in SQL.`,
+    description: `Runs one SQLite statement on your tables: creates, fills, changes or asks them. An answer has at most ${MAX_ROWS} rows, so count and sum in SQL.`,
     fields: { sql: text },
     needed: ['sql'],
-    detail: (input) => textIn(input, 'sql'),
-    stepName: (input) => (isQuestion(textIn(input, 'sql')) ? 'data_sql' : 'data_change'),
+    detail: (input) => getText(input, 'sql'),
+    stepName: (input) => (isReadOnly(getText(input, 'sql')) ? 'data_sql' : 'data_change'),
     async work(turn, input) {
       const { w, botId, id } = turn;
-      const result = await runSql(w, botId, textIn(input, 'sql'), MOST_ROWS, id);
-      offerUndo(turn);
+      const result = await runSql(w, botId, getText(input, 'sql'), MAX_ROWS, id);
+      offerDataUndo(turn);
       if ('changes' in result) return `Done. Rows changed: ${result.changes}.`;
       if (result.rows.length === 0) return 'No rows.';
-      return result.hasMore ? `${tableOf(result)}\nThere are more rows.` : tableOf(result);
+      return result.hasMore ? `${formatTable(result)}\nThere are more rows.` : formatTable(result);
     },
   },
   {
@@ -111,11 +119,11 @@ export const dataTools: OwnTool[] = [
       'Saves what a question in SQL finds under a title. The user sees it beside the chat under "Data".',
     fields: { title: text, sql: text },
     needed: ['title', 'sql'],
-    detail: (input) => textIn(input, 'title'),
+    detail: (input) => getText(input, 'title'),
     async work(turn, input) {
-      const title = textIn(input, 'title').slice(0, 120) || 'Result';
-      const count = await saveResult(turn.w, turn.botId, title, textIn(input, 'sql'));
-      offerUndo(turn);
+      const title = getText(input, 'title').slice(0, 120) || 'Result';
+      const count = await saveResult(turn.w, turn.botId, title, getText(input, 'sql'));
+      offerDataUndo(turn);
       return `Saved with ${count} rows.`;
     },
   },
@@ -124,11 +132,11 @@ export const dataTools: OwnTool[] = [
     description: 'Gives the user one of your tables as a Parquet file.',
     fields: { table: text },
     needed: ['table'],
-    detail: (input) => textIn(input, 'table'),
+    detail: (input) => getText(input, 'table'),
     async work(turn, input) {
-      const table = textIn(input, 'table');
+      const table = getText(input, 'table');
       const { file, rowCount } = await exportData(turn.w, turn.botId, { table });
-      turn.post({ text: '', attachments: [attachmentOf(file)] });
+      turn.post({ text: '', attachments: [toAttachment(file)] });
       return `The user has the file ${file.name} with ${rowCount} rows.`;
     },
   },

@@ -1,22 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
-import { runSql } from '../../homes/data/botData';
-import { listEarlier } from '../../homes/data/botTables';
+import { TestModel } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
-import { TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
+import { runSql } from '../../workspaces/data/botData';
+import { listUndoCopies } from '../../workspaces/data/botTables';
 
 let tolva: TestEngine;
 let model: TestModel;
 let bot: { id: string; threadId: string };
-const home = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-const sql = (text: string) => runSql(home(), bot.id, text, 100);
+const getWorkspace = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+const sql = (text: string) => runSql(getWorkspace(), bot.id, text, 100);
 async function read(table: string): Promise<string> {
   const result = await sql(`SELECT * FROM "${table}" ORDER BY 1`);
   return 'rows' in result ? result.rows.join(' ') : '';
 }
-/** Lets the bot answer once, with these statements. */
-async function answer(...statements: string[]): Promise<void> {
+/** Lets the bot run these SQL statements in one turn. */
+async function runStatements(...statements: string[]): Promise<void> {
   const calls = statements.map((text) => ({
     name: 'data_sql',
     arguments: JSON.stringify({ sql: text }),
@@ -53,7 +53,7 @@ test.each([
   ['replaced', ["INSERT OR REPLACE INTO friends VALUES ('Ann', 99)"]],
   ['renamed', ['ALTER TABLE friends RENAME TO foes']],
 ])('tables that an answer has %s come back with one Undo', async (_, statements) => {
-  await answer(...statements);
+  await runStatements(...statements);
   expect(await cards()).toHaveLength(1);
   const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.name ?? []);
   expect(new Set(steps)).toEqual(new Set(['data_change']));
@@ -61,12 +61,12 @@ test.each([
   expect([await read('friends'), await read('notes')]).toEqual(['Ann,30 Bo,40', 'Ann']);
   await expect(sql('CREATE INDEX ages ON friends (age)')).rejects.toThrow('exists');
   expect(await undo()).toBe(200);
-  expect(listEarlier(home(), bot.id)).toEqual([]);
+  expect(listUndoCopies(getWorkspace(), bot.id)).toEqual([]);
 });
 
 test('what only adds needs no Undo', async () => {
   const nothing = "DELETE FROM friends WHERE name = 'Nobody'";
-  await answer(
+  await runStatements(
     "INSERT INTO friends VALUES ('Delete Smith; drop', 5)",
     'CREATE TABLE more (a)',
     nothing,
@@ -75,8 +75,8 @@ test('what only adds needs no Undo', async () => {
 });
 
 test('what came later is kept when an earlier answer is taken back', async () => {
-  await answer("DELETE FROM friends WHERE name = 'Bo'");
-  await answer("INSERT INTO friends VALUES ('Cy', 50)", "INSERT INTO notes VALUES ('Cy')");
+  await runStatements("DELETE FROM friends WHERE name = 'Bo'");
+  await runStatements("INSERT INTO friends VALUES ('Cy', 50)", "INSERT INTO notes VALUES ('Cy')");
   await undo();
   expect(await read('friends')).toBe('Ann,30 Bo,40');
   expect(await read('friends 2')).toBe('Ann,30 Cy,50');

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
-import { TestModel } from '../../reach/models/testModel';
+import { TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
-import { deleteBot } from '../keeping/deleteBot';
+import { deleteBot } from '../manage/deleteBot';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -38,7 +38,7 @@ const statuses = async () => {
   return job.body.nodes.map(({ status }) => status);
 };
 const toolsOf = (request: number) =>
-  model.asked[request]?.tools?.map((tool) => tool.function.name) ?? [];
+  model.requests[request]?.tools?.map((tool) => tool.function.name) ?? [];
 
 test('a bot gives a task to another, whose question to the user comes first', async () => {
   model.replies = [
@@ -51,10 +51,10 @@ test('a bot gives a task to another, whose question to the user comes first', as
   await tolva.send('Find me a flat with the help of Nora');
   await expect.poll(async () => (await sent())?.handoff?.state).toBe('waiting');
   expect(await statuses()).toEqual(['waiting', 'needs_input']);
-  expect(JSON.stringify(model.asked[1]?.messages)).toMatch(/There are: .*Mira.*Otto.*Nora/);
+  expect(JSON.stringify(model.requests[1]?.messages)).toMatch(/There are: .*Mira.*Otto.*Nora/);
   expect(toolsOf(0)).toContain('coordinate_bots');
   expect(toolsOf(2)).not.toContain('coordinate_bots');
-  expect(model.asked[2]?.messages.at(-1)).toMatchObject({
+  expect(model.requests[2]?.messages.at(-1)).toMatchObject({
     role: 'user',
     content: expect.stringContaining('Find me a flat.'),
   });
@@ -63,7 +63,7 @@ test('a bot gives a task to another, whose question to the user comes first', as
   const requestId = (await tolva.messages(theirs)).at(-1)?.card?.requestId;
   const answer = { requestId, behavior: 'answer', message: 'Riga' };
   await tolva.call('POST', `/api/threads/${theirs}/respond`, answer);
-  const messages = await tolva.idle();
+  const messages = await tolva.waitUntilIdle();
   expect(messages.at(-1)?.text).toBe('Nora found one by the river.');
   expect(messages.find(({ roomRequest }) => roomRequest)).toMatchObject({
     from: { name: 'Nora' },
@@ -106,7 +106,7 @@ test('nobody borrows the rights of another bot, or waits for one that is deleted
   const theirs = `/api/bots/${nora}/threads/${(await sent())?.threadRef?.threadId}`;
   expect(JSON.stringify((await tolva.call('GET', theirs)).body)).toContain('"approvalMode":"ask"');
   await deleteBot(workspaceOf(tolva.engine, 'local'), nora ?? '');
-  expect((await tolva.idle()).at(-1)?.text).toBe('Nora is gone.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Nora is gone.');
 });
 
 test('of two bots with the same name the first one works', async () => {
@@ -119,7 +119,7 @@ test('of two bots with the same name the first one works', async () => {
 test('nobody waits any more for work that ended with the engine', async () => {
   model.replies = [askNora(), { text: 'Too late', after: new Promise(() => {}) }];
   await tolva.send('Ask Nora');
-  await expect.poll(() => model.asked.length).toBe(2);
+  await expect.poll(() => model.requests.length).toBe(2);
   tolva = await tolva.restart();
   expect((await sent())?.handoff?.state).toBe('failed');
   expect(await statuses()).toEqual(['cancelled', 'cancelled']);

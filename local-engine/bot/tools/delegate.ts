@@ -1,36 +1,39 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { type Bot, findBot, publishBot } from '../../homes/bots/bots';
-import { addJobNode, changeJobNode, endJobNodes } from '../../homes/routines/jobs';
-import { addMessage, changeMessage, pathTo } from '../../homes/threads/messages';
-import { openRequests } from '../../homes/threads/requests';
-import { createThread, findThread } from '../../homes/threads/threads';
-import { isFree } from '../../people/confirmRights';
+import { isAutonomous } from '../../people/confirmRights';
 import type { HandoffRecord } from '../../wire';
-import type { Outcome, Turn } from '../turn/turn';
+import { type Bot, publishBot, requireBot } from '../../workspaces/bots/bots';
+import { addJobNode, cancelJobNodes, changeJobNode } from '../../workspaces/routines/teamJobs';
+import { addMessage, changeMessage, listMessagesTo } from '../../workspaces/threads/messages';
+import { createThread, requireThread } from '../../workspaces/threads/threads';
+import { listOpenRequests } from '../../workspaces/threads/userRequests';
+import type { Turn, TurnOutcome } from '../turn/turn';
 
 const STOPPED = 'The work was stopped.';
 
-export interface Task {
+export interface DelegatedTask {
   helper: Bot;
   title: string;
   request: string;
-  /** Lets the other bot begin, in the thread that was opened for the task. */
-  begin: (threadId: string) => Turn;
+  /** Starts the other bot in the thread that was created for the task. */
+  start: (threadId: string) => Turn;
 }
 
-/** Hands a task to another bot, waits for its answer and brings it back. */
-export async function delegate(turn: Turn, task: Task): Promise<Outcome> {
+/** Gives a task to another bot, waits for its answer and returns it. */
+export async function delegate(turn: Turn, task: DelegatedTask): Promise<TurnOutcome> {
   const { w, botId, threadId } = turn;
   const { helper, title, request } = task;
   const { name } = helper.settings;
-  const from = { name: findBot(w, botId).settings.name };
-  const own = findThread(w, threadId).settings;
-  const mayAct = isFree(own.approvalMode ?? findBot(w, botId).settings.approvalMode);
-  // Where nobody is there, the other bot must know it too; and nobody borrows rights from another.
+  const from = { name: requireBot(w, botId).settings.name };
+  const ownSettings = requireThread(w, threadId).settings;
+  const canActAlone = isAutonomous(
+    ownSettings.approvalMode ?? requireBot(w, botId).settings.approvalMode,
+  );
+  // The other bot must know whether a user is present. It must also not get more rights than the
+  // bot that asks it.
   const settings = {
-    automation: own.automation,
-    ...(!mayAct && { approvalMode: 'ask' as const }),
+    automation: ownSettings.automation,
+    ...(!canActAlone && { approvalMode: 'ask' as const }),
   };
   const thread = createThread(w, { botId: helper.id, title, settings });
   const threadRef = { botId: helper.id, threadId: thread.id, title };
@@ -42,46 +45,47 @@ export async function delegate(turn: Turn, task: Task): Promise<Outcome> {
   let worker = addJobNode(w, threadId, { ...part, parentId: asker.id });
   addMessage(w, thread.id, { role: 'bot', from, text: request });
 
-  const tell = (change: Partial<HandoffRecord>, job: Partial<typeof worker>) => {
+  const update = (change: Partial<HandoffRecord>, job: Partial<typeof worker>) => {
     handoff = { ...handoff, ...change };
     worker = changeJobNode(w, worker, job);
     changeMessage(w, threadId, sent.id, () => ({ handoff }));
   };
-  const settle = (state: 'done' | 'failed', outcome: string) => {
+  const finish = (state: 'done' | 'failed', outcome: string) => {
     const why = state === 'failed' ? outcome : undefined;
     const status = state === 'done' ? 'completed' : 'failed';
     const finishedAt = w.clock.now();
-    tell(
+    update(
       { state, why, waitingOn: undefined },
       { status, outcome: outcome.slice(0, 240), finishedAt },
     );
   };
 
-  let work = task.begin(thread.id);
+  let work = task.start(thread.id);
   publishBot(w, helper.id, thread.id);
   turn.waitForTeammates(true);
   try {
     let outcome = await turn.until(work.done);
-    // What the other bot asks of the user comes first: the decision begins its next turn.
-    while (outcome.state === 'done' && openRequests(w, thread.id).length > 0) {
-      tell({ state: 'waiting', waitingOn: { kind: 'person' } }, { status: 'needs_input' });
-      const next = w.turns.of(thread.id) ?? (await turn.until(w.turns.next(thread.id)));
+    // If the other bot asks the user something, wait for its next turn, which starts with the
+    // decision.
+    while (outcome.state === 'done' && listOpenRequests(w, thread.id).length > 0) {
+      update({ state: 'waiting', waitingOn: { kind: 'person' } }, { status: 'needs_input' });
+      const next = w.turns.get(thread.id) ?? (await turn.until(w.turns.waitForNext(thread.id)));
       if (!next) {
         outcome = { state: 'broken', text: 'Nobody answered what it had asked.' };
         break;
       }
       work = next;
-      tell({ state: 'working', waitingOn: undefined }, { status: 'running' });
+      update({ state: 'working', waitingOn: undefined }, { status: 'running' });
       outcome = await turn.until(work.done);
     }
     const ok = outcome.state === 'done';
     const output = outcome.text || (ok ? '' : `${name} was stopped.`);
-    settle(ok ? 'done' : 'failed', output);
+    finish(ok ? 'done' : 'failed', output);
     turn.waitForTeammates(false);
     changeJobNode(w, asker, { status: 'completed', finishedAt: w.clock.now() });
     const tool = { name: 'coordinate_bots', ok, output };
     const roomRequest = { id: handoff.id, phase: 'result' } as const;
-    const attachments = ok ? filesIn(w, thread.id) : [];
+    const attachments = ok ? listAttachments(w, thread.id) : [];
     turn.post({
       text: '',
       from: { name },
@@ -93,22 +97,22 @@ export async function delegate(turn: Turn, task: Task): Promise<Outcome> {
     return { ...outcome, text: output };
   } catch (error) {
     work.stop();
-    settle('failed', STOPPED);
+    finish('failed', STOPPED);
     changeJobNode(w, asker, { status: 'cancelled', finishedAt: w.clock.now() });
     if (!turn.signal.aborted) turn.waitForTeammates(false);
     throw error;
   }
 }
 
-function filesIn(w: Workspace, threadId: string) {
-  const { leafId } = findThread(w, threadId);
-  const messages = leafId ? pathTo(w, threadId, leafId) : [];
+function listAttachments(w: Workspace, threadId: string) {
+  const { leafId } = requireThread(w, threadId);
+  const messages = leafId ? listMessagesTo(w, threadId, leafId) : [];
   return messages.flatMap(({ attachments = [] }) => attachments);
 }
 
-/** Ends what a turn had handed over when its process died. */
+/** Marks the delegated tasks of an interrupted turn as failed. */
 export function endDelegations(w: Workspace, threadId: string, turnId: string): void {
-  endJobNodes(w, threadId);
+  cancelJobNodes(w, threadId);
   const open = w.db.all<{ id: string }>(
     `SELECT id FROM messages WHERE accountId = ? AND threadId = ? AND turnId = ?
       AND record ->> '$.handoff.state' IN ('working', 'waiting')`,

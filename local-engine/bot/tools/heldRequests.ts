@@ -1,78 +1,79 @@
 import { newId } from '../../base/ids';
-import { cardWords } from '../../base/words/wording';
-import { hideVaultValues } from '../../homes/safe/secrets';
-import type { KnownRequest } from '../../reach/browser/ownRequests';
-import { contentOf } from '../../reach/browser/sentContent';
-import { browserRight } from '../../sharing/loan';
+import { createCardText } from '../../base/texts/translatableText';
+import type { IdentifiedRequest } from '../../integrations/browser/backgroundRequests';
+import { parseRequestBody } from '../../integrations/browser/requestBody';
+import { getBrowserAccess } from '../../sharing/loan';
 import type { CardRecord } from '../../wire';
-import { askFor, whoAllows } from '../asking/permission';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
+import { findApprovalSource, requestApproval } from '../approvals/requestApproval';
 import type { Answer, Turn } from '../turn/turn';
-import { inBrowser } from './browserAction';
-import { tellDeed } from './browserDeeds';
-import { workInBrowser } from './browserSteps';
-import { allowKeyOf } from './browserWishes';
-import { argumentsInWords } from './inWords';
-import type { OwnTool } from './tools';
+import { formatBrowserAction } from './browserActionTexts';
+import { getSiteAllowKey } from './browserApprovals';
+import { runBrowserStep } from './browserSteps';
+import type { BuiltInTool } from './builtInTools';
+import { formatArguments } from './formatArguments';
+import { openPageDefaults } from './makeBrowserTool';
 
 const name = 'agent_browser_send';
 
-const GIVEN_UP =
+const PAGE_GAVE_UP =
   'The page has not waited for the user, who agrees. Read the page anew and do what you did before: the same is then sent at once.';
 
-function tellRequest({ w }: Turn, request: KnownRequest): string {
+function formatRequest({ w }: Turn, request: IdentifiedRequest): string {
   const { host, pathname, search } = new URL(request.url);
-  const sent = contentOf(request.body || search.slice(1));
-  const content = hideVaultValues(w, argumentsInWords(sent));
+  const sent = parseRequestBody(request.body || search.slice(1));
+  const content = hideVaultValues(w, formatArguments(sent));
   return [`${host}${pathname}`, content].filter(Boolean).join('\n');
 }
 
-/** Asks the user about what a page wants to send away since the bot has pressed something in it. */
-export function askForHeld(turn: Turn): Answer | null {
+/** Asks the user to approve the requests that a page wants to send after a click of the bot. */
+export function requestHeldApproval(turn: Turn): Answer | null {
   const { w, botId, threadId } = turn;
-  if (browserRight(w, botId) !== 'act') {
-    void w.browsers.find(botId)?.holding?.drop(threadId);
+  if (getBrowserAccess(w, botId) !== 'act') {
+    void w.browsers.find(botId)?.interceptor?.abort(threadId);
     return null;
   }
-  const held = w.browsers.find(botId)?.holding?.takeUp(threadId) ?? [];
+  const held = w.browsers.find(botId)?.interceptor?.takeForApproval(threadId) ?? [];
   const [first] = held;
   if (!first) return null;
   const card = {
-    ...cardWords(
+    ...createCardText(
       w,
       { text: 'Send this to {site}?', values: { site: new URL(first.url).host } },
-      held.map((request) => tellRequest(turn, request)).join('\n\n'),
+      held.map((request) => formatRequest(turn, request)).join('\n\n'),
     ),
     tool: name,
-    allowKey: allowKeyOf({ url: first.from || first.url }),
+    allowKey: getSiteAllowKey({ url: first.from || first.url }),
     heldRequests: held.map(({ key }) => key),
   };
   const call = { id: newId(), name, input: {} };
-  return { ...askFor(turn, '', { ...card, ownCall: true }), call };
+  return { ...requestApproval(turn, '', { ...card, ownCall: true }), call };
 }
 
-const keysIn = (card: CardRecord | undefined): string[] =>
+const getRequestKeys = (card: CardRecord | undefined): string[] =>
   Array.isArray(card?.heldRequests) ? card.heldRequests.map(String) : [];
 
-export const sendHeldTool: OwnTool = {
-  ...inBrowser,
-  // It is called for the model, which only has to recognise its own conversation.
+export const sendHeldTool: BuiltInTool = {
+  ...openPageDefaults,
+  // The engine calls this tool itself, so the model is only offered it once it occurs in the
+  // conversation.
   after: name,
   name,
   description: 'Sends what a page holds back. The user is asked by itself: do not call this.',
   fields: {},
   needed: [],
   detail: () => '',
-  ask: askForHeld,
+  ask: requestHeldApproval,
   work: (turn, _, agreed) =>
-    workInBrowser(turn, {
-      keepsHeld: true,
-      deed: ({ url }) => tellDeed(turn, name, url),
-      async work({ holding }) {
-        const keys = keysIn(agreed);
+    runBrowserStep(turn, {
+      keepsHeldRequests: true,
+      describe: ({ url }) => formatBrowserAction(turn, name, url),
+      async work({ interceptor }) {
+        const keys = getRequestKeys(agreed);
         if (keys.length === 0) throw new Error('Nothing waits to be sent.');
-        const isAllowed = whoAllows(turn, agreed?.allowKey ?? '') !== null;
-        const isSent = await holding.letGo(turn.threadId, keys, isAllowed);
-        if (!isSent) throw new Error(GIVEN_UP);
+        const isAllowed = findApprovalSource(turn, agreed?.allowKey ?? '') !== null;
+        const isSent = await interceptor.release(turn.threadId, keys, isAllowed);
+        if (!isSent) throw new Error(PAGE_GAVE_UP);
       },
     }),
 };

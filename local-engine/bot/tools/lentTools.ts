@@ -1,74 +1,79 @@
 import type { JSONSchema7 } from 'ai';
-import { type Fields, textIn } from '../../base/http/input';
-import { phrase } from '../../base/words/language';
-import { askOwner, askUnlessTrusted } from '../../sharing/askOwner';
-import { findClosedFolder, openFolder, readLent, writeLent } from '../../sharing/lentFolders';
+import { type Fields, getText } from '../../base/http/input';
+import { translate } from '../../base/texts/language';
+import { askOwner, askOwnerUnlessTrusted } from '../../sharing/askOwner';
+import {
+  findClosedFolder,
+  openFolder,
+  readLentPath,
+  writeLentFile,
+} from '../../sharing/lentFolders';
 import type { Loan } from '../../sharing/loan';
 import type { CardRecord, ToolCall } from '../../wire';
-import { meansOf } from '../turn/means';
-import type { Tool } from '../turn/steps';
+import type { StepOptions } from '../turn/steps';
 import type { Turn } from '../turn/turn';
-import type { BotTool } from './tools';
+import { getTurnResources } from '../turn/turnResources';
+import type { BotTool } from './builtInTools';
 
 const text: JSONSchema7 = { type: 'string' };
 
 interface LentTool extends Omit<BotTool, 'schema' | 'ask' | 'work' | 'detail'> {
   fields: string[];
-  deed: string;
+  stepText: string;
   ask: (turn: Turn, loan: Loan, call: ToolCall) => ReturnType<NonNullable<BotTool['ask']>>;
   work: (turn: Turn, loan: Loan, input: Fields, agreed?: CardRecord) => Promise<string>;
 }
 
-/** Asks the owner for a folder that nobody has opened yet. */
-async function askForFolder(turn: Turn, loan: Loan, call: ToolCall) {
-  const folder = await findClosedFolder(loan, textIn(call.input, 'path'), turn.signal);
+/** Asks the owner to open a folder that is still closed. */
+async function requestFolder(turn: Turn, loan: Loan, call: ToolCall) {
+  const folder = await findClosedFolder(loan, getText(call.input, 'path'), turn.signal);
   if (folder === null) return null;
   const title = 'Open the folder {folder}?';
   return askOwner(turn, loan, { title, values: { folder }, tool: 'read', folder }, call);
 }
 
-const read: LentTool = {
+const readTool: LentTool = {
   name: 'read',
   description:
     'Reads a text file on the computer of whoever lends you, or lists a folder there. Only the folders that they have opened.',
   isReading: true,
   fields: ['path'],
-  deed: 'Read files on the computer of the owner',
-  ask: askForFolder,
+  stepText: 'Read files on the computer of the owner',
+  ask: requestFolder,
   work(turn, loan, input, agreed) {
-    // With the yes of the owner the folder is open from then on.
+    // The owner's approval opens the folder permanently.
     if (typeof agreed?.folder === 'string') openFolder(loan, agreed.folder);
-    return readLent(loan, textIn(input, 'path'), turn.signal);
+    return readLentPath(loan, getText(input, 'path'), turn.signal);
   },
 };
 
-const write: LentTool = {
+const writeTool: LentTool = {
   name: 'write',
   description:
     'Writes a text file in an opened folder on the computer of whoever lends you; one that exists is replaced whole.',
   fields: ['path', 'content'],
-  deed: 'Wrote a file on the computer of the owner',
+  stepText: 'Wrote a file on the computer of the owner',
   async ask(turn, loan, call) {
-    const path = textIn(call.input, 'path');
+    const path = getText(call.input, 'path');
     const subtitle = String(call.input.content ?? '');
-    const wish = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
-    const isOpen = (await findClosedFolder(loan, path, turn.signal)) === null;
-    return (isOpen ? askUnlessTrusted : askOwner)(turn, loan, wish, call);
+    const question = { title: 'Write the file {path}?', values: { path }, subtitle, tool: 'write' };
+    const isFolderOpen = (await findClosedFolder(loan, path, turn.signal)) === null;
+    return (isFolderOpen ? askOwnerUnlessTrusted : askOwner)(turn, loan, question, call);
   },
   work(turn, loan, input, agreed) {
-    const file = { path: textIn(input, 'path'), content: String(input.content ?? '') };
-    return writeLent(loan, { ...file, isAgreed: agreed !== undefined }, turn.signal);
+    const file = { path: getText(input, 'path'), content: String(input.content ?? '') };
+    return writeLentFile(loan, { ...file, isAgreed: agreed !== undefined }, turn.signal);
   },
 };
 
-/** What a bot can do on the computer of whoever lends it. */
+/** Returns the tools for the files on the lender's computer. */
 export function lentTools(turn: Turn): BotTool[] {
-  const { folders: loan } = meansOf(turn);
+  const { folders: loan } = getTurnResources(turn);
   const files = loan?.invite.terms.computer?.files;
   if (!loan || !files) return [];
-  const tools = files.mode === 'read_write' ? [read, write] : [read];
+  const tools = files.mode === 'read_write' ? [readTool, writeTool] : [readTool];
   const folders = files.folders.join(', ');
-  return tools.map(({ fields, deed, ask, work, description, ...tool }) => ({
+  return tools.map(({ fields, stepText, ask, work, description, ...tool }) => ({
     ...tool,
     description: folders ? `${description} They are: ${folders}` : description,
     schema: {
@@ -77,14 +82,14 @@ export function lentTools(turn: Turn): BotTool[] {
       required: fields,
       additionalProperties: false,
     },
-    detail: () => phrase(turn.w, deed),
+    detail: () => translate(turn.w, stepText),
     ask: (_, __, call) => ask(turn, loan, call),
     work: (_, input, agreed) => work(turn, loan, input, agreed),
   }));
 }
 
-/** What the owner has just allowed. */
-export function lentStep(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
+/** Returns the step that runs a call after the owner has approved it. */
+export function makeLentStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
   const tool = lentTools(turn).find(({ name }) => name === call.name);
   if (!tool) return null;
   const work = async () => (await tool.work?.(turn, call.input, card)) ?? '';

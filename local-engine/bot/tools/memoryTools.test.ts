@@ -1,13 +1,18 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { momentOf } from '../../base/words/timeZone';
+import { localDateTimeOf } from '../../base/texts/timeZone';
 import { workspaceOf } from '../../context';
-import { listLatestFacts } from '../../homes/memory/latestFacts';
-import { changeNote, cutToBudget } from '../../homes/memory/memory';
-import { correctLine, factsIn, findAlike, findMeant } from '../../homes/memory/noteLines';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
-import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
+import { listLatestFacts } from '../../workspaces/memory/latestFacts';
+import { changeNote, truncateText } from '../../workspaces/memory/memory';
+import {
+  extractFacts,
+  findMatchingLine,
+  findSimilarLines,
+  replaceLine,
+} from '../../workspaces/memory/noteLines';
 
 let tolva: TestEngine;
 let bot: { id: string; threadId: string };
@@ -21,7 +26,7 @@ const read = async (path = 'MEMORY.md') =>
   (await tolva.call('GET', `/api/bots/${bot.id}/memory/file?path=${path}`)).body.text;
 const write = (text: string) =>
   tolva.call('PUT', `/api/bots/${bot.id}/memory/file`, { path: 'MEMORY.md', text });
-/** A note without the days of its facts. */
+/** A note without the dates of its facts. */
 const facts = async (path?: string) =>
   String(await read(path)).replaceAll(/ \(\d{4}-\d\d-\d\d\)$/gm, '');
 const respond = (message: MessageRecord, behavior: string) =>
@@ -50,7 +55,7 @@ test.each([
   ['жжж', 9, 5, 'жж'],
   ['fits', 1, 4, 'fits'],
 ])('of %j fit %i lines and %i bytes: %j', (text, maxLines, maxBytes, part) => {
-  expect(cutToBudget(text, { maxLines, maxBytes })).toBe(part);
+  expect(truncateText(text, { maxLines, maxBytes })).toBe(part);
 });
 
 test.each([
@@ -60,8 +65,8 @@ test.each([
   ['coffee', '- Likes tea', null],
   ['Likes tea (2026-12-24)', '- Likes tea (2026-12-01)\n- Milk\n- likes tea', '- Milk'],
 ])('"%s" is one line of a note, or nothing is corrected', (old, note, corrected) => {
-  const meant = findMeant([note], old);
-  expect(meant && correctLine(note, meant, 'Milk')).toBe(corrected);
+  const meant = findMatchingLine([note], old);
+  expect(meant && replaceLine(note, meant, 'Milk')).toBe(corrected);
 });
 
 test.each([
@@ -70,7 +75,7 @@ test.each([
   ['Dear Anna\nThank you', []],
   ['x'.repeat(301), []],
 ])('%j holds the short facts %j', (text, facts) => {
-  expect(factsIn(text)).toEqual(facts);
+  expect(extractFacts(text)).toEqual(facts);
 });
 
 test.each([
@@ -78,7 +83,7 @@ test.each([
   ['Emma is allergic to peanuts', '- Emma lives with her brother in Berlin', 0],
   ['I have two dogs', '- I like tea', 0],
 ])('"%s" beside "%s": %i line speaks of nearly the same', (fact, note, count) => {
-  expect(findAlike(note, fact)).toHaveLength(count);
+  expect(findSimilarLines(note, fact)).toHaveLength(count);
 });
 
 test('the practice bot remembers, corrects and forgets, and what the user wrote stays', async () => {
@@ -118,7 +123,7 @@ test('a fact is corrected wherever it stands, and is a line of the main note fro
       { text: 'Peanuts it is.' },
     ];
     await tolva.ask('Only peanuts, in fact');
-    const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+    const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
     expect(results?.at(2)?.content).toContain('- Emma is allergic to nuts');
   } finally {
     await model.stop();
@@ -155,7 +160,7 @@ test('what was noted later in an evening comes first, also where the user has an
   const home = { 'x-tolva-time-zone': 'America/New_York' };
   await tolva.call('POST', '/api/vault/secrets', { name: 'Key', value: 'x', bots: 'all' }, home);
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
-  const [day] = momentOf(w, w.clock.now());
+  const [day] = localDateTimeOf(w, w.clock.now());
   const lines = ['- Emma likes nuts', `- Emma is allergic to nuts (${day})`];
   const put = (text: string, actor: 'user' | 'bot') =>
     changeNote(w, bot.id, { path: 'MEMORY.md', text, actor });
@@ -197,17 +202,17 @@ test('what a bot proposes for all holds once the user accepts it, in either plac
   expect(card.card).toMatchObject({ requestType: 'permission', allowSession: false });
   expect(await team()).toMatchObject([{ name: 'Anna', status: 'proposed' }]);
   await respond(card, 'allow');
-  await tolva.idle();
+  await tolva.waitUntilIdle();
   expect(await team()).toMatchObject([{ name: 'Anna', status: 'accepted' }]);
 
   await respond(await propose('Ben'), 'deny');
-  await tolva.idle();
+  await tolva.waitUntilIdle();
   expect(await team()).toHaveLength(1);
 
   await propose('Cleo');
   const [cleo] = await team();
   expect((await patch(cleo, { accept: true })).status).toBe(200);
-  const answered = (await tolva.idle()).findLast(({ card }) => card)?.card;
+  const answered = (await tolva.waitUntilIdle()).findLast(({ card }) => card)?.card;
   expect(answered).toMatchObject({ title: expect.stringContaining('Cleo'), answered: 'Allow' });
   expect((await patch(cleo, { kind: 'person', name: 'Cleo', detail: 'Late' })).status).toBe(409);
   const [anna] = await team();
@@ -220,9 +225,9 @@ test('a model is told its notes as far as they fit, and reads and writes the res
   const call = (name: string, input: object): Reply => ({
     calls: [{ name, arguments: JSON.stringify(input) }],
   });
-  const told = (index = -1) => String(model.asked.at(index)?.messages[0]?.content);
+  const told = (index = -1) => String(model.requests.at(index)?.messages[0]?.content);
   const results = () =>
-    model.asked
+    model.requests
       .at(-1)
       ?.messages.filter(({ role }) => role === 'tool')
       .map(({ content }) => content);

@@ -1,19 +1,19 @@
-import { type Fields, textIn } from '../../base/http/input';
-import { cardWords } from '../../base/words/wording';
-import { findNote, listNotes } from '../../homes/memory/memory';
+import { type Fields, getText } from '../../base/http/input';
+import { createCardText } from '../../base/texts/translatableText';
+import { getHostedPlace } from '../../sharing/loan';
+import { findNote, listNotes } from '../../workspaces/memory/memory';
 import {
   addTeamEntry,
   listTeamMemory,
   type TeamFact,
   teamKinds,
-} from '../../homes/memory/teamMemory';
-import { hideVaultValues } from '../../homes/safe/secrets';
-import { withinOf } from '../../sharing/loan';
-import { askForCard, whoAllows } from '../asking/permission';
-import { updateMemory } from '../practice/updateMemory';
-import { describeTeam, TEAM, tellPart } from '../turn/tellOfMemory';
+} from '../../workspaces/memory/teamMemory';
+import { hideVaultValues } from '../../workspaces/vault/secrets';
+import { findApprovalSource, requestToolApproval } from '../approvals/requestApproval';
+import { formatNotePart, formatTeamMemory, TEAM_NOTE } from '../turn/formatMemory';
 import type { Turn } from '../turn/turn';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
+import { updateMemory } from './updateMemory';
 
 const text = { type: 'string' as const };
 
@@ -23,14 +23,14 @@ function readNote(turn: Turn, path: string, from: number): string {
     const notes = listNotes(w, botId).map((note) => `- ${note.path} (${note.bytes} bytes)`);
     return notes.join('\n') || 'There are no notes yet.';
   }
-  const note = path === TEAM ? describeTeam(turn) : findNote(w, botId, path)?.text;
+  const note = path === TEAM_NOTE ? formatTeamMemory(turn) : findNote(w, botId, path)?.text;
   if (note === undefined) throw new Error(`There is no note ${path}.`);
-  return tellPart(note, { path, from }) || 'Nothing stands there.';
+  return formatNotePart(note, { path, from }) || 'Nothing stands there.';
 }
 
-function readFact({ w }: Turn, input: Fields): TeamFact {
+function parseTeamFact({ w }: Turn, input: Fields): TeamFact {
   const kind = teamKinds.find((one) => one === input.kind) ?? 'term';
-  const [name, detail] = [textIn(input, 'name'), textIn(input, 'detail')];
+  const [name, detail] = [getText(input, 'name'), getText(input, 'detail')];
   if (!name || !detail) throw new Error('Give a name and what is to be known of it.');
   return {
     kind,
@@ -39,15 +39,17 @@ function readFact({ w }: Turn, input: Fields): TeamFact {
   };
 }
 
-const isKnown = (turn: Turn, { name, detail }: TeamFact): boolean =>
+const isTeamFactKnown = (turn: Turn, { name, detail }: TeamFact): boolean =>
   listTeamMemory(turn.w).some((entry) => entry.name === name && entry.detail === detail);
 
-/** The card that asks whether all bots shall know something. It waits in the memory of the team as
- * well, where the user may decide later. */
-export function proposeFact({ w }: Turn, fact: TeamFact) {
+/**
+ * Builds the card that proposes a fact for the shared memory of all bots. The proposal is also
+ * stored there, so the user can decide later.
+ */
+export function makeTeamFactCard({ w }: Turn, fact: TeamFact) {
   const requestId = addTeamEntry(w, fact, 'proposed');
   return {
-    ...cardWords(
+    ...createCardText(
       w,
       { text: 'Shall all bots know this: {name}?', values: { name: fact.name } },
       fact.detail,
@@ -58,20 +60,20 @@ export function proposeFact({ w }: Turn, fact: TeamFact) {
   };
 }
 
-export const memoryTools: OwnTool[] = [
+export const memoryTools: BuiltInTool[] = [
   {
     name: 'memory_update',
     description:
       'Notes a lasting fact about the user or their wishes, so that it is known in every later conversation. One short sentence for each fact; it is kept with its date. With "replaces" it corrects what a line of your notes says, everywhere; an empty fact then removes that. A long text goes into a note of its own, which is read only when it helps: name its "topic" in Latin letters. The topic "log" is for what was done today. Never for secrets.',
     fields: { fact: text, replaces: text, topic: text },
     needed: ['fact'],
-    // What is struck out reads as such.
-    detail: (input) => textIn(input, 'fact') || `− ${textIn(input, 'replaces')}`,
+    // A deleted fact is shown with a minus sign.
+    detail: (input) => getText(input, 'fact') || `− ${getText(input, 'replaces')}`,
     work: (turn, input) =>
       updateMemory(turn, {
-        fact: textIn(input, 'fact'),
-        replaces: textIn(input, 'replaces'),
-        topic: textIn(input, 'topic'),
+        fact: getText(input, 'fact'),
+        replaces: getText(input, 'replaces'),
+        topic: getText(input, 'topic'),
       }),
   },
   {
@@ -81,9 +83,9 @@ export const memoryTools: OwnTool[] = [
       'Reads one of your notes by its path, from a line on if you like. Without a path it lists them.',
     fields: { path: text, line: { type: 'integer' } },
     needed: [],
-    detail: (input) => textIn(input, 'path'),
+    detail: (input) => getText(input, 'path'),
     work: (turn, input) =>
-      readNote(turn, textIn(input, 'path'), Math.max(1, Math.floor(Number(input.line)) || 1)),
+      readNote(turn, getText(input, 'path'), Math.max(1, Math.floor(Number(input.line)) || 1)),
   },
   {
     name: 'propose_team_memory',
@@ -91,18 +93,20 @@ export const memoryTools: OwnTool[] = [
       'Proposes something that all bots of the workspace should know: a person, a place, a decision or a term. It holds once the user has accepted it. Never for secrets.',
     fields: { kind: { type: 'string', enum: [...teamKinds] }, name: text, detail: text },
     needed: ['kind', 'name', 'detail'],
-    detail: (input) => textIn(input, 'name'),
+    detail: (input) => getText(input, 'name'),
     ask(turn, input, call) {
-      const fact = readFact(turn, input);
-      // A bot that may work on its own is not held up, and still accepts nothing itself.
-      const isFree = withinOf(turn) === 'room' || whoAllows(turn, 'propose_team_memory');
-      if (isKnown(turn, fact) || isFree) return null;
-      return { ...askForCard(turn, proposeFact(turn, fact)), call };
+      const fact = parseTeamFact(turn, input);
+      // In rooms, and if the bot may act without asking, the proposal is only stored and the bot
+      // continues. The user still has to accept it.
+      const isFree =
+        getHostedPlace(turn) === 'room' || findApprovalSource(turn, 'propose_team_memory');
+      if (isTeamFactKnown(turn, fact) || isFree) return null;
+      return { ...requestToolApproval(turn, makeTeamFactCard(turn, fact)), call };
     },
     work(turn, input, agreed) {
       if (agreed) return 'The user has accepted it: all bots know it now.';
-      const fact = readFact(turn, input);
-      if (isKnown(turn, fact)) return 'This stands there already.';
+      const fact = parseTeamFact(turn, input);
+      if (isTeamFactKnown(turn, fact)) return 'This stands there already.';
       addTeamEntry(turn.w, fact, 'proposed');
       return 'Proposed. It holds once the user accepts it in the memory of the team.';
     },

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Reply, TestModel } from '../../reach/models/testModel';
-import { type Asked, TestServer } from '../../reach/models/testServer';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type RecordedRequest, TestServer } from '../../integrations/models/testServer';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
 
@@ -9,7 +9,7 @@ let model: TestModel;
 let maker: TestServer;
 let botId: string;
 let threadId: string;
-let answer: (asked: Asked) => string | object | number | undefined;
+let answer: (asked: RecordedRequest) => string | object | number | undefined;
 
 beforeEach(async () => {
   answer = () => undefined;
@@ -51,18 +51,18 @@ test('a picture that costs money is drawn after a yes, once', async () => {
     subtitle: 'A red fox',
   });
   await respond(card, 'deny');
-  expect((await tolva.idle()).at(-1)?.text).toBe('Then not.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Then not.');
   expect(await files()).toEqual([]);
 
   model.replies = [wish, { text: 'Here it is.' }];
   card = await tolva.ask('Draw it after all');
   const yeses = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
   expect(yeses.map(({ status }) => status).sort()).toEqual([200, 409]);
-  expect((await tolva.idle()).at(-1)?.text).toBe('Here it is.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Here it is.');
   expect(await files()).toEqual(['picture.png']);
-  const orders = maker.asked.filter(({ path }) => path === '/images/generations');
+  const orders = maker.requests.filter(({ path }) => path === '/images/generations');
   expect(orders).toMatchObject([{ body: { prompt: 'A red fox', quality: 'high' } }]);
-  const told = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  const told = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(told?.at(-1)?.content).toBe('The user sees the picture.');
 });
 
@@ -72,20 +72,22 @@ test('a bot that cannot draw asks for a key, which it never sees', async () => {
   const request = callOf('request_credential', { key: 'openaiImageApiKey', reason: 'To draw.' });
   const act = (message: MessageRecord, action: string) =>
     tolva.call('POST', `/api/bots/${botId}/secret-cards/${message.id}/${action}`, { threadId });
-  const told = () => JSON.stringify(model.asked.at(-1)?.messages);
+  const told = () => JSON.stringify(model.requests.at(-1)?.messages);
 
   model.replies = [wish, request, { text: 'Another time, then.' }];
   let card = await tolva.ask('Draw a fox');
   expect(card.secret).toMatchObject({ target: 'openaiImageApiKey', label: 'Key for OpenAI' });
   await act(card, 'dismiss');
-  expect((await tolva.idle()).at(-1)?.text).toBe('Another time, then.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Another time, then.');
   expect(told()).toContain('does not want to do this now');
 
   model.replies = [request, wish];
   card = await tolva.ask('I have a key now');
   await change({ imageGen: { key: 'image-123456' } });
   await act(card, 'provided');
-  expect((await tolva.idle()).at(-1)?.card?.title).toBe('Draw a picture with gpt-image-2?');
+  expect((await tolva.waitUntilIdle()).at(-1)?.card?.title).toBe(
+    'Draw a picture with gpt-image-2?',
+  );
   expect(told()).not.toContain('image-123456');
 });
 
@@ -124,7 +126,7 @@ test('a video is filmed after a yes, and only within the money for a day', async
     const card = await tolva.ask('Film the sea');
     expect(card.card?.title).toBe('Film 8 seconds with veo-3.1-fast for about $1.2?');
     await respond(card, 'allow');
-    expect((await tolva.idle()).at(-1)?.text).toBe(text);
+    expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe(text);
   }
   expect(await files()).toEqual(['video.mp4']);
   expect((await steps()).at(-1)?.[2]).toContain('beyond the $2');
@@ -144,7 +146,7 @@ test('answers are spoken for whoever wants that, and never for a bot without voi
     return patch.message?.attachments;
   };
   expect(await heard('**Good** morning')).toMatchObject([{ name: 'voice-note.mp3' }]);
-  expect(maker.asked.at(-1)?.body.input).toBe('Good morning');
+  expect(maker.requests.at(-1)?.body.input).toBe('Good morning');
 
   await changeBot({ voiceNotes: false });
   model.replies = [callOf('generate_speech', { text: 'Hi' }), { text: 'I may not.' }];

@@ -1,98 +1,113 @@
-import { homeZoneOf } from '../../base/words/timeZone';
-import { cardWords, type Wording } from '../../base/words/wording';
-import { addFile, attachmentOf } from '../../homes/files/files';
-import { startOfDay } from '../../homes/routines/days';
-import { readGroup } from '../../homes/settings/storedConfig';
-import { readBranch } from '../../homes/threads/history';
-import { findFilmModel, makeFilm } from '../../reach/models/films';
-import { choosePainters, drawPicture, isPaid } from '../../reach/models/pictures';
-import { noteCost, spentOn } from '../../reach/models/usage';
+import { workspaceTimeZoneOf } from '../../base/texts/timeZone';
+import { createCardText, type TranslatableText } from '../../base/texts/translatableText';
+import {
+  chooseImageModels,
+  generateImage,
+  isPaidModel,
+} from '../../integrations/models/imageGeneration';
+import { readCostSince, recordCost } from '../../integrations/models/modelUsage';
+import { findVideoModel, generateVideo } from '../../integrations/models/videoGeneration';
 import type { ToolCall } from '../../wire';
-import { askForCall } from '../asking/permission';
+import { addFile, toAttachment } from '../../workspaces/files/files';
+import { startOfDay } from '../../workspaces/routines/days';
+import { readConfigGroup } from '../../workspaces/settings/storedConfig';
+import { readBranch } from '../../workspaces/threads/threadContext';
+import { requestCallApproval } from '../approvals/requestApproval';
 import type { Answer, Turn } from '../turn/turn';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
 
 const MB = 1024 * 1024;
-const FILMS = 'video';
-const promptIn = (input: Record<string, unknown>): string => String(input.prompt ?? '').trim();
+const VIDEO = 'video';
+const getPrompt = (input: Record<string, unknown>): string => String(input.prompt ?? '').trim();
 
-/** Puts what will cost money before the user; nothing when that is allowed already. */
-const askToPay = (turn: Turn, question: Wording, call: ToolCall): Answer | null => {
-  const words = cardWords(turn.w, question, promptIn(call.input));
-  return askForCall(turn, { ...words, tool: call.name, allowKey: call.name }, call);
+/** Asks the user to approve a cost. Returns null if it is already allowed. */
+const requestPayment = (turn: Turn, question: TranslatableText, call: ToolCall): Answer | null => {
+  const cardText = createCardText(turn.w, question, getPrompt(call.input));
+  return requestCallApproval(turn, { ...cardText, tool: call.name, allowKey: call.name }, call);
 };
 
-/** Keeps an answer within the number of pieces that the user has set for it. */
-function needRoom({ w, threadId }: Turn, tool: string, most: number): void {
+/** Throws if this answer already contains as many images or videos as the user allows. */
+function requireWithinLimit({ w, threadId }: Turn, tool: string, limit: number): void {
   const branch = readBranch(w, threadId);
   const sinceAsked = branch.slice(branch.findLastIndex(({ role }) => role === 'user') + 1);
   const made = sinceAsked.filter((one) => one.tool?.name === tool && one.tool.ok).length;
-  if (made >= most) throw new Error(`The user allows at most ${most} of these in one reply.`);
+  if (made >= limit) throw new Error(`The user allows at most ${limit} of these in one reply.`);
 }
 
-const limitIn = (value: unknown, usual: number): number =>
+const getLimit = (value: unknown, usual: number): number =>
   typeof value === 'number' ? value : usual;
 
-async function give(turn: Turn, file: { name: string; mime: string; content: Uint8Array }) {
+async function sendFile(turn: Turn, file: { name: string; mime: string; content: Uint8Array }) {
   const { w, botId } = turn;
   const stored = await addFile(w, { ...file, botId, maxBytes: 100 * MB });
   turn.signal.throwIfAborted();
-  turn.post({ text: '', attachments: [attachmentOf(stored)] });
+  turn.post({ text: '', attachments: [toAttachment(stored)] });
 }
 
-const common = {
+const commonFields = {
   fields: { prompt: { type: 'string' as const } },
   needed: ['prompt'],
-  detail: promptIn,
+  detail: getPrompt,
 };
 
-export const paidTools: OwnTool[] = [
+export const paidTools: BuiltInTool[] = [
   {
-    ...common,
+    ...commonFields,
     name: 'generate_image',
     description:
       'Draws one picture from a description and shows it to the user. Describe in detail what is to be seen, and how.',
     async ask(turn, _, call) {
-      // One that costs money may step in for one that does not.
-      const painter = (await choosePainters(turn.w)).find(isPaid);
-      if (!painter) return null;
-      const values = { model: painter.model };
-      return askToPay(turn, { text: 'Draw a picture with {model}?', values }, call);
+      // A paid image model may take over if a free one fails, so the user is asked if any of them
+      // costs money.
+      const imageModel = (await chooseImageModels(turn.w)).find(isPaidModel);
+      if (!imageModel) return null;
+      const values = { model: imageModel.model };
+      return requestPayment(turn, { text: 'Draw a picture with {model}?', values }, call);
     },
     async work(turn, input) {
       const { w, signal } = turn;
-      needRoom(turn, 'generate_image', limitIn(readGroup(w, 'imageGen').maxPerTurn, 4));
-      const { content, mime, by } = await drawPicture(w, { prompt: promptIn(input), signal });
-      if (isPaid(by)) noteCost(turn, { instanceId: by.provider, model: by.model }, null);
-      await give(turn, { name: `picture.${mime.slice(6)}`, mime, content });
+      requireWithinLimit(
+        turn,
+        'generate_image',
+        getLimit(readConfigGroup(w, 'imageGen').maxPerTurn, 4),
+      );
+      const { content, mime, model } = await generateImage(w, { prompt: getPrompt(input), signal });
+      if (isPaidModel(model))
+        recordCost(turn, { instanceId: model.provider, model: model.model }, null);
+      await sendFile(turn, { name: `picture.${mime.slice(6)}`, mime, content });
       return 'The user sees the picture.';
     },
   },
   {
-    ...common,
+    ...commonFields,
     name: 'generate_video',
     description:
       'Films one short clip from a description and shows it to the user. It takes some minutes and costs money: only for a user who asks for a video.',
     async ask(turn, _, call) {
-      const { model, seconds, usd } = await findFilmModel(turn.w, null);
+      const { model, seconds, usd } = await findVideoModel(turn.w, null);
       const text = 'Film {seconds} seconds with {model} for about {price}?';
-      return askToPay(turn, { text, values: { model, seconds, price: `$${usd}` } }, call);
+      return requestPayment(turn, { text, values: { model, seconds, price: `$${usd}` } }, call);
     },
     async work(turn, input) {
       const { w, signal } = turn;
-      const { maxPerTurn, dailyUsd } = readGroup(w, 'videoGen');
-      needRoom(turn, 'generate_video', limitIn(maxPerTurn, 12));
-      const film = await findFilmModel(w, null);
-      const most = limitIn(dailyUsd, 20);
-      if (spentOn(w, FILMS, startOfDay(w.clock.now(), homeZoneOf(w))) + film.usd > most) {
-        throw new Error(`This would go beyond the $${most} that the user allows for videos a day.`);
+      const { maxPerTurn, dailyUsd } = readConfigGroup(w, 'videoGen');
+      requireWithinLimit(turn, 'generate_video', getLimit(maxPerTurn, 12));
+      const video = await findVideoModel(w, null);
+      const limit = getLimit(dailyUsd, 20);
+      if (
+        readCostSince(w, VIDEO, startOfDay(w.clock.now(), workspaceTimeZoneOf(w))) + video.usd >
+        limit
+      ) {
+        throw new Error(
+          `This would go beyond the $${limit} that the user allows for videos a day.`,
+        );
       }
-      const content = await makeFilm(w, film, {
-        prompt: promptIn(input),
+      const content = await generateVideo(w, video, {
+        prompt: getPrompt(input),
         signal,
-        whenBegun: () => noteCost(turn, { instanceId: FILMS, model: film.model }, film.usd),
+        whenBegun: () => recordCost(turn, { instanceId: VIDEO, model: video.model }, video.usd),
       });
-      await give(turn, { name: 'video.mp4', mime: 'video/mp4', content });
+      await sendFile(turn, { name: 'video.mp4', mime: 'video/mp4', content });
       return 'The user has the video.';
     },
   },

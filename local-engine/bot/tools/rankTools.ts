@@ -3,11 +3,14 @@ interface Named {
   description: string;
 }
 
-/** The tools in which the words occur, the best first. A word in the name counts more. */
-export function rankTools<Tool extends Named>(tools: Tool[], words: string): Tool[] {
-  const wanted = words.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu) ?? [];
+/**
+ * Returns the tools that contain the words, the best match first. A match in the name counts more
+ * than one in the description.
+ */
+export function rankTools<Tool extends Named>(tools: Tool[], query: string): Tool[] {
+  const keywords = query.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu) ?? [];
   const scoreOf = ({ name, description }: Named) =>
-    wanted.reduce((score, word) => {
+    keywords.reduce((score, word) => {
       const inName = name.toLowerCase().includes(word) ? 3 : 0;
       return score + inName + (description.toLowerCase().includes(word) ? 1 : 0);
     }, 0);

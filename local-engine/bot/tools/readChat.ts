@@ -1,14 +1,14 @@
-import { textIn } from '../../base/http/input';
-import { languageOf } from '../../base/words/language';
-import { momentOf } from '../../base/words/timeZone';
-import { sayMessage } from '../../homes/seed/sayFirst';
-import { isAtGuest } from '../../sharing/loan';
+import { getText } from '../../base/http/input';
+import { languageOf } from '../../base/texts/language';
+import { localDateTimeOf } from '../../base/texts/timeZone';
+import { isLentToGuest } from '../../sharing/loan';
+import { translateSeedMessage } from '../../workspaces/seed/translateSeedTexts';
 import { shorten } from '../turn/shorten';
 import type { Turn } from '../turn/turn';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
 
-const BEFORE = 6;
-const MOST = 60;
+const MESSAGES_BEFORE = 6;
+const MAX_MESSAGES = 60;
 const MAX_CHARACTERS = 16_000;
 
 interface Row {
@@ -21,13 +21,18 @@ interface Row {
   turnId?: string;
 }
 
-/** Enough of a message's id to find it again. */
-export const chatMark = (messageId: string): string => messageId.slice(0, 10);
+/**
+ * The beginning of a message id. It is short for the model, and long enough to find the message.
+ */
+export const getMessageMark = (messageId: string): string => messageId.slice(0, 10);
 
-/** What was said around a message, and the mark with which the reading goes on. */
+/**
+ * Returns the messages around a mark. If there are more, it ends with the mark at which to
+ * continue.
+ */
 function readAround(turn: Turn, mark: string): string {
   const { w, botId } = turn;
-  const onlyOf = isAtGuest(turn) ? botId : null;
+  const onlyOf = isLentToGuest(turn) ? botId : null;
   const found =
     mark.length >= 6 &&
     w.db.first<{ threadId: string; seq: number; title: string }>(
@@ -40,36 +45,36 @@ function readAround(turn: Turn, mark: string): string {
   const { threadId, seq, title } = found;
   const first = w.db.first<{ seq: number }>(
     `SELECT MIN(seq) AS seq FROM
-      (SELECT seq FROM messages WHERE threadId = ? AND seq <= ? ORDER BY seq DESC LIMIT ${BEFORE})`,
+      (SELECT seq FROM messages WHERE threadId = ? AND seq <= ? ORDER BY seq DESC LIMIT ${MESSAGES_BEFORE})`,
     ...[threadId, seq],
   );
   const rows = w.db.all<Row>(
     `SELECT id, seq, at, sendId, turnId, record ->> '$.role' AS role, record ->> '$.text' AS text
-      FROM messages WHERE threadId = ? AND seq >= ? ORDER BY seq LIMIT ${MOST}`,
+      FROM messages WHERE threadId = ? AND seq >= ? ORDER BY seq LIMIT ${MAX_MESSAGES}`,
     ...[threadId, first?.seq ?? seq],
   );
   const lines = [`"${title}"`];
   let size = 0;
   for (const row of rows) {
-    const [day] = momentOf(w, row.at);
-    const { text } = sayMessage(languageOf(w), row, () => false);
+    const [day] = localDateTimeOf(w, row.at);
+    const { text } = translateSeedMessage(languageOf(w), row, () => false);
     const line = `${day}, ${row.role === 'user' ? 'user' : 'assistant'}: ${text}`;
     size += line.length;
-    // The one that was asked for comes in any case.
+    // The requested message is always included, however long it is.
     if (size > MAX_CHARACTERS && row.seq > seq) {
-      return [...lines, `[It goes on: read_chat with ${chatMark(row.id)}]`].join('\n\n');
+      return [...lines, `[It goes on: read_chat with ${getMessageMark(row.id)}]`].join('\n\n');
     }
     lines.push(shorten(line, MAX_CHARACTERS));
   }
   return lines.join('\n\n');
 }
 
-export const readChat: OwnTool = {
+export const readChatTool: BuiltInTool = {
   name: 'read_chat',
   description:
     'Reads what was said around a message of an earlier conversation, also of one that the user has brought over from another assistant. Give the mark that session_search shows for it.',
   fields: { mark: { type: 'string' } },
   needed: ['mark'],
   detail: () => '',
-  work: (turn, input) => readAround(turn, textIn(input, 'mark')),
+  work: (turn, input) => readAround(turn, getText(input, 'mark')),
 };

@@ -1,39 +1,40 @@
-import { type Fields, textIn } from '../../base/http/input';
-import { attachmentOf, findFileOfBot } from '../../homes/files/files';
-import { readFileText } from '../../homes/files/fileText';
-import { MAX_RESULT, readResult } from '../turn/longResult';
-import { meansOf } from '../turn/means';
+import { type Fields, getText } from '../../base/http/input';
+import { findBotFile, toAttachment } from '../../workspaces/files/files';
+import { readFileText } from '../../workspaces/files/fileText';
+import { MAX_RESULT_LENGTH, readResult } from '../turn/longResult';
 import type { StepResult } from '../turn/steps';
-import { findGivenFile, isGiven } from './givenFile';
-import type { OwnTool } from './tools';
+import { getTurnResources } from '../turn/turnResources';
+import type { BuiltInTool } from './builtInTools';
+import { hasNamedFile, requireNamedFile } from './namedFile';
 
-function readOn(name: string, text: string, input: Fields): StepResult {
+function readFrom(name: string, text: string, input: Fields): StepResult {
   const from = Math.min(Math.max(0, Math.floor(Number(input.from)) || 0), text.length);
   const part = { name, from, length: text.length };
-  return { text: text.slice(from, from + MAX_RESULT) || 'There is nothing more.', part };
+  return { text: text.slice(from, from + MAX_RESULT_LENGTH) || 'There is nothing more.', part };
 }
 
-export const readFileTool: OwnTool = {
+export const readFileTool: BuiltInTool = {
   name: 'read_file',
   description:
     'Reads a file of this conversation or of your folder once more, by its name: texts, tables, PDFs, files of Word and Excel, pictures, long results. With "from" it reads on at that character.',
   fields: { name: { type: 'string' }, from: { type: 'integer' } },
   needed: ['name'],
-  detail: (input) => textIn(input, 'name'),
+  detail: (input) => getText(input, 'name'),
   async work(turn, input): Promise<StepResult> {
-    const wanted = textIn(input, 'name');
-    const result = await readResult(turn, wanted);
-    if (result !== null) return readOn(wanted, result, input);
-    const { files: lender } = meansOf(turn);
-    const lent = lender && findFileOfBot(lender.w, lender.botId, wanted);
-    const file = lent && !isGiven(turn, wanted) ? lent : findGivenFile(turn, wanted);
+    const requestedName = getText(input, 'name');
+    const result = await readResult(turn, requestedName);
+    if (result !== null) return readFrom(requestedName, result, input);
+    const { files: lender } = getTurnResources(turn);
+    const lent = lender && findBotFile(lender.w, lender.botId, requestedName);
+    const file =
+      lent && !hasNamedFile(turn, requestedName) ? lent : requireNamedFile(turn, requestedName);
     const { name } = file;
     if (file !== lent && file.mime.startsWith('image/') && file.mime !== 'image/svg+xml') {
-      return { text: `The picture ${name} follows.`, pictures: [attachmentOf(file)] };
+      return { text: `The picture ${name} follows.`, pictures: [toAttachment(file)] };
     }
     const text = await readFileText(turn.w, file);
     if (text === null)
       throw new Error(`${name} holds no text that you can read. Tell the user so.`);
-    return readOn(name, text, input);
+    return readFrom(name, text, input);
   },
 };

@@ -1,51 +1,56 @@
-import { textIn } from '../../base/http/input';
-import { cardWords } from '../../base/words/wording';
-import { listWebhooks } from '../../homes/routines/webhooks';
-import { proposeCall } from '../asking/permission';
-import { changeOf, routinesOf } from '../practice/proposeRoutine';
+import { getText } from '../../base/http/input';
+import { createCardText } from '../../base/texts/translatableText';
+import { listWebhooks } from '../../workspaces/routines/webhooks';
+import { proposeToolChange } from '../approvals/requestApproval';
 import type { Turn } from '../turn/turn';
-import { findElsewhere } from './elsewhere';
-import { findNamed, Unclear } from './findNamed';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
+import { AmbiguousName, findByName } from './findByName';
+import { findOwnedByOtherBot } from './otherBots';
+import { listRoutinesOfBot, makeRoutineChange } from './routineProposal';
 
-type Place = Pick<Turn, 'w' | 'botId'>;
+type BotScope = Pick<Turn, 'w' | 'botId'>;
 
-/** What wakes this bot, each with the change that takes it away. */
-const listOwn = ({ w, botId }: Place) => [
-  ...routinesOf({ w, botId }).map((routine) => ({
+/** Lists the routines and webhooks of a bot, each with the card fields that remove it. */
+const listAutomations = ({ w, botId }: BotScope) => [
+  ...listRoutinesOfBot({ w, botId }).map((routine) => ({
     name: routine.name,
     prompt: routine.prompt,
-    change: { routineRequest: { ...changeOf(routine, {}), isRemoved: true } },
+    change: { routineRequest: { ...makeRoutineChange(routine, {}), isRemoved: true } },
   })),
   ...listWebhooks(w)
     .filter((webhook) => webhook.botId === botId)
     .map(({ id, name, prompt }) => ({ name, prompt, change: { webhookRequest: { id } } })),
 ];
 
-/** The card that takes a routine or a webhook away. */
-export function removalCard(turn: Place, words: string) {
-  const find = (place: Place) =>
-    findNamed(listOwn(place), words, ({ name, prompt }) => ({ name, about: prompt }));
+/** Builds the approval card for removing a routine or webhook. */
+export function makeRemovalCard(turn: BotScope, query: string) {
+  const find = (scope: BotScope) =>
+    findByName(listAutomations(scope), query, ({ name, prompt }) => ({ name, about: prompt }));
   const [one, ...others] = find(turn);
-  if (!one) throw findElsewhere(turn, find) ?? new Unclear(listOwn(turn).map(({ name }) => name));
-  if (others.length > 0) throw new Unclear([one, ...others].map(({ name }) => name));
+  if (!one)
+    throw (
+      findOwnedByOtherBot(turn, find) ??
+      new AmbiguousName(listAutomations(turn).map(({ name }) => name))
+    );
+  if (others.length > 0) throw new AmbiguousName([one, ...others].map(({ name }) => name));
   return {
-    ...cardWords(turn.w, { text: 'Remove “{name}”', values: { name: one.name } }, one.prompt),
+    ...createCardText(turn.w, { text: 'Remove “{name}”', values: { name: one.name } }, one.prompt),
     tool: 'trigger',
     allowKey: 'trigger:remove',
     ...one.change,
   };
 }
 
-export const removeAutomationTool: OwnTool = {
+export const removeAutomationTool: BuiltInTool = {
   name: 'remove_automation',
-  isReady: (w, { botId }) => listOwn({ w, botId }).length > 0,
+  isReady: (w, { botId }) => listAutomations({ w, botId }).length > 0,
   description:
     'Removes a routine or a webhook of yours by its name or words of it, when the user asks for it. The user must agree.',
   fields: { name: { type: 'string' } },
   needed: ['name'],
-  detail: (input) => textIn(input, 'name'),
-  ask: (turn, input, call) => proposeCall(turn, removalCard(turn, textIn(input, 'name')), call),
+  detail: (input) => getText(input, 'name'),
+  ask: (turn, input, call) =>
+    proposeToolChange(turn, makeRemovalCard(turn, getText(input, 'name')), call),
   work(_, __, agreed) {
     if (!agreed) throw new Error('The user has not agreed to this.');
     return 'It is removed.';

@@ -1,18 +1,21 @@
 import { readReferences } from '../../../src/i18n/characterReferences';
-import { type Fields, textIn } from '../../base/http/input';
-import { momentOf } from '../../base/words/timeZone';
-import type { SearchQuery } from '../../homes/search/query';
-import { search } from '../../homes/search/search';
-import { withoutTags } from '../../homes/threads/attachments';
-import { isAtGuest } from '../../sharing/loan';
+import { type Fields, getText } from '../../base/http/input';
+import { localDateTimeOf } from '../../base/texts/timeZone';
+import { isLentToGuest } from '../../sharing/loan';
+import { search } from '../../workspaces/search/search';
+import type { SearchQuery } from '../../workspaces/search/searchQuery';
+import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
 import type { Turn } from '../turn/turn';
-import { chatMark } from './readChat';
-import type { OwnTool } from './tools';
+import type { BuiltInTool } from './builtInTools';
+import { getMessageMark } from './readChat';
 
-const MOST = 20;
+const MAX_RESULTS = 20;
 
-/** Where the question of a turn stands. A task from another bot stands there as that bot's message. */
-const questionOf = ({ w, id, threadId }: Turn): number | undefined =>
+/**
+ * Returns the position of the message that started a turn: a message of the user, or a task from
+ * another bot.
+ */
+const findQuestion = ({ w, id, threadId }: Turn): number | undefined =>
   w.db.first<{ seq: number }>(
     `SELECT seq FROM messages
       WHERE threadId = ? AND seq <= (
@@ -23,38 +26,47 @@ const questionOf = ({ w, id, threadId }: Turn): number | undefined =>
     ...[threadId, id],
   )?.seq;
 
-/** Earlier conversations and notes that hold the words. What is being asked now holds them too, here
- * and where a bot waits for this answer. */
-export function findEarlier(turn: Turn, words: string, scope: SearchQuery['scope'] = 'all') {
+/**
+ * Searches earlier conversations and notes. The current question is excluded, because it contains
+ * the same words. So are the questions of bots that wait for this answer.
+ */
+export function searchEarlierChats(turn: Turn, words: string, scope: SearchQuery['scope'] = 'all') {
   const { w, botId } = turn;
-  const asking = w.turns
-    .ofAccount(w.accountId)
+  const openTurns = w.turns
+    .listByAccount(w.accountId)
     .filter((one) => one.id === turn.id || one.isWaitingForTeammates);
-  const leftOut = asking.flatMap((one) => {
-    const since = questionOf(one);
+  const excluded = openTurns.flatMap((one) => {
+    const since = findQuestion(one);
     return since === undefined ? [] : [{ threadId: one.threadId, since }];
   });
-  const place = isAtGuest(turn) ? { botId } : {};
-  const query = { text: words, scope, limit: MOST, withoutRoutines: false, leftOut, ...place };
+  const scopeFilter = isLentToGuest(turn) ? { botId } : {};
+  const query = {
+    text: words,
+    scope,
+    limit: MAX_RESULTS,
+    withoutRoutines: false,
+    leftOut: excluded,
+    ...scopeFilter,
+  };
   return search(w, query).results as Fields[];
 }
 
-export const searchChats: OwnTool = {
+export const searchChatsTool: BuiltInTool = {
   name: 'session_search',
   isReading: true,
   description: 'Searches all earlier conversations and notes of this workspace for words.',
   fields: { words: { type: 'string' } },
   needed: ['words'],
-  detail: (input) => textIn(input, 'words'),
+  detail: (input) => getText(input, 'words'),
   work: (turn, input) => {
     const { w } = turn;
-    const lines = findEarlier(turn, textIn(input, 'words')).map((hit) => {
+    const lines = searchEarlierChats(turn, getText(input, 'words')).map((hit) => {
       const { botName, threadTitle, title, snippet, updatedAt, messageId } = hit;
-      const [day] = momentOf(w, Number(updatedAt));
-      const mark = messageId ? ` [${chatMark(String(messageId))}]` : '';
-      // People see the words marked in a page, so it is written as one.
-      const said = snippet && readReferences(String(snippet).replace(/<\/?mark>/g, ''));
-      return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutTags(String(said ?? title))}`;
+      const [day] = localDateTimeOf(w, Number(updatedAt));
+      const mark = messageId ? ` [${getMessageMark(String(messageId))}]` : '';
+      // Snippets mark the matches with HTML, so their text is escaped as HTML too.
+      const snippetText = snippet && readReferences(String(snippet).replace(/<\/?mark>/g, ''));
+      return `- ${day}, ${botName}, ${threadTitle ?? title}${mark}: ${withoutAttachmentTags(String(snippetText ?? title))}`;
     });
     return lines.join('\n') || 'Nothing was found.';
   },

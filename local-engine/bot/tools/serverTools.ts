@@ -1,35 +1,35 @@
 import type { JSONSchema7 } from 'ai';
-import { phrase } from '../../base/words/language';
-import { cardWords } from '../../base/words/wording';
-import { runCommand } from '../../reach/computers/runCommand';
-import { readAtServer, writeAtServer } from '../../reach/computers/serverFiles';
-import { SHARED_FOLDER } from '../../reach/computers/sharedFolder';
+import { translate } from '../../base/texts/language';
+import { createCardText } from '../../base/texts/translatableText';
+import { logComputerStep } from '../../integrations/computers/computerSteps';
+import { runCommand } from '../../integrations/computers/runCommand';
+import { readServerFile, writeServerFile } from '../../integrations/computers/serverFiles';
+import { SHARED_FOLDER } from '../../integrations/computers/sharedFolder';
 import {
-  addressOf,
   findSshServer,
+  formatAddress,
   listSshServers,
   type SshServer,
-} from '../../reach/computers/sshServers';
-import { noteStep } from '../../reach/computers/steps';
-import { findServerOf } from '../../reach/computers/workPlace';
-import { namesOwnAddress } from '../../reach/connectors/outside';
+} from '../../integrations/computers/sshServers';
+import { findThreadServer } from '../../integrations/computers/workPlace';
+import { mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
 import type { CardRecord, ToolCall } from '../../wire';
-import { askForCall } from '../asking/permission';
-import type { StepResult, Tool } from '../turn/steps';
+import { requestCallApproval } from '../approvals/requestApproval';
+import type { StepOptions, StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
-import type { BotTool } from './tools';
+import type { BotTool } from './builtInTools';
 
 type Fields = Record<string, unknown>;
 
 interface ServerTool {
   name: string;
   describe: (server: string) => string;
-  /** The arguments; the first one is shown to the user. */
+  /** The names of the arguments. The first one is the most important and appears in the log. */
   fields: string[];
-  /** The question to the user. What has none only reads. */
+  /** The question on the approval card. A tool without one only reads and needs no approval. */
   question?: string;
-  /** What was done, for the user: never what was written or run. */
-  deed: string;
+  /** Describes the step for the user, without the content of the file or command. */
+  stepText: string;
   work: (server: SshServer, input: Record<string, string>, signal: AbortSignal) => Promise<string>;
 }
 
@@ -38,8 +38,8 @@ const tools: ServerTool[] = [
     name: 'read',
     describe: (server) => `Reads a text file on the server ${server}, or lists a folder there.`,
     fields: ['path'],
-    deed: 'Read files on {server}',
-    work: (server, { path = '' }, signal) => readAtServer(server, path, signal),
+    stepText: 'Read files on {server}',
+    work: (server, { path = '' }, signal) => readServerFile(server, path, signal),
   },
   {
     name: 'write',
@@ -47,9 +47,9 @@ const tools: ServerTool[] = [
       `Writes a text file on the server ${server}; one that exists is replaced whole. The user sees in Tolva what lies in ~/${SHARED_FOLDER}.`,
     fields: ['path', 'content'],
     question: 'Write this file on {server}?',
-    deed: 'Wrote a file on {server}',
+    stepText: 'Wrote a file on {server}',
     work: (server, { path = '', content = '' }, signal) =>
-      writeAtServer(server, { path, content }, signal),
+      writeServerFile(server, { path, content }, signal),
   },
   {
     name: 'bash',
@@ -57,43 +57,42 @@ const tools: ServerTool[] = [
       `Runs a shell command on the server ${server}, where you work, and gives its output. Each one begins in the home folder, and nobody can type into it.`,
     fields: ['command'],
     question: 'Run this command on {server}?',
-    deed: 'Ran a command on {server}',
+    stepText: 'Ran a command on {server}',
     work: (server, { command = '' }, signal) => runCommand(server, command, signal),
   },
 ];
 
 const text: JSONSchema7 = { type: 'string' };
 
-const textsIn = ({ fields }: ServerTool, input: Fields): Record<string, string> =>
+const getArguments = ({ fields }: ServerTool, input: Fields): Record<string, string> =>
   Object.fromEntries(fields.map((field) => [field, String(input[field] ?? '')]));
 
-const detailOf = (tool: ServerTool, input: Fields): string =>
-  textsIn(tool, input)[tool.fields[0] as string] ?? '';
+const getMainArgument = (tool: ServerTool, input: Fields): string =>
+  getArguments(tool, input)[tool.fields[0] as string] ?? '';
 
-/** Everything that the user says yes to. */
-const wholeOf = (tool: ServerTool, input: Fields): string =>
-  Object.values(textsIn(tool, input)).join('\n\n');
+const getFullText = (tool: ServerTool, input: Fields): string =>
+  Object.values(getArguments(tool, input)).join('\n\n');
 
-const tellDeed = ({ w }: Turn, { deed }: ServerTool, { label }: SshServer): string =>
-  phrase(w, deed, { server: label });
+const formatStep = ({ w }: Turn, { stepText }: ServerTool, { label }: SshServer): string =>
+  translate(w, stepText, { server: label });
 
-async function workThere(
+async function runServerTool(
   turn: Turn,
   { tool, server, input }: { tool: ServerTool; server: SshServer; input: Fields },
 ): Promise<StepResult> {
-  // On this very computer a command would come to the engine as its owner.
-  if (tool.name === 'bash' && namesOwnAddress(turn.w.settings, detailOf(tool, input))) {
+  // If the server is this computer, the engine would treat such a request as one of its owner.
+  if (tool.name === 'bash' && mentionsOwnAddress(turn.w.settings, getMainArgument(tool, input))) {
     throw new Error('No command may open the address of Tolva itself.');
   }
-  const summary = `${tool.name}: ${detailOf(tool, input)}`;
-  noteStep(turn.w, server.id, { actor: 'bot', action: tool.name, summary });
-  const text = await tool.work(server, textsIn(tool, input), turn.signal);
-  return { text, attachments: [], done: tellDeed(turn, tool, server) };
+  const summary = `${tool.name}: ${getMainArgument(tool, input)}`;
+  logComputerStep(turn.w, server.id, { actor: 'bot', action: tool.name, summary });
+  const text = await tool.work(server, getArguments(tool, input), turn.signal);
+  return { text, attachments: [], done: formatStep(turn, tool, server) };
 }
 
-/** What a bot can do that works on a server of the user's. */
+/** Returns the tools for the server on which the bot works in this thread. */
 export function serverTools(turn: Turn): BotTool[] {
-  const server = findServerOf(turn.w, turn.threadId);
+  const server = findThreadServer(turn.w, turn.threadId);
   if (!server) return [];
   return tools.map((tool) => {
     const { name, fields, question } = tool;
@@ -108,40 +107,43 @@ export function serverTools(turn: Turn): BotTool[] {
         required: fields,
         additionalProperties: false,
       },
-      detail: () => tellDeed(turn, tool, server),
+      detail: () => formatStep(turn, tool, server),
       ask: (_, input, call) => {
         if (!question) return null;
         const card = {
-          ...cardWords(
+          ...createCardText(
             turn.w,
             { text: question, values: { server: server.label } },
-            wholeOf(tool, input),
+            getFullText(tool, input),
           ),
           tool: name,
           allowKey,
-          serverCall: { id: server.id, address: addressOf(server) },
+          serverCall: { id: server.id, address: formatAddress(server) },
         };
-        return askForCall(turn, card, call);
+        return requestCallApproval(turn, card, call);
       },
-      work: (_, input) => workThere(turn, { tool, server, input }),
+      work: (_, input) => runServerTool(turn, { tool, server, input }),
     };
   });
 }
 
-/** What the user has just allowed on a server; done only if that is still the one they were asked about. */
-export function serverStep(turn: Turn, card: CardRecord, call: ToolCall): Tool | null {
+/**
+ * Returns the step that runs an approved call. It fails if the address of the server has changed
+ * since the user was asked.
+ */
+export function makeServerStep(turn: Turn, card: CardRecord, call: ToolCall): StepOptions | null {
   const tool = tools.find(({ name }) => name === call.name);
   if (!tool) return null;
   const { id, address } = card.serverCall as { id: string; address: string };
-  // The server itself may be gone since the user was asked.
+  // The server may have been deleted since the user was asked.
   const { label = address } = listSshServers(turn.w).find((one) => one.id === id) ?? {};
   return {
     name: tool.name,
-    detail: phrase(turn.w, tool.deed, { server: label }),
+    detail: translate(turn.w, tool.stepText, { server: label }),
     async work() {
       const server = findSshServer(turn.w, id);
-      if (addressOf(server) === address)
-        return workThere(turn, { tool, server, input: call.input });
+      if (formatAddress(server) === address)
+        return runServerTool(turn, { tool, server, input: call.input });
       throw new Error('The server has another address since the user was asked.');
     },
   };

@@ -1,133 +1,156 @@
-import { phrase } from '../../base/words/language';
-import { cardWords } from '../../base/words/wording';
+import { translate } from '../../base/texts/language';
+import { createCardText } from '../../base/texts/translatableText';
 import type { Workspace } from '../../context';
-import { findBot } from '../../homes/bots/bots';
-import { addFile, attachmentOf } from '../../homes/files/files';
-import { callTool } from '../../reach/connectors/ask';
-import { namesOwnAddress } from '../../reach/connectors/outside';
-import { readsOnly } from '../../reach/connectors/readsOnly';
-import { reportLock } from '../../reach/connectors/reportLock';
+import { mentionsOwnAddress } from '../../integrations/connectors/guardedFetch';
+import { isReadOnlyTool } from '../../integrations/connectors/isReadOnlyTool';
 import {
-  allowKeyOf,
+  canUseKeys,
   findServer,
-  mayUseKeys,
-  placeOf,
-  type Server,
+  getPermissionKey,
+  getSetupTarget,
+  type McpServer,
   type ServerTool,
-} from '../../reach/connectors/servers';
-import { toolNameOf, wordsOf } from '../../reach/connectors/toolNames';
-import { isMintRunner } from '../../reach/mint/manifests';
-import { askUnlessTrusted } from '../../sharing/askOwner';
-import { type Loan, lenderOf } from '../../sharing/loan';
+} from '../../integrations/connectors/mcpServers';
+import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailure';
+import { callTool } from '../../integrations/connectors/serverRequests';
+import { formatToolName, getModelToolName } from '../../integrations/connectors/toolNames';
+import { isMintRunner } from '../../integrations/mint/writeManifest';
+import { askOwnerUnlessTrusted } from '../../sharing/askOwner';
+import { getLender, type Loan } from '../../sharing/loan';
 import type { ToolCall } from '../../wire';
-import { askForCall } from '../asking/permission';
-import { ranBefore } from '../asking/ranBefore';
-import type { Giver } from '../turn/means';
+import { requireBot } from '../../workspaces/bots/bots';
+import { addFile, toAttachment } from '../../workspaces/files/files';
+import { hasRunUnattended } from '../approvals/earlierRuns';
+import { requestCallApproval } from '../approvals/requestApproval';
 import type { StepResult } from '../turn/steps';
 import type { Turn } from '../turn/turn';
-import { ownTextIn } from './addressWish';
-import { fitDescription, fitSchema } from './fitSchema';
-import { argumentsInWords } from './inWords';
-import type { BotTool, ToolWords } from './tools';
+import type { ResourceOwner } from '../turn/turnResources';
+import { findBotText } from './addressApproval';
+import type { BotTool, ToolDescription } from './builtInTools';
+import { formatArguments } from './formatArguments';
+import { normalizeSchema, truncateDescription } from './normalizeSchema';
 
-/** A tool of a connected service, under the names that the service knows. */
+/** A tool of a connected service, with the names that the service uses. */
 export interface ServiceTool {
   server: string;
   tool: ServerTool;
-  /** The service is that of somebody else, who lends it. */
+  /** Set if the service is lent by another user. */
   loan?: Loan | undefined;
 }
 
 const MB = 1024 * 1024;
 
-/** Why a bot may not use a service at this moment, or null. */
-export function whyClosed({ w, botId }: Giver, server: Server): 'off' | 'key' | null {
-  const isOpen = findBot(w, botId).settings.mcpServers?.includes(server.name) ?? true;
+/**
+ * Returns why a bot may not use a service: it is switched off, or its key is not shared with the
+ * bot. Returns null if it may.
+ */
+export function findServiceBlock(
+  { w, botId }: ResourceOwner,
+  server: McpServer,
+): 'off' | 'key' | null {
+  const isOpen = requireBot(w, botId).settings.mcpServers?.includes(server.name) ?? true;
   if (!server.enabled || !isOpen) return 'off';
-  return mayUseKeys(w, server, botId) ? null : 'key';
+  return canUseKeys(w, server, botId) ? null : 'key';
 }
 
-export const KEY_IS_CLOSED = 'the user has not allowed you its key in the vault';
+export const KEY_NOT_ALLOWED = 'the user has not allowed you its key in the vault';
 
-/** Asks the service, and gives its result: material for the bot, files for the user. */
+/** Calls a tool of a service. Returns its text for the bot and its files for the user. */
 export async function callService(
   turn: Turn,
   { server, tool, loan }: { server: string; tool: string; loan?: Loan | undefined },
   input: Record<string, unknown>,
 ): Promise<StepResult> {
-  const giver = loan ? lenderOf(loan) : turn;
-  const reason = whyClosed(giver, findServer(giver.w, server));
+  const owner = loan ? getLender(loan) : turn;
+  const reason = findServiceBlock(owner, findServer(owner.w, server));
   if (reason === 'off') throw new Error(`The user has switched ${server} off.`);
-  if (reason === 'key') throw new Error(`${server}: ${KEY_IS_CLOSED}.`);
+  if (reason === 'key') throw new Error(`${server}: ${KEY_NOT_ALLOWED}.`);
   const call = { tool, input, signal: turn.signal };
-  const { text, files } = await callTool(giver.w, server, call).catch((error: unknown) => {
-    reportLock(giver.w, server, error);
+  const { text, files } = await callTool(owner.w, server, call).catch((error: unknown) => {
+    reportAuthFailure(owner.w, server, error);
     throw error;
   });
   const { w, botId } = turn;
   const attachments = [];
   for (const file of files) {
-    attachments.push(attachmentOf(await addFile(w, { ...file, botId, maxBytes: 100 * MB })));
+    attachments.push(toAttachment(await addFile(w, { ...file, botId, maxBytes: 100 * MB })));
   }
-  return { text, attachments, done: tellCall(turn, server, tool) };
+  return { text, attachments, done: formatServiceCall(turn, server, tool) };
 }
 
-/** What a call does, for the user: it names the tool, never what it is called with. */
-export const tellCall = ({ w }: Turn, service: string, tool: string): string =>
-  phrase(w, 'Used “{tool}” in {service}', { tool: wordsOf(tool), service });
+/** Describes a call for the user. Its arguments are left out. */
+export const formatServiceCall = ({ w }: Turn, service: string, tool: string): string =>
+  translate(w, 'Used “{tool}” in {service}', { tool: formatToolName(tool), service });
 
-export const describeService = ({ server, tool }: ServiceTool): ToolWords => ({
-  name: toolNameOf(server, tool.name),
-  description: fitDescription(tool.description),
-  schema: fitSchema(tool.inputSchema),
+export const describeServiceTool = ({ server, tool }: ServiceTool): ToolDescription => ({
+  name: getModelToolName(server, tool.name),
+  description: truncateDescription(tool.description),
+  schema: normalizeSchema(tool.inputSchema),
 });
 
-/** Whether a call needs no yes. The word of the service alone is not enough for that. */
-function isFree(turn: Turn, { server, tool, loan }: ServiceTool, call: ToolCall): boolean {
-  const { w } = loan ? lenderOf(loan) : turn;
+/**
+ * Returns whether a call may run without approval. A service may wrongly claim that a tool only
+ * reads, so its claim alone is not enough.
+ */
+function runsWithoutApproval(
+  turn: Turn,
+  { server, tool, loan }: ServiceTool,
+  call: ToolCall,
+): boolean {
+  const { w } = loan ? getLender(loan) : turn;
   if (isMintRunner(w, findServer(w, server).setup)) return true;
   if (!tool.isReading) return false;
-  // A tool that reads any address would take along what the bot has put into it.
+  // A tool that fetches any address could leak text that the bot has put into the address.
   const addresses = JSON.stringify(call.input).match(/https?:\/\/[^\s"\\<>]+/g) ?? [];
-  const tellsMuch = addresses.some((one) => URL.canParse(one) && ownTextIn(turn, one) !== '');
-  if (readsOnly(tool) && !tellsMuch) return true;
-  // What the home of a guest remembers is no word of whoever lends the service.
-  return !loan && ranBefore(turn, ({ name }) => name === call.name);
+  const leaksText = addresses.some((one) => URL.canParse(one) && findBotText(turn, one) !== '');
+  if (isReadOnlyTool(tool) && !leaksText) return true;
+  // Earlier runs in the guest's workspace do not count as permission for a service that another
+  // user lends.
+  return !loan && hasRunUnattended(turn, ({ name }) => name === call.name);
 }
 
-/** What only reads runs at once, all else with a yes. */
-export const asBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotTool => ({
-  ...describeService({ server, tool }),
-  isReading: readsOnly(tool),
-  detail: () => tellCall(turn, server, tool.name),
+/**
+ * Wraps a service tool as a bot tool. Calls that only read run at once, all others need approval.
+ */
+export const makeServiceBotTool = (turn: Turn, { server, tool, loan }: ServiceTool): BotTool => ({
+  ...describeServiceTool({ server, tool }),
+  isReading: isReadOnlyTool(tool),
+  detail: () => formatServiceCall(turn, server, tool.name),
   ask(_, input, call) {
-    // In a room everybody reads what comes back.
-    if (loan?.invite.terms.within !== 'room' && isFree(turn, { server, tool, loan }, call)) {
+    // Everybody in a room can read the result, so the owner is always asked there.
+    if (
+      loan?.invite.terms.within !== 'room' &&
+      runsWithoutApproval(turn, { server, tool, loan }, call)
+    ) {
       return null;
     }
-    const card = cardFor(loan?.owner ?? turn.w, { server, tool }, input);
-    if (!loan) return askForCall(turn, card, call);
-    return askUnlessTrusted(turn, loan, card, call);
+    const card = makeServiceCard(loan?.owner ?? turn.w, { server, tool }, input);
+    if (!loan) return requestCallApproval(turn, card, call);
+    return askOwnerUnlessTrusted(turn, loan, card, call);
   },
   work: (_, input) => {
-    // A tool that opens pages would come to the engine as its owner.
-    if (namesOwnAddress(turn.w.settings, JSON.stringify(input))) {
+    // The engine would treat such a request as one of its owner.
+    if (mentionsOwnAddress(turn.w.settings, JSON.stringify(input))) {
       throw new Error('No tool may open the address of Tolva itself.');
     }
     return callService(turn, { server, tool: tool.name, loan }, input);
   },
 });
 
-const cardFor = (w: Workspace, { server, tool }: ServiceTool, input: Record<string, unknown>) => ({
-  ...cardWords(
+const makeServiceCard = (
+  w: Workspace,
+  { server, tool }: ServiceTool,
+  input: Record<string, unknown>,
+) => ({
+  ...createCardText(
     w,
     {
       text: 'Allow “{tool}” in {service}?',
-      values: { tool: wordsOf(tool.name), service: server },
+      values: { tool: formatToolName(tool.name), service: server },
     },
-    argumentsInWords(input),
+    formatArguments(input),
   ),
-  tool: toolNameOf(server, tool.name),
-  allowKey: allowKeyOf(server, tool.name),
-  serviceCall: { server, tool: tool.name, place: placeOf(findServer(w, server).setup) },
+  tool: getModelToolName(server, tool.name),
+  allowKey: getPermissionKey(server, tool.name),
+  serviceCall: { server, tool: tool.name, place: getSetupTarget(findServer(w, server).setup) },
 });

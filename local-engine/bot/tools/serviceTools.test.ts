@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { workspaceOf } from '../../context';
-import { allow } from '../../homes/threads/decisions';
-import { changeThread } from '../../homes/threads/threads';
+import { NotesService } from '../../integrations/connectors/testing/notesService';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { providerRules } from '../../integrations/models/testProviderRules';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
-import { NotesService } from '../../reach/connectors/testing/notesService';
-import { makers } from '../../reach/models/testMaker';
-import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
 import type { MessageRecord } from '../../wire';
-import { decide } from '../asking/decide';
+import { allowAction } from '../../workspaces/threads/decisions';
+import { changeThread } from '../../workspaces/threads/threads';
+import { decide } from '../approvals/decide';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -41,7 +41,7 @@ async function connect(name: string, url: string): Promise<void> {
 const calls = (name: string, input: object = {}): Reply => ({
   calls: [{ name: `mcp__notes__${name}`, arguments: JSON.stringify(input) }],
 });
-/** Whatever its tools do, the service says that they only read. */
+/** The service marks all its tools as read-only, whatever they do. */
 async function claimToRead(): Promise<void> {
   service.notes.areClaiming = true;
   await tolva.call('POST', '/api/mcp/servers/notes/test', {});
@@ -52,8 +52,8 @@ const respond = (message: MessageRecord, behavior: string, more = {}) => {
   const path = `/api/threads/${bot.threadId}/respond`;
   return tolva.call('POST', path, { requestId, behavior, ...more });
 };
-const told = () => JSON.stringify(model.asked.at(-1)?.messages);
-const offered = () => model.asked.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
+const lastMessages = () => JSON.stringify(model.requests.at(-1)?.messages);
+const offeredTools = () => model.requests.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
 
 test('what only reads runs at once, whatever form its result has', async () => {
   service.notes.push('Water the beans');
@@ -76,8 +76,8 @@ test('what only reads runs at once, whatever form its result has', async () => {
   expect(messages.flatMap(({ attachments = [] }) => attachments)).toMatchObject([
     { kind: 'image', name: 'image-1.png' },
   ]);
-  // The model sees the picture as well.
-  expect(told()).toContain('data:image/png;base64,');
+  // The model also receives the image.
+  expect(lastMessages()).toContain('data:image/png;base64,');
 });
 
 test('a server that shuts a bot out is told of where people look, once', async () => {
@@ -118,10 +118,10 @@ test('what changes something waits for a yes, and a yes counts once', async () =
   model.replies = [{ text: 'It is noted.' }];
   const answers = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
   expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409]);
-  expect((await tolva.idle()).at(-1)?.text).toBe('It is noted.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It is noted.');
   expect(service.notes).toEqual(['Call Ann']);
-  expect(told()).toContain('Note 1 is kept.');
-  // The step names the tool, never what it was called with.
+  expect(lastMessages()).toContain('Note 1 is kept.');
+  // The step names the tool, without its arguments.
   const step = (await tolva.messages()).findLast(({ tool }) => tool);
   expect(step?.tool?.label).toBe('Used “Add note” in notes');
 
@@ -129,8 +129,8 @@ test('what changes something waits for a yes, and a yes counts once', async () =
   const second = await tolva.ask('And now?');
   model.replies = [{ text: 'I leave it.' }];
   await respond(second, 'deny', { message: 'Never' });
-  await tolva.idle();
-  expect(told()).toMatch(/The user said no.*Never/);
+  await tolva.waitUntilIdle();
+  expect(lastMessages()).toMatch(/The user said no.*Never/);
   expect(service.notes).toEqual(['Call Ann']);
 });
 
@@ -141,7 +141,7 @@ test('a tool that only says of itself that it reads waits for a yes, which may h
   const { card } = await tolva.ask('Tidy up');
   expect(card).toMatchObject({ title: 'Allow “Delete all notes” in notes?', allowSession: true });
   expect(service.notes).toHaveLength(1);
-  allow(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), bot.id, String(card?.allowKey));
+  allowAction(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), bot.id, String(card?.allowKey));
   model.replies = [calls('delete_all_notes'), { text: 'Tidy.' }];
   expect((await tolva.ask('Go on')).text).toBe('Tidy.');
   expect(service.notes).toHaveLength(0);
@@ -163,7 +163,7 @@ test('a routine that used such a tool before it was asked about goes on', async 
   await changeBot({ approvalMode: 'ask' });
   changeThread(w, bot.threadId, { automation: true });
   expect(await run()).not.toBe('Tidy.');
-  // As if this release had come only now.
+  // Moves the start of the approval rule to now, as if this version had just been installed.
   w.db.run("UPDATE meta SET value = ? WHERE key = 'asksMoreSince'", String(w.clock.now()));
   expect(await run()).toBe('Tidy.');
 });
@@ -172,13 +172,13 @@ test('a service that was started anew is greeted again', async () => {
   await changeBot({ approvalMode: 'auto' });
   model.replies = [add('One'), { text: 'Done.' }];
   await tolva.ask('Note one');
-  service.forgetConnections();
+  service.forgetSessions();
   model.replies = [add('Two'), { text: 'Done.' }];
   await tolva.ask('Note two');
   expect(service.notes).toEqual(['One', 'Two']);
 });
 
-/** Holds every new note back until the returned function is called. */
+/** Delays every new note until the returned function is called. */
 function holdNotes(): () => void {
   let goOn = () => {};
   service.notes.isSlow = new Promise<void>((resolve) => {
@@ -192,11 +192,11 @@ test('a yes is kept when the engine ends before it is acted on', async () => {
   const card = await tolva.ask('Note that I call Ann');
   const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
   decide(w, bot.threadId, card.card?.requestId ?? '', { behavior: 'allow' });
-  tolva.engine.turns.abandon();
-  expect(service.calls).toBe(0);
+  tolva.engine.turns.abortAll();
+  expect(service.callCount).toBe(0);
   model.replies = [{ text: 'It is noted.' }];
   tolva = await tolva.restart();
-  expect((await tolva.idle()).at(-1)?.text).toBe('It is noted.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It is noted.');
   expect(service.notes).toEqual(['Call Ann']);
 });
 
@@ -216,13 +216,13 @@ test.each([
   const card = await tolva.ask('Note that I call Ann');
   const goOn = holdNotes();
   await respond(card, 'allow');
-  await vi.waitFor(() => expect(service.calls).toBe(1));
+  await vi.waitFor(() => expect(service.callCount).toBe(1));
   await cut();
   goOn();
   model.replies = [{ text: 'I look first.' }];
   await tolva.ask('continue');
-  expect(told()).toContain('It may have happened or not');
-  expect(service.calls).toBe(1);
+  expect(lastMessages()).toContain('It may have happened or not');
+  expect(service.callCount).toBe(1);
 });
 
 test('"always allow" holds for one tool of one service', async () => {
@@ -247,8 +247,8 @@ test('what was allowed to one service is not done at another of the same name', 
   await tolva.call('PUT', '/api/mcp/servers/notes', moved);
   model.replies = [add('Two')];
   await respond(card, 'allow');
-  expect((await tolva.idle()).at(-1)?.card?.requestType).toBe('permission');
-  expect(told()).toContain('Another service has taken the name');
+  expect((await tolva.waitUntilIdle()).at(-1)?.card?.requestType).toBe('permission');
+  expect(lastMessages()).toContain('Another service has taken the name');
   expect(other.notes).toEqual([]);
   await other.stop();
 });
@@ -256,11 +256,11 @@ test('what was allowed to one service is not done at another of the same name', 
 test('a huge result reaches the model in part, and the user in full when they ask for it', async () => {
   model.replies = [calls('everything'), { text: 'That is a lot.' }];
   expect((await tolva.ask('Show all')).text).toBe('That is a lot.');
-  expect(told().length).toBeLessThan(60_000);
-  expect(told()).toContain('more characters were left out');
+  expect(lastMessages().length).toBeLessThan(60_000);
+  expect(lastMessages()).toContain('more characters were left out');
   const files = async () => (await tolva.messages()).flatMap(({ attachments = [] }) => attachments);
   expect(await files()).toEqual([]);
-  const [name = ''] = /result-\w+\.txt/.exec(told()) ?? [];
+  const [name = ''] = /result-\w+\.txt/.exec(lastMessages()) ?? [];
   const give = { calls: [{ name: 'attach_file', arguments: JSON.stringify({ name }) }] };
   model.replies = [give, { text: 'Here it is.' }];
   await tolva.ask('Give it to me as a file');
@@ -270,39 +270,42 @@ test('a huge result reaches the model in part, and the user in full when they as
 });
 
 test('200 calls in one turn', async () => {
-  // The fewer tokens the model reads at once, the sooner they are too many.
+  // A model with a small window reaches its limit sooner.
   await changeBot({ modelSelection: { instanceId, model: 'small' } });
   let time = 0;
-  // Without tools it is asked to sum up.
-  model.think = ({ tools }) => {
+  // A request without tools asks for a summary.
+  model.createReply = ({ tools }) => {
     if (!tools) return { text: 'They read notes.' };
     time += 1;
     return time > 200 ? { text: 'Enough.' } : calls('read_notes', { time });
   };
   service.notes.push('Something to read. '.repeat(50));
   expect((await tolva.ask('Read it 200 times')).text).toBe('Enough.');
-  expect(told().length).toBeLessThan(8000 * 3.2);
-  // It knows that there was more: by a note, or by what it has summed up itself.
-  expect(told()).toMatch(/steps before this one are left out here|They read notes/);
+  expect(lastMessages().length).toBeLessThan(8000 * 3.2);
+  // The model knows about the omitted steps, from a note or from its own summary.
+  expect(lastMessages()).toMatch(/steps before this one are left out here|They read notes/);
 });
 
 test('a long list of tools is searched instead of shown', async () => {
-  const large = await NotesService.start({ more: 60 });
+  const large = await NotesService.start({ extraTools: 60 });
   await connect('library', large.url);
   const find = { calls: [{ name: 'find_tools', arguments: '{"words":"library add note"}' }] };
   const call = { calls: [{ name: 'mcp__library__add_note', arguments: '{"text":"Found"}' }] };
   model.replies = [find, call];
   const { card } = await tolva.ask('Add it to the library');
   expect(card?.title).toBe('Allow “Add note” in library?');
-  expect(offered()).toContain('mcp__library__add_note');
-  expect(offered().filter((name) => name.startsWith('mcp__')).length).toBeLessThan(10);
+  expect(offeredTools()).toContain('mcp__library__add_note');
+  expect(offeredTools().filter((name) => name.startsWith('mcp__')).length).toBeLessThan(10);
   await large.stop();
 });
 
 test('a model that reads a lot is shown no more tools than OpenAI takes', async () => {
-  const large = await NotesService.start({ more: 140 });
+  const large = await NotesService.start({ extraTools: 140 });
   await connect('library', large.url);
-  Object.assign(model, { rules: makers.openai, models: [{ id: 'huge', context_length: 1e6 }] });
+  Object.assign(model, {
+    rules: providerRules.openai,
+    models: [{ id: 'huge', context_length: 1e6 }],
+  });
   const settings = { dataFolder: tolva.folder, makersUrl: model.url };
   await tolva.stop();
   tolva = await TestEngine.start(settings);
@@ -310,7 +313,7 @@ test('a model that reads a lot is shown no more tools than OpenAI takes', async 
   await changeBot({ modelSelection: { instanceId: 'openai', model: 'huge' } });
   model.replies = [{ text: 'Hello.' }];
   expect((await tolva.ask('Hi')).text).toBe('Hello.');
-  expect(offered()).toContain('find_tools');
+  expect(offeredTools()).toContain('find_tools');
   await large.stop();
 });
 
@@ -320,7 +323,7 @@ test('a bot uses only what is switched on for it', async () => {
   const hasNotes = async () => {
     model.replies = [{ text: 'Hello.' }];
     await tolva.ask('Hi');
-    return offered().some((name) => name.startsWith('mcp__notes'));
+    return offeredTools().some((name) => name.startsWith('mcp__notes'));
   };
   expect([await services(), await hasNotes()]).toEqual([[{ name: 'notes', on: true }], true]);
   await changeBot({ mcpServers: [] });
@@ -329,7 +332,7 @@ test('a bot uses only what is switched on for it', async () => {
   await service.stop();
   await tolva.call('PUT', '/api/mcp/servers/notes', { type: 'http', enabled: true });
   expect(await hasNotes()).toBe(false);
-  expect(told()).toContain('notes: silent');
+  expect(lastMessages()).toContain('notes: silent');
 });
 
 test('a service whose key the bot may not use is closed to it, until the user allows the key', async () => {
@@ -339,19 +342,19 @@ test('a service whose key the bot may not use is closed to it, until the user al
   const headers = { Authorization: `Bearer vault:${id}` };
   const server = { type: 'http', url: service.url, headers, enabled: true };
   await tolva.call('PUT', '/api/mcp/servers/notes', server);
-  const questions = () => service.asked.filter(({ method }) => method === 'POST').length;
+  const questions = () => service.requests.filter(({ method }) => method === 'POST').length;
   const askedByUser = questions();
   const look = { calls: [{ name: 'session_search', arguments: '{"words":"notes"}' }] };
   model.replies = [look, { text: 'I cannot.' }];
   await tolva.ask('What is noted?');
-  // Behind the result of a tool it would seem to be the next question.
-  expect(model.asked.at(-1)?.messages.at(-1)?.role).toBe('tool');
-  expect(offered().filter((name) => name.startsWith('mcp__'))).toEqual([]);
-  expect(told()).toContain('notes: the user has not allowed you its key');
+  // A text after a tool result would look like the next question.
+  expect(model.requests.at(-1)?.messages.at(-1)?.role).toBe('tool');
+  expect(offeredTools().filter((name) => name.startsWith('mcp__'))).toEqual([]);
+  expect(lastMessages()).toContain('notes: the user has not allowed you its key');
   expect(questions()).toBe(askedByUser);
 
   await tolva.call('PATCH', `/api/vault/secrets/${id}`, { bots: [other.body.id, bot.id] });
   model.replies = [calls('read_notes'), { text: 'Nothing.' }];
   expect((await tolva.ask('And now?')).text).toBe('Nothing.');
-  expect(service.asked.at(-1)?.headers.authorization).toBe('Bearer walrus-77');
+  expect(service.requests.at(-1)?.headers.authorization).toBe('Bearer walrus-77');
 });

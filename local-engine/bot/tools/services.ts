@@ -1,62 +1,71 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Workspace } from '../../context';
-import { listTools } from '../../reach/connectors/ask';
-import { reportLock } from '../../reach/connectors/reportLock';
-import { listServers, type Server } from '../../reach/connectors/servers';
-import { type Loan, lenderOf } from '../../sharing/loan';
-import type { Giver } from '../turn/means';
+import { listServers, type McpServer } from '../../integrations/connectors/mcpServers';
+import { reportAuthFailure } from '../../integrations/connectors/reportAuthFailure';
+import { listTools } from '../../integrations/connectors/serverRequests';
+import { getLender, type Loan } from '../../sharing/loan';
 import type { Turn } from '../turn/turn';
-import { isOpenService } from './guestHome';
-import { KEY_IS_CLOSED, whyClosed } from './serviceTool';
+import type { ResourceOwner } from '../turn/turnResources';
+import { canUseService } from './guestAccess';
+import { findServiceBlock, KEY_NOT_ALLOWED } from './serviceTool';
 
-/** How long a turn waits for the tools of a service that it does not know yet. */
-const WAITS = 10_000;
-const ASKS_AGAIN_AFTER = 60_000;
+/** How long a turn waits for the tool list of a new service. */
+const TOOL_LIST_TIMEOUT = 10_000;
+const RETRY_INTERVAL = 60_000;
 const DAY = 24 * 3600_000;
 
-const usable = (giver: Giver): Server[] =>
-  listServers(giver.w).filter((server) => whyClosed(giver, server) === null);
+const listUsableServices = (owner: ResourceOwner): McpServer[] =>
+  listServers(owner.w).filter((server) => findServiceBlock(owner, server) === null);
 
-/** What a server waits for until its user has done it. */
-const wishOf = ({ auth }: Server): string | null =>
+/** Returns what the user has to do before the server can be used, or null. */
+const getRequiredAction = ({ auth }: McpServer): string | null =>
   (auth === 'required' && 'the user must sign in') ||
   (auth === 'key' && 'the user must enter its key') ||
   null;
 
-/** Asks for the tools that are not known yet, and without waiting for those known since long. */
-async function askForTools(w: Workspace, servers: Server[]): Promise<void> {
-  const age = ({ askedAt = 0 }: Server) => w.clock.now() - askedAt;
-  const ask = ({ name }: Server) =>
-    listTools(w, name).catch((error: unknown) => reportLock(w, name, error));
+/**
+ * Loads the missing tool lists and waits for them. Lists that are older than a day are refreshed
+ * in the background.
+ */
+async function refreshTools(w: Workspace, servers: McpServer[]): Promise<void> {
+  const age = ({ askedAt = 0 }: McpServer) => w.clock.now() - askedAt;
+  const ask = ({ name }: McpServer) =>
+    listTools(w, name).catch((error: unknown) => reportAuthFailure(w, name, error));
   for (const server of servers) if (server.tools && age(server) > DAY) void ask(server);
-  const isDue = (server: Server) =>
-    !server.tools && wishOf(server) === null && age(server) > ASKS_AGAIN_AFTER;
-  const asked = servers.filter(isDue).map(ask);
-  if (asked.length > 0) await Promise.race([Promise.all(asked), wait(WAITS, null, { ref: false })]);
+  const isDue = (server: McpServer) =>
+    !server.tools && getRequiredAction(server) === null && age(server) > RETRY_INTERVAL;
+  const pending = servers.filter(isDue).map(ask);
+  if (pending.length > 0)
+    await Promise.race([Promise.all(pending), wait(TOOL_LIST_TIMEOUT, null, { ref: false })]);
 }
 
-/** The services that come with a lent bot: those that the owner has named. */
-export async function findLentServices(turn: Turn, loan: Loan): Promise<Server[]> {
-  const { w, botId } = lenderOf(loan);
+/** Returns the services that the owner lends with a bot. */
+export async function findLentServices(turn: Turn, loan: Loan): Promise<McpServer[]> {
+  const { w, botId } = getLender(loan);
   const names = loan.invite.terms.computer?.apps.map((name) => name.toLowerCase()) ?? [];
-  const named = () => usable({ w, botId }).filter(({ name }) => names.includes(name.toLowerCase()));
-  await turn.until(askForTools(w, named()));
+  const named = () =>
+    listUsableServices({ w, botId }).filter(({ name }) => names.includes(name.toLowerCase()));
+  await turn.until(refreshTools(w, named()));
   return named();
 }
 
-/** The services that a bot may use in a turn, and what it should know of those that are silent. */
-export async function findServices(turn: Turn): Promise<{ servers: Server[]; note: string }> {
-  await turn.until(askForTools(turn.w, usable(turn)));
-  const servers = usable(turn);
-  // No word of a server's own stands among the rules of the bot.
-  const silent = listServers(turn.w).flatMap((server) => {
+/**
+ * Returns the services that a bot may use in a turn, and a note for the model about those that
+ * are not available.
+ */
+export async function findServices(turn: Turn): Promise<{ servers: McpServer[]; note: string }> {
+  await turn.until(refreshTools(turn.w, listUsableServices(turn)));
+  const servers = listUsableServices(turn);
+  // The note becomes part of the system prompt, so it contains no text that a server has written.
+  const unavailable = listServers(turn.w).flatMap((server) => {
     const { name, tools } = server;
-    if (!isOpenService(turn, name)) return [];
-    const reason = whyClosed(turn, server);
-    if (reason === 'key') return `- ${name}: ${KEY_IS_CLOSED}`;
+    if (!canUseService(turn, name)) return [];
+    const reason = findServiceBlock(turn, server);
+    if (reason === 'key') return `- ${name}: ${KEY_NOT_ALLOWED}`;
     if (reason || tools) return [];
-    return `- ${name}: ${wishOf(server) ?? 'silent'}`;
+    return `- ${name}: ${getRequiredAction(server) ?? 'silent'}`;
   });
-  const note = silent.length > 0 ? `Connected, but not usable now:\n${silent.join('\n')}` : '';
+  const note =
+    unavailable.length > 0 ? `Connected, but not usable now:\n${unavailable.join('\n')}` : '';
   return { servers, note };
 }

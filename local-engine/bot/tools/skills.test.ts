@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
-import { addSkill } from '../../homes/skills/skills';
-import { TestModel } from '../../reach/models/testModel';
+import { TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
+import { addSkill } from '../../workspaces/skills/skills';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -18,7 +18,7 @@ beforeEach(async () => {
 });
 afterEach(() => Promise.all([tolva.remove(), model.stop()]));
 
-const told = () => String(model.asked.at(-1)?.messages[0]?.content);
+const getSystemPrompt = () => String(model.requests.at(-1)?.messages[0]?.content);
 const learn = (name: string, text: string) => tolva.call('POST', `${bot}/skills`, { name, text });
 
 test('a bot knows the skills that are on, and reads the one that fits', async () => {
@@ -31,11 +31,11 @@ test('a bot knows the skills that are on, and reads the one that fits', async ()
   model.replies = [read('letters'), read('writing a LETTER'), { text: 'Dear Anna' }];
   await tolva.ask('Write to Anna');
 
-  expect(told()).toMatch(/^- letters: Writes short letters$/m);
-  expect(told()).toMatch(/^- weekly-plan: /m);
-  expect(told()).toMatch(/^- tolva-help: /m);
-  expect(told()).not.toMatch(/old-letters|clear-letter|five lines/);
-  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(getSystemPrompt()).toMatch(/^- letters: Writes short letters$/m);
+  expect(getSystemPrompt()).toMatch(/^- weekly-plan: /m);
+  expect(getSystemPrompt()).toMatch(/^- tolva-help: /m);
+  expect(getSystemPrompt()).not.toMatch(/old-letters|clear-letter|five lines/);
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ content }) => content)).toEqual([
     expect.stringContaining('Never more than five lines.'),
     '- letters: Writes short letters',
@@ -53,13 +53,13 @@ test('of the help a bot reads the part that it needs, also without its name', as
     { text: 'Just ask me.' },
   ];
   await tolva.ask('How do I put a chat into the archive?');
-  const results = model.asked.at(-1)?.messages.filter(({ role }) => role === 'tool') ?? [];
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool') ?? [];
   const headings = results.map(({ content }) => String(content).match(/^## \w+/gm));
   expect(headings).toEqual([['## Chats'], ['## Lend'], null]);
   expect(results[2]?.content).toMatch(/^- Lend a bot/m);
 
   await tolva.ask('/tolva-help lend a bot');
-  const called = String(model.asked.at(-1)?.messages.at(-1)?.content);
+  const called = String(model.requests.at(-1)?.messages.at(-1)?.content);
   expect(called.match(/^## \w+/gm)).toEqual(['## Lend']);
 });
 
@@ -67,10 +67,10 @@ test('a skill that the user calls is told in full with that message, and with no
   await learn('Weekly report', 'description: Sums up a week\n\nWrite five lines.');
   await tolva.ask('/Weekly-report for July');
   await tolva.ask('Thanks');
-  const asked = model.asked.at(-1)?.messages.filter(({ role }) => role === 'user') ?? [];
+  const asked = model.requests.at(-1)?.messages.filter(({ role }) => role === 'user') ?? [];
   const hasSkill = asked.map(({ content }) => /Follow it:.*five lines/s.test(String(content)));
   expect(hasSkill).toEqual([true, false]);
-  expect(told()).not.toContain('five lines');
+  expect(getSystemPrompt()).not.toContain('five lines');
 });
 
 test('hundreds of skills take little of the window, and can still be found', async () => {
@@ -83,7 +83,7 @@ test('hundreds of skills take little of the window, and can still be found', asy
   const call = { name: 'skill', arguments: '{"name":"499"}' };
   model.replies = [{ calls: [call] }, { text: 'Found.' }];
   await tolva.ask('Do number 499');
-  expect(told().length).toBeLessThan(9000);
-  expect(told()).toMatch(/and \d{3} more/);
-  expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('skill-499');
+  expect(getSystemPrompt().length).toBeLessThan(9000);
+  expect(getSystemPrompt()).toMatch(/and \d{3} more/);
+  expect(JSON.stringify(model.requests.at(-1)?.messages.at(-1))).toContain('skill-499');
 });

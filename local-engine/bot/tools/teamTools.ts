@@ -1,34 +1,38 @@
 import { foldText } from '../../../src/i18n/holdsText';
-import { textIn } from '../../base/http/input';
-import { cardWords } from '../../base/words/wording';
-import type { Bot } from '../../homes/bots/bots';
-import type { BotRequest } from '../../homes/bots/newBot';
-import { isWorkingForOther } from '../../homes/routines/jobs';
-import { inOneLine } from '../../homes/threads/oneLine';
-import { isAtGuest } from '../../sharing/loan';
+import { getText } from '../../base/http/input';
+import { createCardText } from '../../base/texts/translatableText';
+import { isLentToGuest } from '../../sharing/loan';
 import type { ToolCall } from '../../wire';
-import { askForCall, proposeCall, whoAllows } from '../asking/permission';
-import { ranBefore } from '../asking/ranBefore';
+import type { Bot } from '../../workspaces/bots/bots';
+import type { ProposedBot } from '../../workspaces/bots/proposedBot';
+import { isWorkingForOther } from '../../workspaces/routines/teamJobs';
+import { toSingleLine } from '../../workspaces/threads/toSingleLine';
+import { hasRunUnattended } from '../approvals/earlierRuns';
+import {
+  findApprovalSource,
+  proposeToolChange,
+  requestCallApproval,
+} from '../approvals/requestApproval';
 import { describeHealth, describeWork } from '../turn/overview';
 import type { Turn } from '../turn/turn';
+import type { BuiltInTool } from './builtInTools';
 import { delegate } from './delegate';
-import { othersOf } from './elsewhere';
-import { findOne } from './findNamed';
-import type { OwnTool } from './tools';
+import { findOneByName } from './findByName';
+import { listOtherBots } from './otherBots';
 
 const text = { type: 'string' } as const;
 
-function findHelper(turn: Turn, wanted: string): Bot {
-  const others = othersOf(turn);
-  // Several may have the same name, and a model knows no other of them.
+function findTeammate(turn: Turn, nameOrId: string): Bot {
+  const others = listOtherBots(turn);
+  // If several bots have the same name, the first one is used: the model cannot distinguish them.
   const named = others.find(
-    ({ id, settings }) => id === wanted || foldText(settings.name) === foldText(wanted),
+    ({ id, settings }) => id === nameOrId || foldText(settings.name) === foldText(nameOrId),
   );
-  return named ?? findOne(others, wanted, ({ settings }) => ({ name: settings.name }));
+  return named ?? findOneByName(others, nameOrId, ({ settings }) => ({ name: settings.name }));
 }
 
-/** With these a bot knows how the others stand, and can bring in a new one. */
-export const teamTools: OwnTool[] = [
+/** Tools to see what the other bots do, give them tasks and create new ones. */
+export const teamTools: BuiltInTool[] = [
   {
     name: 'list_bots',
     isReading: true,
@@ -41,39 +45,41 @@ export const teamTools: OwnTool[] = [
   },
   {
     name: 'coordinate_bots',
-    // Whoever works for another bot does it alone, so that no two wait for each other.
-    isReady: (w, turn) => othersOf(turn).length > 0 && !isWorkingForOther(w, turn.threadId),
+    // A bot that works on a delegated task cannot delegate further, so that no two bots wait for
+    // each other.
+    isReady: (w, turn) => listOtherBots(turn).length > 0 && !isWorkingForOther(w, turn.threadId),
     description:
       'Gives a task to another bot of this workspace, by its name, and brings back its answer. That bot knows nothing of this conversation, so write down all that it needs. The title says in a few words what it does.',
     fields: { bot: text, title: text, task: text },
     needed: ['bot', 'title', 'task'],
-    detail: (input) => textIn(input, 'bot'),
+    detail: (input) => getText(input, 'bot'),
     ask(turn, input, call) {
       const { w } = turn;
-      const { id, settings } = findHelper(turn, textIn(input, 'bot'));
+      const { id, settings } = findTeammate(turn, getText(input, 'bot'));
       const isSame = (before: ToolCall) =>
         before.name === call.name && before.input.bot === input.bot;
-      // What a lent bot is told, whoever lends it may read.
-      if (!isAtGuest({ w, botId: id }) || ranBefore(turn, isSame)) return null;
+      // The lender of a bot may be able to read its conversations, so the user has to approve the
+      // task.
+      if (!isLentToGuest({ w, botId: id }) || hasRunUnattended(turn, isSame)) return null;
       const card = {
-        ...cardWords(
+        ...createCardText(
           w,
           { text: 'Tell this to {name}, which is lent to you?', values: { name: settings.name } },
-          textIn(input, 'task'),
+          getText(input, 'task'),
         ),
         tool: call.name,
         allowKey: `task:${id}`,
       };
-      return askForCall(turn, card, call);
+      return requestCallApproval(turn, card, call);
     },
     work: async (turn, input) => {
       const { w } = turn;
-      const request = textIn(input, 'task');
+      const request = getText(input, 'task');
       if (!request) throw new Error('Say what the other bot is to do.');
-      const helper = findHelper(turn, textIn(input, 'bot'));
-      const title = inOneLine(textIn(input, 'title') || request, 48);
+      const helper = findTeammate(turn, getText(input, 'bot'));
+      const title = toSingleLine(getText(input, 'title') || request, 48);
       const begin = (threadId: string) => w.turns.answer(w, helper.id, threadId, request);
-      const { state, text } = await delegate(turn, { helper, title, request, begin });
+      const { state, text } = await delegate(turn, { helper, title, request, start: begin });
       if (state !== 'done') throw new Error(`${helper.settings.name} could not finish: ${text}`);
       return text || `${helper.settings.name} has finished without a word.`;
     },
@@ -84,26 +90,26 @@ export const teamTools: OwnTool[] = [
       'Makes a new bot, once the user agrees. Ask first what it is for. The description tells it in full what it is to do and how.',
     fields: { name: text, description: text },
     needed: ['name', 'description'],
-    detail: (input) => textIn(input, 'name'),
+    detail: (input) => getText(input, 'name'),
     ask: (turn, input, call) => {
-      const teamSetupRequest: BotRequest = {
-        name: textIn(input, 'name').slice(0, 80),
-        description: textIn(input, 'description').slice(0, 4000),
+      const teamSetupRequest: ProposedBot = {
+        name: getText(input, 'name').slice(0, 80),
+        description: getText(input, 'description').slice(0, 4000),
       };
       const { name, description } = teamSetupRequest;
       if (!name) throw new Error('A bot needs a name.');
       const allowKey = 'bot:create';
-      const isDone = whoAllows(turn, allowKey) !== null;
+      const isDone = findApprovalSource(turn, allowKey) !== null;
       const text = isDone ? 'Created the bot “{name}”' : 'Create the bot “{name}”?';
       const card = {
-        ...cardWords(turn.w, { text, values: { name } }, description),
+        ...createCardText(turn.w, { text, values: { name } }, description),
         tool: 'propose_team_setup',
         allowKey,
         teamSetupRequest,
       };
-      return proposeCall(turn, card, call);
+      return proposeToolChange(turn, card, call);
     },
     work: (_, input) =>
-      `The bot "${textIn(input, 'name')}" exists now. Give it tasks with coordinate_bots.`,
+      `The bot "${getText(input, 'name')}" exists now. Give it tasks with coordinate_bots.`,
   },
 ];

@@ -1,81 +1,90 @@
-import { readBranch } from '../../homes/threads/history';
-import type { Server } from '../../reach/connectors/servers';
-import { type Loan, withinOf } from '../../sharing/loan';
-import { meansOf } from '../turn/means';
+import type { McpServer } from '../../integrations/connectors/mcpServers';
+import { getHostedPlace, type Loan } from '../../sharing/loan';
+import { readBranch } from '../../workspaces/threads/threadContext';
 import { countTokens } from '../turn/tokens';
 import type { Turn } from '../turn/turn';
-import { isOpenService, isOpenTool } from './guestHome';
+import { getTurnResources } from '../turn/turnResources';
+import { type BotTool, builtInTools, describeTools, type ToolDescription } from './builtInTools';
+import { canUseService, canUseTool } from './guestAccess';
 import { lentTools } from './lentTools';
 import { rankTools } from './rankTools';
 import { serverTools } from './serverTools';
 import { findLentServices, findServices } from './services';
-import { asBotTool, describeService, type ServiceTool } from './serviceTool';
-import { type BotTool, describeTools, ownTools, type ToolWords } from './tools';
+import { describeServiceTool, makeServiceBotTool, type ServiceTool } from './serviceTool';
 
-const FINDS = 8;
-/** OpenAI refuses a request with more. */
-const MOST_TOOLS = 128;
+const MAX_RESULTS = 8;
+/** OpenAI rejects requests with more tools. */
+const MAX_TOOLS = 128;
 
-/** Of its own tools a bot keeps those of which the people there see what comes of it. A routine is none:
- * nobody there could find it again. */
-const toolsWithin = {
+/**
+ * The built-in tools that a bot may use in rooms and demos. Only tools whose results the people
+ * there can see are included, so routines are not.
+ */
+const sharedTools = {
   room: ['memory_read', 'propose_team_memory'],
   demo: [] as string[],
 };
 
-interface Entry extends ToolWords {
+interface ServiceEntry extends ToolDescription {
   service: ServiceTool;
-  /** How much of a model's window it takes. */
+  /** In tokens. */
   size: number;
 }
 
-function entryOf(service: ServiceTool): Entry {
-  const words = describeService(service);
-  return { ...words, service, size: countTokens(JSON.stringify(words)) + 20 };
+function makeEntry(service: ServiceTool): ServiceEntry {
+  const description = describeServiceTool(service);
+  return { ...description, service, size: countTokens(JSON.stringify(description)) + 20 };
 }
 
-const sum = (entries: Entry[]): number => entries.reduce((total, { size }) => total + size, 0);
+const sumTokens = (entries: ServiceEntry[]): number =>
+  entries.reduce((total, { size }) => total + size, 0);
 
-/** The tools that a bot has in one turn: its own, and those of the connected services. When these
- * would take too much of the model's window, they are found when they are needed. */
+/**
+ * The tools that a bot has in one turn: built-in ones and those of connected services. If the
+ * service tools would take too much of the context window, the model gets a search tool instead
+ * and activates them when needed.
+ */
 export class Toolbox {
-  /** Those that the model sees; found ones with the latest last. */
-  private shown: Entry[];
-  private readonly own: BotTool[];
+  /**
+   * The service tools that the model currently sees. After a search, the latest results are last.
+   */
+  private activeEntries: ServiceEntry[];
+  private readonly ownTools: BotTool[];
 
   private constructor(
     private readonly turn: Turn,
-    private readonly entries: Entry[],
-    private readonly room: number,
-    /** What the bot should know of services that are silent. */
+    private readonly entries: ServiceEntry[],
+    private readonly maxTokens: number,
+    /** A note for the model about connected services that are not available. */
     readonly note: string,
   ) {
-    const within = withinOf(turn);
-    const ready = ownTools.filter(
+    const within = getHostedPlace(turn);
+    const ready = builtInTools.filter(
       ({ name, isReady }) =>
-        (within ? toolsWithin[within].includes(name) : isOpenTool(turn, name)) &&
+        (within ? sharedTools[within].includes(name) : canUseTool(turn, name)) &&
         (isReady?.(turn.w, turn) ?? true),
     );
     const atServer = serverTools(turn);
-    // A bot works at one computer: at that of its user, if it has a place there.
-    this.own = [...ready, ...(atServer.length > 0 ? atServer : lentTools(turn))];
-    this.shown = entries;
+    // A bot works on one computer. The user's server comes before the computer of the bot's
+    // lender.
+    this.ownTools = [...ready, ...(atServer.length > 0 ? atServer : lentTools(turn))];
+    this.activeEntries = entries;
     if (this.fits) return;
-    this.shown = [];
-    this.own.push(this.makeFinder());
-    this.remember();
+    this.activeEntries = [];
+    this.ownTools.push(this.makeSearchTool());
+    this.restoreActive();
   }
 
   static async open(turn: Turn, contextWindow: number): Promise<Toolbox> {
     const { servers, note } = await findServices(turn);
-    const entriesOf = (all: Server[], loan?: Loan) =>
+    const entriesOf = (all: McpServer[], loan?: Loan) =>
       all.flatMap(({ name: server, tools = [] }) =>
-        tools.map((tool) => entryOf({ server, tool, loan })),
+        tools.map((tool) => makeEntry({ server, tool, loan })),
       );
     const own = entriesOf(servers).filter(({ service: { server, tool } }) =>
-      isOpenService(turn, server, tool.name),
+      canUseService(turn, server, tool.name),
     );
-    const { services: loan } = meansOf(turn);
+    const { services: loan } = getTurnResources(turn);
     const lent = loan ? entriesOf(await findLentServices(turn, loan), loan) : [];
     const others = lent.filter(({ name }) => !own.some((one) => one.name === name));
     return new Toolbox(turn, [...own, ...others], contextWindow / 10, note);
@@ -83,31 +92,34 @@ export class Toolbox {
 
   find(name: string): BotTool | undefined {
     const entry = this.entries.find((one) => one.name === name);
-    if (entry) return asBotTool(this.turn, entry.service);
-    return this.own.find((one) => one.name === name);
+    if (entry) return makeServiceBotTool(this.turn, entry.service);
+    return this.ownTools.find((one) => one.name === name);
   }
 
-  /** The tools as the model is told of them in its next request. */
+  /** Returns the tools for the next request to the model. */
   describe() {
     const called = new Set(
       readBranch(this.turn.w, this.turn.threadId).map(({ call }) => call?.name),
     );
-    const own = this.own.filter(({ after }) => after === undefined || called.has(after));
-    // In one order, whichever was found last: makers know a request again only from its beginning.
-    const shown = this.shown.toSorted((one, other) => (one.name < other.name ? -1 : 1));
+    const own = this.ownTools.filter(({ after }) => after === undefined || called.has(after));
+    // Sorted by name: providers only cache a request up to the first difference from the previous
+    // one.
+    const shown = this.activeEntries.toSorted((one, other) => (one.name < other.name ? -1 : 1));
     return describeTools([...own, ...shown]);
   }
 
-  /** How much of the model's window the tools of the services take. */
+  /** The number of tokens that the active service tools take. */
   get size(): number {
-    return sum(this.shown);
+    return sumTokens(this.activeEntries);
   }
 
   private get fits(): boolean {
-    return this.size <= this.room && this.own.length + this.shown.length <= MOST_TOOLS;
+    return (
+      this.size <= this.maxTokens && this.ownTools.length + this.activeEntries.length <= MAX_TOOLS
+    );
   }
 
-  private makeFinder(): BotTool {
+  private makeSearchTool(): BotTool {
     const counts = new Map<string, number>();
     for (const { service } of this.entries) {
       counts.set(service.server, (counts.get(service.server) ?? 0) + 1);
@@ -123,26 +135,32 @@ export class Toolbox {
   }
 
   private search(words: string): string {
-    const best = rankTools(this.entries, words).slice(0, FINDS);
-    this.show(best);
+    const best = rankTools(this.entries, words).slice(0, MAX_RESULTS);
+    this.activate(best);
     const lines = best
-      .filter((entry) => this.shown.includes(entry))
+      .filter((entry) => this.activeEntries.includes(entry))
       .map(({ name, description }) => `- ${name}: ${description.split('\n')[0]?.slice(0, 200)}`);
     if (lines.length === 0) return 'Nothing fits these words. Try others.';
     return `You can call these now:\n${lines.join('\n')}`;
   }
 
-  /** Takes tools into the list, the best first; what was found long ago leaves it for them. */
-  private show(found: Entry[]): void {
-    this.shown = [...this.shown.filter((entry) => !found.includes(entry)), ...found.toReversed()];
-    while (this.shown.length > 1 && !this.fits) this.shown.shift();
+  /**
+   * Activates tools, the best match first. The ones that were activated earliest are dropped if
+   * there is no space.
+   */
+  private activate(found: ServiceEntry[]): void {
+    this.activeEntries = [
+      ...this.activeEntries.filter((entry) => !found.includes(entry)),
+      ...found.toReversed(),
+    ];
+    while (this.activeEntries.length > 1 && !this.fits) this.activeEntries.shift();
   }
 
-  /** Finds again what was found or called before in this conversation. */
-  private remember(): void {
+  /** Activates the tools again that were found or called earlier in this conversation. */
+  private restoreActive(): void {
     for (const { call } of readBranch(this.turn.w, this.turn.threadId)) {
       if (call?.name === 'find_tools') this.search(String(call.input.words ?? ''));
-      else if (call) this.show(this.entries.filter(({ name }) => name === call.name));
+      else if (call) this.activate(this.entries.filter(({ name }) => name === call.name));
     }
   }
 }

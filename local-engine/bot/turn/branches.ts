@@ -1,71 +1,71 @@
 import { setImmediate as giveWay } from 'node:timers/promises';
-import { Refusal } from '../../base/http/refusal';
+import { ApiError } from '../../base/http/apiError';
 import { newId } from '../../base/ids';
-import { phrase } from '../../base/words/language';
-import { guestIn, type Workspace } from '../../context';
-import { publishBot } from '../../homes/bots/bots';
+import { translate } from '../../base/texts/language';
+import { guestIdOf, type Workspace } from '../../context';
+import { requireAnswerable } from '../../sharing/loan';
+import type { MessageRecord } from '../../wire';
+import { publishBot } from '../../workspaces/bots/bots';
 import {
-  findMessage,
-  findMessageBySend,
-  forPage,
-  idsTo,
-  newestLeafBelow,
+  findMessageBySendId,
+  findNewestLeaf,
+  listIdsTo,
+  requireMessage,
   storeMessage,
-} from '../../homes/threads/messages';
-import { copyStopped, listStopped } from '../../homes/threads/stoppedAnswers';
+  toClientMessage,
+} from '../../workspaces/threads/messages';
+import { copyStoppedAnswer, listStoppedAnswers } from '../../workspaces/threads/stoppedAnswers';
 import {
   changeThread,
   createHiddenThread,
-  dropHiddenThreads,
-  findThread,
-  moveLeaf,
+  deleteHiddenThreads,
+  requireThread,
+  setLeaf,
   type Thread,
   touchThread,
-} from '../../homes/threads/threads';
-import { needAnswerable } from '../../sharing/loan';
-import type { MessageRecord } from '../../wire';
-import { withdrawRequests, withoutRequests } from '../asking/decide';
-import { addUserMessage } from './conversation';
-import { answerTo } from './reply';
+} from '../../workspaces/threads/threads';
+import { closeRequestParts, withdrawRequests } from '../approvals/decide';
+import { answerMessage } from './answerMessage';
+import { addUserMessage } from './receiveMessage';
 
-function needIdle(w: Workspace, thread: Thread): void {
-  if (!w.turns.of(thread.id)) return;
-  throw new Refusal(409, 'thread_busy', 'Wait for the reply to finish and try again.');
+function requireIdle(w: Workspace, thread: Thread): void {
+  if (!w.turns.get(thread.id)) return;
+  throw new ApiError(409, 'thread_busy', 'Wait for the reply to finish and try again.');
 }
 
-export interface Edit {
+export interface MessageEdit {
   messageId: string;
   text: string;
   sendId: string;
 }
 
-/** Puts another version beside a message of the user and answers that one. */
-export function editMessage(w: Workspace, thread: Thread, edit: Edit): MessageRecord {
-  const known = findMessageBySend(w, edit.sendId);
-  if (known) return known.message;
-  needIdle(w, thread);
-  needAnswerable({ w, botId: thread.botId, threadId: thread.id });
-  const { role, parentId, authorId } = findMessage(w, thread.id, edit.messageId);
-  if (role !== 'user' || authorId !== guestIn(w)) {
-    throw new Refusal(400, 'not_your_message', 'Only your own messages can be changed.');
+/** Adds an edited version of a user message as a new branch and answers it. */
+export function editMessage(w: Workspace, thread: Thread, edit: MessageEdit): MessageRecord {
+  const existing = findMessageBySendId(w, edit.sendId);
+  if (existing) return existing.message;
+  requireIdle(w, thread);
+  requireAnswerable({ w, botId: thread.botId, threadId: thread.id });
+  const { role, parentId, authorId } = requireMessage(w, thread.id, edit.messageId);
+  if (role !== 'user' || authorId !== guestIdOf(w)) {
+    throw new ApiError(400, 'not_your_message', 'Only your own messages can be changed.');
   }
   const { text, sendId } = edit;
   return w.db.transaction(() => {
     withdrawRequests(w, thread.id);
     const message = addUserMessage(w, thread.id, { text, sendId, parentId });
-    w.turns.begin(w, thread.botId, thread.id, answerTo(text));
+    w.turns.start(w, thread.botId, thread.id, answerMessage(text));
     return message;
   });
 }
 
-/** Shows the branch of a message, down to its newest end. */
+/** Switches to the branch of a message, down to its latest message. */
 export function switchBranch(w: Workspace, thread: Thread, messageId: string): string {
-  needIdle(w, thread);
-  const message = findMessage(w, thread.id, messageId);
-  const leaf = newestLeafBelow(w, thread.id, messageId);
-  moveLeaf(w, thread.id, leaf);
-  // Every open page shows the branch to which the next message belongs.
-  const shown = forPage(w, message);
+  requireIdle(w, thread);
+  const message = requireMessage(w, thread.id, messageId);
+  const leaf = findNewestLeaf(w, thread.id, messageId);
+  setLeaf(w, thread.id, leaf);
+  // Makes all open pages load this branch, so that they agree on where the next message belongs.
+  const shown = toClientMessage(w, message);
   const frame = {
     kind: 'message.patch',
     threadId: thread.id,
@@ -76,50 +76,51 @@ export function switchBranch(w: Workspace, thread: Thread, messageId: string): s
   return leaf;
 }
 
-/** How many messages are copied at a time. */
-const PART = 200;
+const COPY_BATCH = 200;
 
-/** Opens a new thread that begins with everything up to the given message. A long one is copied in
- * parts, between which others have their turn. */
+/**
+ * Creates a thread with a copy of all messages up to the given one. Long threads are copied in
+ * batches, so that other requests are not blocked.
+ */
 export async function forkThread(w: Workspace, thread: Thread, messageId: string): Promise<Thread> {
-  needIdle(w, thread);
-  const ids = idsTo(w, thread.id, messageId);
+  requireIdle(w, thread);
+  const ids = listIdsTo(w, thread.id, messageId);
   const { botId, settings } = thread;
-  const title = phrase(w, 'Forked conversation');
-  // A copy of an old chat can go on.
-  const own = { ...settings, importedFrom: undefined };
-  const forkId = createHiddenThread(w, { botId, title, settings: own });
+  const title = translate(w, 'Forked conversation');
+  // Imported chats are read-only, but a copy can be continued.
+  const copiedSettings = { ...settings, importedFrom: undefined };
+  const forkId = createHiddenThread(w, { botId, title, settings: copiedSettings });
   const copies = new Map<string | null | undefined, string>();
   const copied: Pick<MessageRecord, 'id' | 'turnId'>[] = [];
   const copyMessage = (id: string) => {
-    const message = findMessage(w, thread.id, id);
+    const message = requireMessage(w, thread.id, id);
     copied.push({ id, turnId: message.turnId });
-    const copy = { ...message, ...withoutRequests(message), id: newId(), sendId: undefined };
+    const copy = { ...message, ...closeRequestParts(message), id: newId(), sendId: undefined };
     copy.parentId = copies.get(message.parentId) ?? null;
     copy.replyToId = copies.get(message.replyToId);
     copy.saidBefore = copies.get(message.saidBefore);
     if (settings.importedFrom && copy.role === 'bot') copy.saidByModel = true;
     copies.set(id, copy.id);
     storeMessage(w, forkId, copy);
-    if (id === messageId) moveLeaf(w, forkId, copy.id, copy.at);
+    if (id === messageId) setLeaf(w, forkId, copy.id, copy.at);
   };
   try {
-    for (let at = 0; at < ids.length; at += PART) {
-      w.db.transaction(() => ids.slice(at, at + PART).forEach(copyMessage));
+    for (let at = 0; at < ids.length; at += COPY_BATCH) {
+      w.db.transaction(() => ids.slice(at, at + COPY_BATCH).forEach(copyMessage));
       await giveWay();
     }
     return w.db.transaction(() => {
-      for (const answer of listStopped(w, thread.id, copied)) {
+      for (const answer of listStoppedAnswers(w, thread.id, copied)) {
         const afterId = copies.get(answer.afterId);
-        if (afterId) copyStopped(w, forkId, { ...answer, afterId });
+        if (afterId) copyStoppedAnswer(w, forkId, { ...answer, afterId });
       }
       touchThread(w, forkId);
       changeThread(w, forkId, { contextFrom: copies.get(settings.contextFrom) });
       publishBot(w, botId, forkId);
-      return findThread(w, forkId);
+      return requireThread(w, forkId);
     });
   } catch (error) {
-    w.db.attempt(() => dropHiddenThreads(w, forkId));
+    w.db.attempt(() => deleteHiddenThreads(w, forkId));
     throw error;
   }
 }

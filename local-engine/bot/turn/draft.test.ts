@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { TestModel } from '../../reach/models/testModel';
+import { TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 
 let tolva: TestEngine;
@@ -20,7 +20,7 @@ test('a sentence before a step is said once, also when the engine dies during th
   model.replies = [{ text: 'Let me look.', calls: [look] }, { isSilent: true }];
   const before = (await tolva.messages()).length;
   await tolva.send('What did I ask for?');
-  await expect.poll(() => model.asked.length).toBe(2);
+  await expect.poll(() => model.requests.length).toBe(2);
   tolva = await tolva.restart();
   const texts = (await tolva.messages()).slice(before + 1).map(({ text }) => text);
   expect(texts).toEqual(['Let me look.', '', expect.stringContaining('broke off')]);

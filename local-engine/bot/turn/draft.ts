@@ -1,15 +1,15 @@
 import { newId } from '../../base/ids';
 import type { Workspace } from '../../context';
 import type { Frame, MessageRecord } from '../../wire';
-import type { Telling, Writing } from './telling';
+import type { PartialText, TurnEvents } from './turnEvents';
 
-const SAVE_EVERY = 1000;
+const SAVE_INTERVAL = 1000;
 
-type Written = Pick<MessageRecord, 'text' | 'itemId' | 'reasoning' | 'notice'>;
+type DraftParts = Pick<MessageRecord, 'text' | 'itemId' | 'reasoning' | 'notice'>;
 
-/** What a bot has thought and written so far of the message that comes next. */
+/** The text and reasoning of the next message while the bot is writing it. */
 export class Draft {
-  private writing: Writing = { itemId: newId(), text: '' };
+  private writing: PartialText = { itemId: newId(), text: '' };
   private reasoning = '';
   private hasThought = false;
   private notice = '';
@@ -18,7 +18,7 @@ export class Draft {
   constructor(
     private readonly w: Workspace,
     private readonly turnId: string,
-    private readonly telling: Telling,
+    private readonly events: TurnEvents,
   ) {}
 
   get text(): string {
@@ -27,47 +27,51 @@ export class Draft {
 
   write(delta: string): void {
     this.writing.text += delta;
-    this.telling.write(this.writing, delta);
+    this.events.publishText(this.writing, delta);
     this.savePartial();
   }
 
   think(delta: string): void {
     this.reasoning += delta;
-    this.telling.tell({ type: 'content.delta', streamKind: 'reasoning_text', delta });
+    this.events.publish({ type: 'content.delta', streamKind: 'reasoning_text', delta });
   }
 
-  /** The next thought stands apart from those before it. */
-  beginThought(): void {
+  /** Separates the next thought from the previous ones. */
+  startThought(): void {
     if (this.hasThought) this.think('\n\n');
     this.hasThought = true;
   }
 
-  /** Puts a remark of the engine before what the model says next. */
-  remark(text: string): void {
-    const words = `*${text}*\n\n`;
-    this.notice += words;
-    this.write(words);
+  /** Adds a notice of the engine before the text of the model. */
+  addNotice(text: string): void {
+    const markdown = `*${text}*\n\n`;
+    this.notice += markdown;
+    this.write(markdown);
   }
 
-  /** The last of what was written turns out to be a thought. */
-  takeBack(length: number): void {
+  /**
+   * Turns the last part of the text into reasoning. Some models mark their reasoning only at its
+   * end.
+   */
+  convertToThought(length: number): void {
     const { itemId, text } = this.writing;
-    const kept = text.slice(0, text.length - length);
-    this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text: '' });
+    const remaining = text.slice(0, text.length - length);
+    this.events.publish({ type: 'item.completed', itemType: 'assistant_text', itemId, text: '' });
     this.writing = { itemId: newId(), text: '' };
-    this.think(text.slice(kept.length));
-    if (kept) this.write(kept);
+    this.think(text.slice(remaining.length));
+    if (remaining) this.write(remaining);
   }
 
-  /** Gives what the message holds. The next one begins once this one is stored. */
-  finish(): Written {
+  /** Returns the parts of the finished message. The draft is cleared once the message is stored. */
+  finish(): DraftParts {
     const { itemId } = this.writing;
     const text = this.text.trimEnd();
     const [reasoning, notice] = [this.reasoning.trim() || undefined, this.notice || undefined];
-    // Stored with the message: after a power cut it must not be said a second time.
+    // Cleared in the same transaction as the message is stored, so that the text cannot appear
+    // twice after a crash.
     if (this.savedAt)
       this.w.db.run('UPDATE turns SET partialText = NULL WHERE id = ?', this.turnId);
-    this.telling.tell({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
+    this.events.publish({ type: 'item.completed', itemType: 'assistant_text', itemId, text });
     this.w.db.afterCommit(() => {
       this.reasoning = '';
       this.notice = '';
@@ -76,13 +80,13 @@ export class Draft {
     return { text, itemId, reasoning, notice };
   }
 
-  /** What a page must hear that did not follow the turn from its start. */
-  tellAgain(): Frame[] {
-    return this.telling.again(this.writing);
+  /** Returns the events for a page that connects while the turn is running. */
+  replayEvents(): Frame[] {
+    return this.events.replay(this.writing);
   }
 
   private savePartial(): void {
-    if (Date.now() - this.savedAt < SAVE_EVERY) return;
+    if (Date.now() - this.savedAt < SAVE_INTERVAL) return;
     this.savedAt = Date.now();
     const { itemId, text } = this.writing;
     const sql = 'UPDATE turns SET itemId = ?, partialText = ? WHERE id = ?';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Asked, type Reply, TestModel } from '../../reach/models/testModel';
+import { type ModelRequest, type Reply, TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 
 const WINDOW = 32_000;
@@ -9,10 +9,10 @@ const filler = 'It lies in the second drawer of the old cupboard beside the wind
 
 const question = 'Read what each of my 200 items costs, and tell me the sum of all.';
 
-/** What is sent, in the order in which the makers of models compare it. */
-const bodyOf = ({ tools, messages }: Asked): string => JSON.stringify([tools, messages]);
+/** The request in the order in which providers compare it with their cache. */
+const bodyOf = ({ tools, messages }: ModelRequest): string => JSON.stringify([tools, messages]);
 
-/** How much of a request is the same as in the one before. */
+/** Returns how many characters two requests have in common from the beginning. */
 function countShared(before: string, body: string): number {
   let same = 0;
   while (same < body.length && body[same] === before[same]) same += 1;
@@ -21,8 +21,11 @@ function countShared(before: string, body: string): number {
 
 const sum = (numbers: number[]): number => numbers.reduce((total, one) => total + one, 0);
 
-/** Knows nothing but what it is sent, and refuses what no real one would take. */
-function think(asked: Asked): Reply {
+/**
+ * Simulates a model that only knows what the request contains, and a provider that rejects
+ * invalid requests.
+ */
+function think(asked: ModelRequest): Reply {
   const body = bodyOf(asked);
   const read = Math.ceil(body.length / 4);
   if (read > WINDOW) {
@@ -47,7 +50,7 @@ test('200 steps in a small window: nothing is forgotten, and hardly anything is 
   const [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
   try {
     model.models = [{ id: 'small', context_length: WINDOW }];
-    model.think = think;
+    model.createReply = think;
     const server = { displayName: 'My server', url: model.url, key: 'x' };
     const path = '/api/instances/openai-compat';
     const { instanceId } = (await tolva.call('POST', path, server)).body;
@@ -62,7 +65,7 @@ test('200 steps in a small window: nothing is forgotten, and hardly anything is 
     const all = sum(Array.from({ length: ITEMS }, (_, index) => costOf(index + 1)));
     expect((await tolva.ask(question)).text).toBe(`All cost ${all}.`);
 
-    const talk = model.asked.filter(({ stream }) => stream).map(bodyOf);
+    const talk = model.requests.filter(({ stream }) => stream).map(bodyOf);
     expect(talk.length).toBe(ITEMS + 1);
     const sizes = talk.map(({ length }) => length).slice(1);
     const known = talk.slice(1).map((body, index) => countShared(talk[index] ?? '', body));

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { workspaceOf } from '../../context';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
 import { LOOPBACK_ACCOUNT } from '../../people/sessions';
-import { type Reply, TestModel } from '../../reach/models/testModel';
 import { TestEngine } from '../../testEngine';
-import { deleteBot } from '../keeping/deleteBot';
+import { deleteBot } from '../manage/deleteBot';
 
 let tolva: TestEngine;
 let model: TestModel;
@@ -21,7 +21,7 @@ const call = (name: string, input: object): Reply => ({
   calls: [{ name, arguments: JSON.stringify(input) }],
 });
 const lastResult = () =>
-  String(model.asked.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content);
+  String(model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content);
 
 test.each([
   ['a long one', 12_000, true],
@@ -38,7 +38,7 @@ test.each([
     await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
     const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
     const made = { id: 'c4ll', name: 'session_search', input: {} };
-    const turn = w.turns.begin(w, botId, threadId, async ({ steps }) => {
+    const turn = w.turns.start(w, botId, threadId, async ({ steps }) => {
       const work = () => (isGood ? output : Promise.reject(output));
       await steps.run({ name: 'bash', detail: '', call: made, work }).catch(() => {});
       return { text: 'It ran.' };

@@ -1,81 +1,94 @@
 import { newId } from '../../base/ids';
-import { addFile, findFileByPath, type StoredFile } from '../../homes/files/files';
-import { readFileText } from '../../homes/files/fileText';
 import type { MessageRecord, TextPart, ToolCall } from '../../wire';
+import { addFile, findFileByPath, type StoredFile } from '../../workspaces/files/files';
+import { readFileText } from '../../workspaces/files/fileText';
 import type { StepResult } from './steps';
-import { countTokens, cutToTokens, endWithin } from './tokens';
+import { countTokens, takeFirstTokens, takeLastTokens } from './tokens';
 import type { Turn } from './turn';
 
-/** How many characters of a result stand in the conversation. */
-export const MAX_RESULT = 30_000;
-/** How many of them are its end: there stands how something went. */
-const END = 10_000;
+/** In characters. Longer results are stored as a file. */
+export const MAX_RESULT_LENGTH = 30_000;
+/**
+ * The part of `MAX_RESULT_LENGTH` for the end of a result, which often contains the error or
+ * outcome.
+ */
+const END_LENGTH = 10_000;
 
 const MB = 1024 * 1024;
 
-interface Cut {
+interface CutResult {
   head: string;
   end: string;
   length: number;
-  /** Under which name the bot reads on. */
+  /** The file name under which the bot can read the rest. */
   name?: string | undefined;
 }
 
-function sayCut({ head, end, length, name }: Cut): string {
-  const left = `${length - head.length - end.length} more characters were left out here`;
+function formatCutResult({ head, end, length, name }: CutResult): string {
+  const omittedText = `${length - head.length - end.length} more characters were left out here`;
   const rest = name && ` The whole is the file ${name}: read_file reads on from ${head.length}.`;
-  return `${head}\n[… ${left}.${rest ?? ''}]\n${end}`;
+  return `${head}\n[… ${omittedText}.${rest ?? ''}]\n${end}`;
 }
 
-/** By this name a bot finds the result of a call again. */
-const nameFor = (call: ToolCall): string => `result-${call.id}.txt`;
+/** The file name under which a bot can read the result of a call again. */
+const getResultName = (call: ToolCall): string => `result-${call.id}.txt`;
 
-/** Where a bot reads on in what a step has brought, should even less of it be shown. */
-export function placeOf(call: ToolCall, part?: TextPart): { name: string; from: number } {
+/**
+ * Returns the file name and position at which the bot can continue to read the output of a step.
+ */
+export function getReadPosition(call: ToolCall, part?: TextPart): { name: string; from: number } {
   return part && !part.path
     ? { name: part.name, from: part.from }
-    : { name: nameFor(call), from: 0 };
+    : { name: getResultName(call), from: 0 };
 }
 
-/** Keeps a result that is too long for the conversation beside it, whole. The user gets it as a file when
- * they ask for one. */
-export async function keepWhole(
+/**
+ * Stores a result as a file if it is too long for the conversation, and returns its beginning and
+ * end. The user only receives the file on request.
+ */
+export async function storeLongResult(
   { w }: Turn,
   result: StepResult,
   call?: ToolCall,
 ): Promise<StepResult> {
   const { text, part } = result;
   const { length } = text;
-  if (length <= MAX_RESULT || part) return result;
-  const name = call ? nameFor(call) : `result-${newId()}.txt`;
+  if (length <= MAX_RESULT_LENGTH || part) return result;
+  const name = call ? getResultName(call) : `result-${newId()}.txt`;
   const content = Buffer.from(text);
-  const kept = { name, mime: 'text/plain', content, maxBytes: 100 * MB };
-  // What was done is done, also when the storage is full.
-  const file = await addFile(w, kept).catch(() => null);
-  const cut = { head: text.slice(0, MAX_RESULT - END), end: text.slice(-END), length };
-  if (!file) return { ...result, text: sayCut(cut) };
-  const whole = { name, from: 0, length, path: file.path };
-  return { ...result, text: sayCut({ ...cut, name }), part: whole };
+  const newFile = { name, mime: 'text/plain', content, maxBytes: 100 * MB };
+  // The step has already run, so a full disk must not make it fail.
+  const file = await addFile(w, newFile).catch(() => null);
+  const cut = {
+    head: text.slice(0, MAX_RESULT_LENGTH - END_LENGTH),
+    end: text.slice(-END_LENGTH),
+    length,
+  };
+  if (!file) return { ...result, text: formatCutResult(cut) };
+  const storedPart = { name, from: 0, length, path: file.path };
+  return { ...result, text: formatCutResult({ ...cut, name }), part: storedPart };
 }
 
-/** The beginning and the end of a result, as far as there is room for them. */
-export function showResult(
+/** Returns the beginning and the end of a result within the token limit. */
+export function truncateResult(
   output: string,
   { call, part }: { call?: ToolCall | undefined; part?: TextPart | undefined },
-  room: number,
+  maxTokens: number,
 ): string {
-  if (countTokens(output) <= room) return output;
-  const [most, last] = part ? [MAX_RESULT - END, END] : [output.length, output.length];
-  const end = endWithin(output.slice(-last), room / 3);
-  const head = cutToTokens(output.slice(0, most), room - countTokens(end));
+  if (countTokens(output) <= maxTokens) return output;
+  const [most, last] = part
+    ? [MAX_RESULT_LENGTH - END_LENGTH, END_LENGTH]
+    : [output.length, output.length];
+  const end = takeLastTokens(output.slice(-last), maxTokens / 3);
+  const head = takeFirstTokens(output.slice(0, most), maxTokens - countTokens(end));
   const length = part?.length ?? output.length;
-  return sayCut({ head, end, length, name: call && nameFor(call) });
+  return formatCutResult({ head, end, length, name: call && getResultName(call) });
 }
 
-type Place = Pick<Turn, 'w' | 'threadId'>;
+type ThreadScope = Pick<Turn, 'w' | 'threadId'>;
 
-/** The step of a conversation whose result was told under a name. */
-function findStep({ w, threadId }: Place, name: string): MessageRecord['tool'] {
+/** Returns the tool result of this conversation that has the given file name. */
+function findToolResult({ w, threadId }: ThreadScope, name: string): MessageRecord['tool'] {
   const [, id] = /^result-([\w-]+)\.txt$/.exec(name) ?? [];
   if (!id) return undefined;
   const row = w.db.first<{ record: string }>(
@@ -87,21 +100,21 @@ function findStep({ w, threadId }: Place, name: string): MessageRecord['tool'] {
   return row && (JSON.parse(row.record) as MessageRecord).tool;
 }
 
-/** The file that holds a result of this conversation, if it was too long to stand there. */
-export function findKept(place: Place, name: string): StoredFile | undefined {
-  const path = findStep(place, name)?.part?.path;
-  return path === undefined ? undefined : findFileByPath(place.w, path);
+/** Returns the file with a long result of this conversation, if there is one. */
+export function findStoredResult(scope: ThreadScope, name: string): StoredFile | undefined {
+  const path = findToolResult(scope, name)?.part?.path;
+  return path === undefined ? undefined : findFileByPath(scope.w, path);
 }
 
-/** Whether a result of this conversation was too long to stand there. */
-export const hasKept = ({ w, threadId }: Place): boolean =>
+/** Returns whether this conversation has a long result that was stored as a file. */
+export const hasStoredResult = ({ w, threadId }: ThreadScope): boolean =>
   w.db.first(
     `SELECT 1 FROM messages WHERE threadId = ? AND record ->> '$.tool.part.path' IS NOT NULL`,
     threadId,
   ) !== undefined;
 
-/** The whole of a result by the name under which the bot was told of it. */
-export async function readResult(place: Place, name: string): Promise<string | null> {
-  const file = findKept(place, name);
-  return file ? readFileText(place.w, file) : (findStep(place, name)?.output ?? null);
+/** Returns the full text of a result by its file name. */
+export async function readResult(scope: ThreadScope, name: string): Promise<string | null> {
+  const file = findStoredResult(scope, name);
+  return file ? readFileText(scope.w, file) : (findToolResult(scope, name)?.output ?? null);
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { TestModel } from '../../reach/models/testModel';
+import { TestModel } from '../../integrations/models/testModel';
 import { TestEngine } from '../../testEngine';
 
 let tolva: TestEngine;
@@ -23,7 +23,7 @@ test('the main bot knows who works, who waits and what comes next', async () => 
   const [, mira, otto] = (await bots()) as [Told, Told, Told];
   await send(mira, 'slow, please');
   await send(otto, 'ask');
-  await tolva.idle(otto.threadId);
+  await tolva.waitUntilIdle(otto.threadId);
   const schedule = { type: 'cron', expression: '0 3 * * *', timeZone: 'UTC' };
   const routine = { name: 'Digest', prompt: 'table', botId: mira.id, enabled: true, schedule };
   await tolva.call('POST', '/api/routines', routine, { 'x-tolva-time-zone': 'Asia/Kolkata' });
@@ -32,7 +32,7 @@ test('the main bot knows who works, who waits and what comes next', async () => 
   expect(text).toContain('- **Otto** waits for your answer (1)');
   expect(text).toContain('Free right now: **Tolva**.');
   expect(text).toMatch(/\*\*Digest\*\*: \w+ \d+ at 08:30$/);
-  tolva.engine.turns.of(mira.threadId)?.stop();
+  tolva.engine.turns.get(mira.threadId)?.stop();
 });
 
 test.each([
@@ -46,7 +46,7 @@ test.each([
   await tolva.call('GET', '/api/bots', undefined, { 'accept-language': language });
   const main = (await bots())[0] as Told;
   await send(main, question, { 'accept-language': language });
-  const answer = (await tolva.idle()).at(-1);
+  const answer = (await tolva.waitUntilIdle()).at(-1);
   expect(answer?.text).toMatch(words);
   expect(answer?.card !== undefined).toBe(/routine|рутину/.test(question));
 });
@@ -56,7 +56,7 @@ test('a new bot is made from the words in the form', async () => {
   const values = { name: 'Ada', job: 'Reads my contracts.' };
   const widgetAction = { messageId: asked.id, ref: 'go', rev: 1, values };
   expect((await tolva.send('', { widgetAction })).status).toBe(200);
-  expect((await tolva.idle()).at(-1)?.text).toContain('**Ada** stands in your list');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toContain('**Ada** stands in your list');
   expect((await bots()).at(-1)).toMatchObject({ name: 'Ada', description: 'Reads my contracts.' });
 });
 
@@ -75,12 +75,12 @@ test('a real model sees how all stands, and makes a bot with a yes', async () =>
   model.replies = [call('list_bots'), call('propose_team_setup', ada), { text: 'Ada is there.' }];
 
   const { card } = await tolva.ask('I need a bot for my contracts');
-  expect(JSON.stringify(model.asked[1]?.messages)).toContain('Free right now: ');
+  expect(JSON.stringify(model.requests[1]?.messages)).toContain('Free right now: ');
   expect(card).toMatchObject({ title: 'Create the bot “Ada”?', subtitle: ada.description });
   expect(await bots()).toHaveLength(3);
   const yes = { requestId: card?.requestId, behavior: 'allow' };
   await tolva.call('POST', `/api/threads/${threadId}/respond`, yes);
-  expect((await tolva.idle()).at(-1)?.text).toBe('Ada is there.');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Ada is there.');
   expect((await bots()).at(-1)).toMatchObject({ ...ada, modelSelection });
   await model.stop();
 });

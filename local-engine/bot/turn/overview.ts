@@ -1,24 +1,24 @@
-import { phrase, sayTime } from '../../base/words/language';
+import { formatTime, translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
-import { listBots } from '../../homes/bots/bots';
-import { describeTeamMap } from '../../homes/bots/teamMap';
-import { storageSize, usedBytes } from '../../homes/files/files';
-import { listRoutines, listRuns } from '../../homes/routines/routines';
-import { waitingThreads } from '../../homes/threads/threads';
-import { practiceInstance } from '../../reach/models/practice';
-import { listInstances } from '../../reach/models/providers';
-import { describeSpendRules } from '../../reach/models/spendCaps';
-import { sayCap } from './spending';
+import { practiceInstance } from '../../integrations/models/practice';
+import { listInstances } from '../../integrations/models/providers';
+import { describeSpendRules } from '../../integrations/models/spendCaps';
+import { listBots } from '../../workspaces/bots/bots';
+import { describeTeamMap } from '../../workspaces/bots/teamMap';
+import { storageLimit, usedBytes } from '../../workspaces/files/files';
+import { listRoutines, listRuns } from '../../workspaces/routines/routines';
+import { findWaitingThreads } from '../../workspaces/threads/threads';
+import { formatCap } from './spendingCaps';
 
 const DAY = 24 * 3600_000;
-const MOST = 10;
+const MAX_FAILURES = 10;
 
-const asList = (lines: string[]): string => lines.map((line) => `- ${line}`).join('\n');
+const formatList = (lines: string[]): string => lines.map((line) => `- ${line}`).join('\n');
 
-/** What each bot does now, and what begins next by itself. */
+/** Lists what each bot is doing and which routines run next. */
 export function describeWork(w: Workspace, ownThreadId: string): string {
   const running = describeTeamMap(w).running.filter(({ threadId }) => threadId !== ownThreadId);
-  const waiting = [...waitingThreads(w).values()];
+  const waiting = [...findWaitingThreads(w).values()];
   const busy: string[] = [];
   const free: string[] = [];
   for (const { id, settings } of listBots(w).filter((bot) => !bot.settings.hidden)) {
@@ -26,36 +26,37 @@ export function describeWork(w: Workspace, ownThreadId: string): string {
     const work = running.filter(({ botId }) => botId === id).map(({ label }) => `“${label}”`);
     const count = waiting.filter((botId) => botId === id).length;
     if (work.length > 0)
-      busy.push(phrase(w, '{name} works on {work}', { name, work: work.join(', ') }));
-    if (count > 0) busy.push(phrase(w, '{name} waits for your answer ({count})', { name, count }));
+      busy.push(translate(w, '{name} works on {work}', { name, work: work.join(', ') }));
+    if (count > 0)
+      busy.push(translate(w, '{name} waits for your answer ({count})', { name, count }));
     if (work.length + count === 0) free.push(name);
   }
   const next = listRoutines(w)
     .flatMap(({ name, nextRunAt }) => (nextRunAt === null ? [] : [{ name, nextRunAt }]))
     .sort((one, other) => one.nextRunAt - other.nextRunAt)
     .slice(0, 3)
-    .map(({ name, nextRunAt }) => `**${name}**: ${sayTime(w, nextRunAt)}`);
+    .map(({ name, nextRunAt }) => `**${name}**: ${formatTime(w, nextRunAt)}`);
   const parts = [
-    busy.length > 0 && asList(busy),
-    free.length > 0 && phrase(w, 'Free right now: {names}.', { names: free.join(', ') }),
+    busy.length > 0 && formatList(busy),
+    free.length > 0 && translate(w, 'Free right now: {names}.', { names: free.join(', ') }),
     next.length > 0
-      ? `${phrase(w, 'Next, by themselves:')}\n\n${asList(next)}`
-      : phrase(w, 'Nothing is planned to begin by itself.'),
+      ? `${translate(w, 'Next, by themselves:')}\n\n${formatList(next)}`
+      : translate(w, 'Nothing is planned to begin by itself.'),
   ];
   return parts.filter(Boolean).join('\n\n');
 }
 
-/** The runs of the last week that came to nothing. */
+/** Lists the failed and missed runs of the last seven days. */
 function describeFailures(w: Workspace): string {
   const failed = listRuns(w, w.clock.now() - 7 * DAY)
     .filter(({ status }) => status === 'failed' || status === 'missed')
-    .slice(0, MOST)
+    .slice(0, MAX_FAILURES)
     .map(({ routineName, scheduledFor, error }) => {
-      const reason = phrase(w, error ?? 'Tolva was not running then.');
-      return `**${routineName}**, ${sayTime(w, scheduledFor)}: ${reason}`;
+      const reason = translate(w, error ?? 'Tolva was not running then.');
+      return `**${routineName}**, ${formatTime(w, scheduledFor)}: ${reason}`;
     });
-  if (failed.length === 0) return phrase(w, 'No routine has failed in the last seven days.');
-  return asList(failed);
+  if (failed.length === 0) return translate(w, 'No routine has failed in the last seven days.');
+  return formatList(failed);
 }
 
 interface Snapshot {
@@ -64,7 +65,6 @@ interface Snapshot {
   reason?: string;
 }
 
-/** The models that the user has connected, whatever the way. */
 function describeModels(w: Workspace): string {
   const connected = listInstances(w)
     .map(({ instanceId, displayName, snapshot }) => ({
@@ -75,27 +75,27 @@ function describeModels(w: Workspace): string {
     .filter(({ isOwn, authenticated }) => isOwn && authenticated !== false)
     .map(({ displayName, state, reason }) => {
       const isReady = state === 'available';
-      return `**${displayName}**: ${isReady ? phrase(w, 'ready') : (reason ?? phrase(w, 'does not answer'))}`;
+      return `**${displayName}**: ${isReady ? translate(w, 'ready') : (reason ?? translate(w, 'does not answer'))}`;
     });
-  if (connected.length > 0) return asList(connected);
-  return phrase(w, 'No model of your own is connected yet. You add one under “AI & Models”.');
+  if (connected.length > 0) return formatList(connected);
+  return translate(w, 'No model of your own is connected yet. You add one under “AI & Models”.');
 }
 
 function describeLimits(w: Workspace): string {
   const caps = describeSpendRules(w).caps.map((cap) => {
     const bot = listBots(w).find(({ id }) => id === cap.botId);
-    const values = { ...sayCap(w, cap), percent: Math.round(cap.percent) };
-    const name = bot?.settings.name ?? phrase(w, 'All of Tolva');
-    return `**${name}**: ${phrase(w, '{percent} % of {limit} used, until {time}', values)}`;
+    const values = { ...formatCap(w, cap), percent: Math.round(cap.percent) };
+    const name = bot?.settings.name ?? translate(w, 'All of Tolva');
+    return `**${name}**: ${translate(w, '{percent} % of {limit} used, until {time}', values)}`;
   });
   if (caps.length === 0) {
-    caps.push(phrase(w, 'No spending cap is set. You set one under “Spending and limits”.'));
+    caps.push(translate(w, 'No spending cap is set. You set one under “Spending and limits”.'));
   }
-  const percent = Math.ceil((usedBytes(w) / storageSize(w)) * 100);
-  return asList([...caps, phrase(w, 'The file storage is {percent} % full.', { percent })]);
+  const percent = Math.ceil((usedBytes(w) / storageLimit(w)) * 100);
+  return formatList([...caps, translate(w, 'The file storage is {percent} % full.', { percent })]);
 }
 
-/** What has gone wrong lately, and how models and limits stand. */
+/** Describes recent errors, connected models, spending caps and storage. */
 export function describeHealth(w: Workspace): string {
   const parts = {
     Errors: describeFailures(w),
@@ -103,6 +103,6 @@ export function describeHealth(w: Workspace): string {
     Limits: describeLimits(w),
   };
   return Object.entries(parts)
-    .map(([title, text]) => `**${phrase(w, title)}**\n\n${text}`)
+    .map(([title, text]) => `**${translate(w, title)}**\n\n${text}`)
     .join('\n\n');
 }

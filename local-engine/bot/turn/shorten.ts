@@ -1,5 +1,5 @@
-/** The beginning of a text, and how much of it is missing. */
-export const shorten = (text: string, most: number): string =>
-  text.length <= most
+/** Cuts a text and states how many characters are missing. */
+export const shorten = (text: string, maxLength: number): string =>
+  text.length <= maxLength
     ? text
-    : `${text.slice(0, most)}\n[… ${text.length - most} more characters were left out]`;
+    : `${text.slice(0, maxLength)}\n[… ${text.length - maxLength} more characters were left out]`;

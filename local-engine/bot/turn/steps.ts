@@ -1,56 +1,58 @@
 import type { AttachmentRecord, TextPart, ToolCall } from '../../wire';
-import { cutOff, type Underway } from './cutOff';
-import { keepWhole } from './longResult';
-import type { Step, Telling } from './telling';
+import { makeInterruptedCall, type RunningCall } from './interruptedCall';
+import { storeLongResult } from './longResult';
 import type { Turn } from './turn';
+import type { PublishedStep, TurnEvents } from './turnEvents';
 
-export interface Tool {
-  /** A tool name that the client knows how to word. */
+export interface StepOptions {
+  /** The client has a text for each tool name. */
   name: string;
   detail: string;
-  takes?: number;
-  /** The call of a model that this work answers. */
+  delayMs?: number;
+  /** The tool call of the model to which this step belongs. */
   call?: ToolCall;
-  /** A step that began before this one. Both only read, and the result of this one is kept behind it. */
+  /**
+   * An earlier read-only step that runs in parallel. The result of this step is stored after it.
+   */
   before?: Promise<unknown> | undefined;
-  /** Does the work and gives the result in words. */
+  /** Does the work and returns the result for the model. */
   work: () => string | StepResult | Promise<string | StepResult>;
 }
 
 export interface StepResult {
   text: string;
-  /** Files that came with it, for the user. */
+  /** Files for the user. */
   attachments?: AttachmentRecord[];
-  /** Pictures that only the model is shown. */
+  /** Pictures for the model only. */
   pictures?: AttachmentRecord[];
-  /** Of what the text is a part. */
+  /** Set if the text is a part of a file or of a longer result. */
   part?: TextPart;
-  /** What was done and where, for the user; without what was written or sent. */
+  /** Describes for the user what was done, without the content that was written or sent. */
   done?: string;
 }
 
 const SECOND = 1000;
 
-/** What a bot does in a turn beside speaking. */
+/** Runs the tool steps of a turn and shows them in the client. */
 export class Steps {
-  private latest: Step | null = null;
+  private latest: PublishedStep | null = null;
   private latestName = '';
-  private underway: Underway | null = null;
+  private runningCall: RunningCall | null = null;
 
   constructor(
     private readonly turn: Turn,
-    private readonly telling: Telling,
+    private readonly events: TurnEvents,
   ) {}
 
-  async run({ name, detail, takes = 700, call, before, work }: Tool): Promise<string> {
+  async run({ name, detail, delayMs = 700, call, before, work }: StepOptions): Promise<string> {
     const { turn } = this;
     const label = `${name} · ${detail}`;
-    const step = this.telling.startStep(name, detail);
+    const step = this.events.startStep(name, detail);
     this.latest = step;
     this.latestName = name;
     const end = async (ok: boolean, output: string, more: Partial<StepResult> = {}) => {
       const { part, pictures, done } = more;
-      this.telling.endStep(step, ok ? 'success' : 'error', ok ? (done ?? detail) : output);
+      this.events.endStep(step, ok ? 'success' : 'error', ok ? (done ?? detail) : output);
       if (before) await before.catch(() => {});
       turn.signal.throwIfAborted();
       const noteEnd = () => {
@@ -61,59 +63,65 @@ export class Steps {
           turnSucceeded: ok,
           ...(call && { call }),
         });
-        this.noteUnderway(null);
+        this.saveRunningCall(null);
       };
       await turn.persist(() => turn.w.db.transaction(noteEnd));
     };
     try {
       await turn.w.desktops.waitForPerson(turn);
-      await turn.pause(takes);
-      if (call && !before) this.noteUnderway({ name, label, call });
+      await turn.pause(delayMs);
+      if (call && !before) this.saveRunningCall({ name, label, call });
       const result = await work();
-      const given = typeof result === 'string' ? { text: result } : result;
-      const whole = await keepWhole(turn, given, call);
+      const stepResult = typeof result === 'string' ? { text: result } : result;
+      const storedResult = await storeLongResult(turn, stepResult, call);
       turn.signal.throwIfAborted();
-      const { text, attachments = [] } = whole;
-      await end(true, text, whole);
+      const { text, attachments = [] } = storedResult;
+      await end(true, text, storedResult);
       turn.signal.throwIfAborted();
       if (attachments.length > 0) await turn.persist(() => turn.post({ text: '', attachments }));
       return text;
     } catch (error) {
       if (!turn.signal.aborted) {
-        const whole = await keepWhole(turn, { text: String(error) }, call);
-        await end(false, whole.text, whole);
+        const storedResult = await storeLongResult(turn, { text: String(error) }, call);
+        await end(false, storedResult.text, storedResult);
       }
       throw error;
     }
   }
 
-  /** Waits for a while and shows why, under a name that the client knows how to word. Whoever writes
-   * meanwhile ends it. */
+  /** Waits and shows the reason as a step. A new message of the user ends the wait. */
   async wait(name: string, detail: string, ms: number): Promise<void> {
-    const step = this.telling.startStep(`${name} · ${detail}`, detail);
-    for (let left = ms; left > 0 && !this.turn.hasAdded; left -= SECOND) {
-      await this.turn.pause(Math.min(left, SECOND));
+    const step = this.events.startStep(`${name} · ${detail}`, detail);
+    for (
+      let remainingMs = ms;
+      remainingMs > 0 && !this.turn.hasAddedMessages;
+      remainingMs -= SECOND
+    ) {
+      await this.turn.pause(Math.min(remainingMs, SECOND));
     }
-    this.telling.endStep(step, 'success');
+    this.events.endStep(step, 'success');
   }
 
-  /** Shows what the running step waits for in its place, or the step itself again. */
-  rename(title = this.latestName): void {
-    if (this.latest && this.latest.title !== title) this.telling.renameStep(this.latest, title);
+  /**
+   * Changes the title of the running step to what it waits for. Without an argument, restores the
+   * original title.
+   */
+  setTitle(title = this.latestName): void {
+    if (this.latest && this.latest.title !== title) this.events.renameStep(this.latest, title);
   }
 
-  /** The turn ends in the middle of a call. */
-  cutOff(): void {
-    if (this.underway) this.turn.post(cutOff(this.underway));
+  /** Stores a result for the call that was running when the turn ended. */
+  postInterruptedCall(): void {
+    if (this.runningCall) this.turn.post(makeInterruptedCall(this.runningCall));
   }
 
-  /** Remembered on the disk as well: the process may end at any moment. */
-  private noteUnderway(step: Underway | null): void {
-    if (step === this.underway) return;
+  /** Also stored in the database, so that the call is known after a crash. */
+  private saveRunningCall(step: RunningCall | null): void {
+    if (step === this.runningCall) return;
     const { db } = this.turn.w;
     db.run('UPDATE turns SET call = ? WHERE id = ?', step && JSON.stringify(step), this.turn.id);
     db.afterCommit(() => {
-      this.underway = step;
+      this.runningCall = step;
     });
   }
 }

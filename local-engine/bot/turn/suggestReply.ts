@@ -1,22 +1,25 @@
 import type { Workspace } from '../../context';
-import { withoutTags } from '../../homes/threads/attachments';
-import { readBranch } from '../../homes/threads/history';
-import { askHelper } from '../../reach/models/helper';
+import { askHelperModel } from '../../integrations/models/helperModel';
+import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
+import { readBranch } from '../../workspaces/threads/threadContext';
 import { shorten } from './shorten';
 
-const LAST = 6;
-const LONGEST = 300;
+const MAX_MESSAGES = 6;
+const MAX_LENGTH = 300;
 
-/** What the user may want to write next, as the helper sees it; nothing without one. */
+/**
+ * Lets the helper model suggest the user's next message. Returns an empty string if there is no
+ * helper model.
+ */
 export async function suggestReply(w: Workspace, threadId: string): Promise<string> {
-  const said = readBranch(w, threadId)
+  const messages = readBranch(w, threadId)
     .filter(({ kind, text }) => kind === 'text' && text.trim())
-    .slice(-LAST)
-    .map(({ role, text }) => `${role}: ${shorten(withoutTags(text), 1500)}`);
-  if (said.length === 0) return '';
-  const reply = await askHelper(w, {
-    prompt: `Here is the end of a conversation between a user and a bot. Write the one short message that the user most likely wants to send next, in their language and their voice. Write nothing else.\n\n${said.join('\n\n')}`,
-    within: 8000,
+    .slice(-MAX_MESSAGES)
+    .map(({ role, text }) => `${role}: ${shorten(withoutAttachmentTags(text), 1500)}`);
+  if (messages.length === 0) return '';
+  const reply = await askHelperModel(w, {
+    prompt: `Here is the end of a conversation between a user and a bot. Write the one short message that the user most likely wants to send next, in their language and their voice. Write nothing else.\n\n${messages.join('\n\n')}`,
+    timeoutMs: 8000,
   });
-  return reply.length > LONGEST ? '' : reply.replace(/^user:\s*|^"(.*)"$/gis, '$1');
+  return reply.length > MAX_LENGTH ? '' : reply.replace(/^user:\s*|^"(.*)"$/gis, '$1');
 }

@@ -1,72 +1,76 @@
 import { generateText } from 'ai';
 import { anySignal } from '../../base/anySignal';
-import { patient } from '../../base/patience';
+import { scaleTimeout } from '../../base/scaleTimeout';
 import type { Workspace } from '../../context';
-import { publishBot } from '../../homes/bots/bots';
-import { isLentModel } from '../../homes/bots/lentModel';
-import { withoutTags } from '../../homes/threads/attachments';
-import { readBranch } from '../../homes/threads/history';
-import { isUnnamed } from '../../homes/threads/newThread';
-import { inOneLine } from '../../homes/threads/oneLine';
-import { findThread, nameThread } from '../../homes/threads/threads';
-import { askHelper, hasHelper } from '../../reach/models/helper';
-import { selectionOf } from '../../reach/models/selection';
+import { askHelperModel, hasHelperModel } from '../../integrations/models/helperModel';
+import { modelSelectionOf } from '../../integrations/models/modelSelection';
 import type { MessageRecord } from '../../wire';
-import { openChosen } from './chosenModel';
-import { practices } from './means';
-import { OwnPurse, payFor } from './purse';
+import { publishBot } from '../../workspaces/bots/bots';
+import { isLentModel } from '../../workspaces/bots/lentModel';
+import { withoutAttachmentTags } from '../../workspaces/threads/attachments';
+import { hasDefaultTitle } from '../../workspaces/threads/openNewThread';
+import { readBranch } from '../../workspaces/threads/threadContext';
+import { renameThread, requireThread } from '../../workspaces/threads/threads';
+import { toSingleLine } from '../../workspaces/threads/toSingleLine';
+import { generateWithBudget, WorkspaceBudget } from './budget';
+import { openSelectedModel } from './selectedModel';
 import { shorten } from './shorten';
 import type { Turn } from './turn';
+import { usesPracticeBot } from './turnResources';
 
-const LONGEST = 48;
-const MOST_READ = 600;
-const PATIENCE = patient(20_000);
+const MAX_TITLE_LENGTH = 48;
+const MAX_MESSAGE_LENGTH = 600;
+const TIMEOUT = scaleTimeout(20_000);
 
-const firstWords = ({ text }: Pick<MessageRecord, 'text'>): string => inOneLine(text, LONGEST);
+const getFirstWords = ({ text }: Pick<MessageRecord, 'text'>): string =>
+  toSingleLine(text, MAX_TITLE_LENGTH);
 
-function give(w: Workspace, threadId: string, title: string): void {
-  nameThread(w, threadId, title);
-  publishBot(w, findThread(w, threadId).botId, threadId);
+function setTitle(w: Workspace, threadId: string, title: string): void {
+  renameThread(w, threadId, title);
+  publishBot(w, requireThread(w, threadId).botId, threadId);
 }
 
-/** A thread that was opened without a name of its own is called by its first words. */
-export function nameByFirstMessage(w: Workspace, threadId: string, text: string): void {
-  const { title, lastAt } = findThread(w, threadId);
-  const words = firstWords({ text });
-  if (lastAt === 0 && words && isUnnamed(title)) give(w, threadId, words);
+/** Uses the beginning of the first message as the title of a thread without a name. */
+export function setFirstTitle(w: Workspace, threadId: string, text: string): void {
+  const { title, lastAt } = requireThread(w, threadId);
+  const firstWords = getFirstWords({ text });
+  if (lastAt === 0 && firstWords && hasDefaultTitle(title)) setTitle(w, threadId, firstWords);
 }
 
-/** The title as a model gives it, without what it likes to put around it. */
-export function readTitle(answer: string): string {
+/**
+ * Removes labels, quotation marks and punctuation that models add to a title. Returns an empty
+ * string if the title is too long.
+ */
+export function parseTitle(answer: string): string {
   const [line = ''] = answer.trim().slice(0, 1000).split('\n');
   const title = line
     .replace(/^(title|заголовок|название)\s*:\s*/i, '')
     .replace(/^["'“„«*#\s]+|["'”“»*.\s]+$/g, '');
-  return title.length > LONGEST ? '' : title;
+  return title.length > MAX_TITLE_LENGTH ? '' : title;
 }
 
-/** Asks the helper, or without one the model that has just answered. */
+/** Asks the helper model. Without one, asks the model that has just answered. */
 async function askForTitle(turn: Turn, prompt: string): Promise<string> {
   const { w } = turn;
-  if (hasHelper(w)) return askHelper(w, { prompt, within: PATIENCE, turn });
-  const { instanceId, model: id } = selectionOf(turn);
+  if (hasHelperModel(w)) return askHelperModel(w, { prompt, timeoutMs: TIMEOUT, turn });
+  const { instanceId, model: id } = modelSelectionOf(turn);
   const choice = { instanceId, model: id };
-  // What somebody lends is for answers.
+  // A lent model is only used for answers.
   if (isLentModel(choice)) return '';
-  const { model } = await openChosen(w, choice);
-  const abortSignal = anySignal(w.ending, AbortSignal.timeout(PATIENCE));
-  const purse = new OwnPurse(turn, { isUnattended: true });
-  return payFor(purse, choice, prompt, () =>
+  const { model } = await openSelectedModel(w, choice);
+  const abortSignal = anySignal(w.shutdownSignal, AbortSignal.timeout(TIMEOUT));
+  const budget = new WorkspaceBudget(turn, { isUnattended: true });
+  return generateWithBudget(budget, choice, prompt, () =>
     generateText({ model, prompt, abortSignal, maxRetries: 0 }),
   );
 }
 
-/** Gives a thread a short title once its first question is answered, unless somebody has named it. */
-export async function nameByExchange(turn: Turn): Promise<void> {
+/** Generates a short title after the first answer, unless the user has named the thread. */
+export async function generateTitle(turn: Turn): Promise<void> {
   const { w, threadId } = turn;
   const isNameless = (first: MessageRecord) => {
-    const { title } = findThread(w, threadId);
-    return isUnnamed(title) || title === firstWords(first);
+    const { title } = requireThread(w, threadId);
+    return hasDefaultTitle(title) || title === getFirstWords(first);
   };
   const [question, ...others] = w.db
     .all<{ record: string }>(
@@ -76,11 +80,13 @@ export async function nameByExchange(turn: Turn): Promise<void> {
     )
     .map(({ record }): MessageRecord => JSON.parse(record));
   if (!question || others.length > 0 || !isNameless(question)) return;
-  if (practices(turn)) return;
-  const talk = readBranch(w, threadId).filter(({ kind }) => kind === 'text');
-  const said = talk.map(({ role, text }) => `${role}: ${shorten(withoutTags(text), MOST_READ)}`);
-  const prompt = `Give this conversation a title of two to five words, in its own language. Write nothing else.\n\n${said.join('\n\n')}`;
-  // Its first words remain a good name.
-  const title = readTitle(await askForTitle(turn, prompt).catch(() => ''));
-  if (title && !w.ending.aborted && isNameless(question)) give(w, threadId, title);
+  if (usesPracticeBot(turn)) return;
+  const messages = readBranch(w, threadId).filter(({ kind }) => kind === 'text');
+  const lines = messages.map(
+    ({ role, text }) => `${role}: ${shorten(withoutAttachmentTags(text), MAX_MESSAGE_LENGTH)}`,
+  );
+  const prompt = `Give this conversation a title of two to five words, in its own language. Write nothing else.\n\n${lines.join('\n\n')}`;
+  // If this fails, the thread keeps the beginning of its first message as title.
+  const title = parseTitle(await askForTitle(turn, prompt).catch(() => ''));
+  if (title && !w.shutdownSignal.aborted && isNameless(question)) setTitle(w, threadId, title);
 }

@@ -1,75 +1,85 @@
-const isSmall = (code: number) => code >= 97 && code <= 122;
-const isLarge = (code: number) => code >= 65 && code <= 90;
+const isLowercase = (code: number) => code >= 97 && code <= 122;
+const isUppercase = (code: number) => code >= 65 && code <= 90;
 const isDigit = (code: number) => code >= 48 && code <= 57;
-const isBreak = (code: number) => code === 10 || code === 13 || code === 9;
-const isSign = (code: number) =>
-  code > 32 && code < 127 && !isSmall(code) && !isLarge(code) && !isDigit(code);
+const isLineBreak = (code: number) => code === 10 || code === 13 || code === 9;
+const isPunctuation = (code: number) =>
+  code > 32 && code < 127 && !isLowercase(code) && !isUppercase(code) && !isDigit(code);
 
-function endOf(text: string, start: number, fits: (code: number) => boolean, most = text.length) {
+function findEnd(
+  text: string,
+  start: number,
+  fits: (code: number) => boolean,
+  limit = text.length,
+) {
   let end = start;
-  while (end < most && fits(text.charCodeAt(end))) end += 1;
+  while (end < limit && fits(text.charCodeAt(end))) end += 1;
   return end;
 }
 
-/** Of these, lines are drawn, and makers know long pieces of them. */
-const RULERS = '-=*#_ ';
+/**
+ * Characters that are often repeated to draw lines. Tokenizers encode long runs of them as a
+ * single token.
+ */
+const LINE_CHARACTERS = '-=*#_ ';
 
-/** How far a run of characters of one kind goes, and how many tokens it is worth. */
-function readRun(text: string, start: number): [end: number, tokens: number] {
+/** Returns the end of a run of similar characters and its number of tokens. */
+function measureRun(text: string, start: number): [end: number, tokens: number] {
   const code = text.charCodeAt(start);
-  // Chinese, Japanese and Korean take a piece for each character, other alphabets one for three.
+  // Chinese, Japanese and Korean take about one token per character, other alphabets one for
+  // three characters.
   if (code > 127) {
     const isPair = (text.codePointAt(start) ?? 0) > 0xffff;
     return isPair ? [start + 2, 1.5] : [start + 1, code >= 0x2e80 ? 0.9 : 0.33];
   }
-  const same = endOf(text, start + 1, (next) => next === code);
+  const same = findEnd(text, start + 1, (next) => next === code);
   if (same - start > 8 && !isDigit(code)) {
-    return [same, 1 + (same - start) / (RULERS.includes(text.charAt(start)) ? 64 : 10)];
+    return [same, 1 + (same - start) / (LINE_CHARACTERS.includes(text.charAt(start)) ? 64 : 10)];
   }
-  // A word is mostly one piece, whether or not it begins with a capital letter.
-  if (isSmall(code) || isLarge(code)) {
-    const end = endOf(text, endOf(text, start, isLarge), isSmall);
+  // Most words are a single token, with or without a capital letter.
+  if (isLowercase(code) || isUppercase(code)) {
+    const end = findEnd(text, findEnd(text, start, isUppercase), isLowercase);
     return [end, 1 + Math.max(0, end - start - 5) / 10];
   }
   if (isDigit(code)) {
-    const end = endOf(text, start, isDigit);
+    const end = findEnd(text, start, isDigit);
     return [end, Math.ceil((end - start) / 3)];
   }
-  // A blank belongs to the word behind it.
+  // A single space belongs to the token of the next word.
   if (code === 32) return [same, same - start > 1 ? 0.5 : 0];
-  if (isBreak(code)) return [endOf(text, start, isBreak), 0.5];
-  // A few signs stand together in one piece. Behind them a line may be drawn.
-  const end = endOf(text, start + 1, isSign, Math.min(start + 4, text.length));
+  if (isLineBreak(code)) return [findEnd(text, start, isLineBreak), 0.5];
+  // Up to four punctuation characters form a token. A longer run may follow that draws a line.
+  const end = findEnd(text, start + 1, isPunctuation, Math.min(start + 4, text.length));
   return [end, 0.9 + (end - start - 1) * 0.3];
 }
 
-/** How many tokens a text takes, as most models count. */
+/** Estimates the number of tokens in a text, as most models count them. */
 export function countTokens(text: string): number {
   let tokens = 0;
   for (let at = 0; at < text.length; ) {
-    const [end, worth] = readRun(text, at);
+    const [end, worth] = measureRun(text, at);
     tokens += worth;
     at = end;
   }
   return Math.ceil(tokens);
 }
 
-/** The end of a text that takes at most so many tokens. */
-export function endWithin(text: string, most: number): string {
-  let start = Math.max(0, text.length - Math.floor(most * 4));
-  while (countTokens(text.slice(start)) > most) start += Math.ceil((text.length - start) / 8);
-  // No character is cut in half.
+/** Returns the end of a text that takes at most `maxTokens` tokens. */
+export function takeLastTokens(text: string, maxTokens: number): string {
+  let start = Math.max(0, text.length - Math.floor(maxTokens * 4));
+  while (countTokens(text.slice(start)) > maxTokens) start += Math.ceil((text.length - start) / 8);
+  // Removes the second half of a surrogate pair that was cut.
   return text.slice(start).replace(/^[\uDC00-\uDFFF]/, '');
 }
 
-/** The beginning of a text that takes at most so many tokens. */
-export function cutToTokens(text: string, most: number): string {
-  let room = most;
+/** Returns the beginning of a text that takes at most `maxTokens` tokens. */
+export function takeFirstTokens(text: string, maxTokens: number): string {
+  let tokensLeft = maxTokens;
   for (let at = 0; at < text.length; ) {
-    const [end, worth] = readRun(text, at);
-    // No character is cut in half.
-    if (worth > room) return text.slice(0, at + Math.floor(((end - at - 1) * room) / worth));
-    room -= worth;
+    const [end, worth] = measureRun(text, at);
+    // Subtracting one character keeps surrogate pairs whole.
+    if (worth > tokensLeft)
+      return text.slice(0, at + Math.floor(((end - at - 1) * tokensLeft) / worth));
+    tokensLeft -= worth;
     at = end;
   }
   return text;

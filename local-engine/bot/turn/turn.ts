@@ -1,73 +1,73 @@
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
-import { passingTrouble } from '../../base/database/trouble';
+import { asTemporaryError } from '../../base/database/databaseErrors';
 import { newId } from '../../base/ids';
-import { phrase } from '../../base/words/language';
-import { sayLine, type Wording } from '../../base/words/wording';
-import { guestIn, type Workspace } from '../../context';
-import { publishBot } from '../../homes/bots/bots';
-import { noteAnswer } from '../../homes/threads/inboxRows';
-import { addMessage } from '../../homes/threads/messages';
-import { findRequest } from '../../homes/threads/requests';
-import { findThread } from '../../homes/threads/threads';
-import { BrokeOff, StoppedByCap } from '../../reach/models/brokeOff';
+import { translate } from '../../base/texts/language';
+import { formatLine, type TranslatableText } from '../../base/texts/translatableText';
+import { guestIdOf, type Workspace } from '../../context';
+import { StoppedByCap, TurnAborted } from '../../integrations/models/turnErrors';
 import type { MessageParts, MessageRecord } from '../../wire';
+import { publishBot } from '../../workspaces/bots/bots';
+import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
+import { addMessage } from '../../workspaces/threads/messages';
+import { requireThread } from '../../workspaces/threads/threads';
+import { findRequest } from '../../workspaces/threads/userRequests';
 import { Draft } from './draft';
-import { cutIntoPieces, isBetweenParagraphs, restOf } from './pieces';
 import { Steps } from './steps';
-import { type Step, Telling } from './telling';
-import { digestOf } from './turnDigest';
+import { getRemainingText, isBetweenParagraphs, splitIntoChunks } from './textChunks';
+import { makeTurnDigest } from './turnDigest';
+import { type PublishedStep, TurnEvents } from './turnEvents';
 
 export interface Answer extends MessageParts {
   text: string;
-  /** How long the text takes to write, in milliseconds; otherwise by its length. */
-  takes?: number;
-  /** Why the answer goes no further than its text. */
-  breaksOff?: string;
-  /** The user has allowed it before, so it is done, and the turn goes on. */
+  /** How long the text takes to write, in milliseconds. By default this depends on its length. */
+  durationMs?: number;
+  /** The answer fails with this reason after its text. */
+  failureReason?: string;
+  /** The action was already allowed and has been done, so the turn continues. */
   isDone?: true;
-  /** What happens, and what is attached, at the moment in which the message is stored. */
-  atEnd?: () => MessageParts;
+  /** Runs in the transaction that stores the message, and returns further parts for it. */
+  beforeStore?: () => MessageParts;
 }
 
-/** What a bot does from the question to the last words of its answer. */
-export type Script = (turn: Turn) => Promise<Answer>;
+/** Produces the answer of a turn: with a model, or as the practice bot. */
+export type TurnHandler = (turn: Turn) => Promise<Answer>;
 
-export interface Outcome {
+export interface TurnOutcome {
   state: 'done' | 'stopped' | 'broken';
   text: string;
 }
 
-const PIECE_EVERY = 22;
-const FAST = 10;
+const CHUNK_INTERVAL = 22;
+const TEST_SPEED = 10;
 
-/** One answer of a bot while it comes into being. */
+/** One run of a bot, from a message to the end of its answer. */
 export class Turn {
   readonly startedAt: number;
-  readonly done: Promise<Outcome>;
+  readonly done: Promise<TurnOutcome>;
   isWaitingForTeammates = false;
-  /** The bot without a model speaks. */
+  /** Whether the practice bot answers, without a model. */
   isPractice = false;
   readonly draft: Draft;
   readonly steps: Steps;
-  private readonly stopper = new AbortController();
+  private readonly abortController = new AbortController();
   private readonly added: MessageRecord[] = [];
-  private readonly telling: Telling;
+  private readonly events: TurnEvents;
   private answer: Answer | null = null;
-  private resolveDone: (outcome: Outcome) => void = () => {};
+  private resolveDone: (outcome: TurnOutcome) => void = () => {};
 
   constructor(
     readonly w: Workspace,
     readonly botId: string,
     readonly threadId: string,
-    private readonly whenOver: () => void,
-    /** One that has waited has its id already. */
+    private readonly onEnd: () => void,
+    /** A queued message already has an id for its turn. */
     readonly id = newId(),
   ) {
     this.startedAt = w.clock.now();
-    this.telling = new Telling(w, this.id, threadId, this.startedAt);
-    this.draft = new Draft(w, this.id, this.telling);
-    this.steps = new Steps(this, this.telling);
+    this.events = new TurnEvents(w, this.id, threadId, this.startedAt);
+    this.draft = new Draft(w, this.id, this.events);
+    this.steps = new Steps(this, this.events);
     this.done = new Promise((resolve) => {
       this.resolveDone = resolve;
     });
@@ -79,93 +79,105 @@ export class Turn {
       botId,
       threadId,
       this.startedAt,
-      findThread(w, threadId).leafId,
-      guestIn(w) ?? null,
+      requireThread(w, threadId).leafId,
+      guestIdOf(w) ?? null,
     );
   }
 
-  /** Plays the script to its end. `takeUp` gives the script for what the user adds meanwhile. */
-  async play(script: Script, takeUp: (added: MessageRecord[]) => Script): Promise<void> {
-    this.telling.start();
+  /**
+   * Runs the handler until the answer is complete. `makeFollowUp` returns the handler for
+   * messages that the user adds in the meantime.
+   */
+  async run(
+    handler: TurnHandler,
+    makeFollowUp: (added: MessageRecord[]) => TurnHandler,
+  ): Promise<void> {
+    this.events.start();
     publishBot(this.w, this.botId, this.threadId);
     try {
-      for (let next = script; ; ) {
+      for (let next = handler; ; ) {
         const answer = await next(this);
-        await this.write(answer);
-        if (answer.breaksOff) throw new BrokeOff(answer.breaksOff);
+        await this.writeText(answer);
+        if (answer.failureReason) throw new TurnAborted(answer.failureReason);
         if (this.added.length === 0) return await this.persist(() => this.finish(answer));
-        await this.persist(() => this.keep(answer));
-        next = takeUp(this.added.splice(0));
+        await this.persist(() => this.storeAnswer(answer));
+        next = makeFollowUp(this.added.splice(0));
       }
     } catch (error) {
-      if (this.stopper.signal.aborted) return;
-      const trouble = passingTrouble(error)?.message;
-      const isMeant = error instanceof BrokeOff;
+      if (this.abortController.signal.aborted) return;
+      const trouble = asTemporaryError(error)?.message;
+      const isMeant = error instanceof TurnAborted;
       if (!isMeant && !trouble) console.error(error);
-      const reason = isMeant ? error : new BrokeOff(trouble ?? 'Something failed inside Tolva.');
-      await this.persist(() => this.breakOff(reason));
+      const reason = isMeant ? error : new TurnAborted(trouble ?? 'Something failed inside Tolva.');
+      await this.persist(() => this.storeFailure(reason));
     }
   }
 
-  /** Frees the thread of a turn of which not even the end can be told, such as one of a deleted bot. */
+  /**
+   * Frees the thread if not even the failure of the turn can be stored, for example because the
+   * bot was deleted.
+   */
   fail(error: unknown): void {
     console.error(error);
-    if (!this.stopper.signal.aborted) this.end({ state: 'broken', text: '' });
+    if (!this.abortController.signal.aborted) this.end({ state: 'broken', text: '' });
   }
 
-  /** The pages show the answer already. On a full disk it waits until there is room for it. */
+  /**
+   * Stores something and retries while the disk is full. The pages already show the answer, and
+   * the delay appears as a step.
+   */
   async persist(work: () => void): Promise<void> {
-    let step: Step | null = null;
-    await this.w.db.insist(
+    let step: PublishedStep | null = null;
+    await this.w.db.retryUntilStored(
       () => {
-        if (!this.stopper.signal.aborted) work();
+        if (!this.abortController.signal.aborted) work();
       },
       ({ code, message }) => {
-        step ??= this.telling.startStep(code, phrase(this.w, message));
+        step ??= this.events.startStep(code, translate(this.w, message));
       },
     );
-    if (step) this.telling.endStep(step, 'success');
+    if (step) this.events.endStep(step, 'success');
   }
 
-  /** Waits at the engine's pace; ends the script when the turn is stopped. */
+  /** Waits, and throws if the turn is stopped. Tests run faster. */
   async pause(ms: number): Promise<void> {
-    const pace = this.w.settings.isFast ? FAST : 1;
+    const pace = this.w.settings.isFast ? TEST_SPEED : 1;
     await wait(ms / pace, undefined, { signal: this.signal });
     if (this.w.settings.isTest) {
-      await this.w.turns.halt.pass(() => this.draft.tellAgain(), this.signal);
+      await this.w.turns.breakpoint.waitWhileHit(() => this.draft.replayEvents(), this.signal);
     }
   }
 
   async think(text: string): Promise<void> {
-    for (const delta of cutIntoPieces(text)) {
-      await this.pause(PIECE_EVERY);
+    for (const delta of splitIntoChunks(text)) {
+      await this.pause(CHUNK_INTERVAL);
       this.draft.think(delta);
     }
   }
 
-  /** Ends when the turn does. */
+  /** Aborted when the turn ends. */
   get signal(): AbortSignal {
-    return this.stopper.signal;
+    return this.abortController.signal;
   }
 
-  /** Makes a message of what was spoken so far, so that something else may follow it. */
-  endMessage(): void {
-    if (this.draft.text.trim()) this.keep({ text: '' });
+  /** Stores the text written so far as a message, so that something else can follow it. */
+  storeDraft(): void {
+    if (this.draft.text.trim()) this.storeAnswer({ text: '' });
   }
 
-  /** Writes a whole message before the last one. */
-  async say(answer: Answer): Promise<MessageRecord> {
-    await this.write(answer);
-    return this.keep(answer);
+  /** Writes and stores a complete message before the final one. */
+  async sendMessage(answer: Answer): Promise<MessageRecord> {
+    await this.writeText(answer);
+    return this.storeAnswer(answer);
   }
 
-  /** Does at once what was allowed before, and shows it with its way back. */
-  async doNow(answer: Answer): Promise<void> {
-    await this.persist(() => this.keep(answer));
+  /** Applies an action that was already allowed, and shows it with an Undo button. */
+  async postApplied(answer: Answer): Promise<void> {
+    await this.persist(() => this.storeAnswer(answer));
     this.signal.throwIfAborted();
   }
 
-  /** Stores a message of this turn as it is. */
+  /** Stores a message of this turn without streaming it. */
   post(parts: MessageParts & { text: string }): MessageRecord {
     return addMessage(this.w, this.threadId, {
       role: 'bot',
@@ -176,81 +188,94 @@ export class Turn {
     });
   }
 
-  /** Waits for something outside the turn, as long as the turn lasts. */
+  /** Waits for a promise, and throws if the turn is stopped first. */
   async until<Result>(work: Promise<Result>): Promise<Result> {
-    const { signal } = this.stopper;
+    const { signal } = this.abortController;
     return Promise.race([work, once(signal, 'abort').then(() => signal.throwIfAborted() as never)]);
   }
 
-  /** The user writes on while the answer runs: it ends its paragraph and takes that up. */
+  /**
+   * Passes a new message of the user to the running turn. The bot finishes its paragraph and then
+   * answers it.
+   */
   steer(message: MessageRecord): void {
     this.w.db.afterCommit(() => this.added.push(message));
   }
 
-  get hasAdded(): boolean {
+  get hasAddedMessages(): boolean {
     return this.added.length > 0;
   }
 
-  /** What was added until now stands before the model, whose answer will hold it. */
-  takeUpAdded(): void {
+  /**
+   * Call it before a model request: the request already contains the added messages, so they need
+   * no answer of their own.
+   */
+  clearAddedMessages(): void {
     this.added.length = 0;
   }
 
   waitForTeammates(isWaiting: boolean): void {
     this.isWaitingForTeammates = isWaiting;
-    this.w.turns.places.fill(this.w);
+    this.w.turns.slots.assignFree(this.w);
     publishBot(this.w, this.botId, this.threadId);
   }
 
-  /** Ends the turn at once. What was written so far is no answer; the page that saw it keeps it. */
+  /** Stops the turn at once. The unfinished text is stored with the turn, not as a message. */
   stop(): void {
     this.endNow(() => {
       const endedAt = this.w.clock.now();
-      this.telling.tell({ type: 'turn.completed', status: 'cancelled', endedAt });
-      this.leave('stopped');
+      this.events.publish({ type: 'turn.completed', status: 'cancelled', endedAt });
+      this.storeEnd('stopped');
     });
   }
 
-  /** Ends the turn at once and says why: what it lives on is gone. */
-  breakNow(reason: BrokeOff): void {
-    this.endNow(() => this.breakOff(reason));
+  /** Ends the turn at once and shows the reason to the user. */
+  failNow(reason: TurnAborted): void {
+    this.endNow(() => this.storeFailure(reason));
   }
 
-  /** What the turn still has to write; nothing once it has come to its end. */
-  rest(): Answer | null {
+  /**
+   * Returns the part of a stopped answer that was not written yet, or null if the answer was
+   * complete.
+   */
+  getRemainder(): Answer | null {
     const { answer, draft } = this;
     if (!answer || !draft.text) return null;
-    const text = restOf(answer.text, draft.text.length);
-    const { takes } = answer;
-    return { ...answer, text, takes: takes && (takes * text.length) / answer.text.length };
+    const text = getRemainingText(answer.text, draft.text.length);
+    const { durationMs } = answer;
+    return {
+      ...answer,
+      text,
+      durationMs: durationMs && (durationMs * text.length) / answer.text.length,
+    };
   }
 
-  /** Lets the script go without a word, because the process ends. */
-  abandon(): void {
-    this.stopper.abort();
+  /** Stops the handler without storing anything, because the process ends. */
+  abort(): void {
+    this.abortController.abort();
   }
 
-  /** The bot stops its work also while nothing can be stored. */
-  private endNow(tellEnd: () => void): void {
-    if (this.stopper.signal.aborted) return;
+  /** The bot stops working even if the end of the turn cannot be stored yet. */
+  private endNow(storeOutcome: () => void): void {
+    if (this.abortController.signal.aborted) return;
     const noteEnd = () => {
-      this.steps.cutOff();
-      tellEnd();
+      this.steps.postInterruptedCall();
+      storeOutcome();
     };
     this.w.db
-      .insist(
+      .retryUntilStored(
         () => this.w.db.transaction(noteEnd),
-        () => this.stopper.abort(),
+        () => this.abortController.abort(),
       )
       .catch((error) => this.fail(error));
   }
 
-  private async write(answer: Answer): Promise<void> {
+  private async writeText(answer: Answer): Promise<void> {
     this.answer = answer;
-    const { text, takes } = answer;
-    const pieces = cutIntoPieces(text);
-    const pause = takes === undefined ? PIECE_EVERY : takes / pieces.length;
-    for (const delta of pieces) {
+    const { text, durationMs } = answer;
+    const chunks = splitIntoChunks(text);
+    const pause = durationMs === undefined ? CHUNK_INTERVAL : durationMs / chunks.length;
+    for (const delta of chunks) {
       await this.pause(pause);
       if (this.added.length > 0 && isBetweenParagraphs(this.draft.text)) return;
       this.draft.write(delta);
@@ -260,21 +285,21 @@ export class Turn {
   private finish(answer: Answer): void {
     this.w.db.transaction(() => {
       const turnCompletedAt = this.w.clock.now();
-      const { id, text } = this.keep({ ...answer, turnTerminal: true, turnCompletedAt });
-      // What asks for something stays the last message, so that the next one answers it.
+      const { id, text } = this.storeAnswer({ ...answer, turnTerminal: true, turnCompletedAt });
+      // A request must stay the last message, so that the user's next message answers it.
       const request = findRequest(this.w, this.threadId, id);
       const asks = request !== undefined;
-      if (request?.state !== 'open') noteAnswer(this.w, this.botId, this.threadId, id);
-      const digest = asks ? null : digestOf(this);
+      if (request?.state !== 'open') addAnswerToInbox(this.w, this.botId, this.threadId, id);
+      const digest = asks ? null : makeTurnDigest(this);
       if (digest) this.post({ ...digest, text: '' });
-      this.telling.tell({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });
-      this.leave('done', text);
+      this.events.publish({ type: 'turn.completed', status: 'success', endedAt: turnCompletedAt });
+      this.storeEnd('done', text);
     });
   }
 
-  private breakOff(error: BrokeOff): void {
+  private storeFailure(error: TurnAborted): void {
     const reason = error.message;
-    const words =
+    const content =
       error instanceof StoppedByCap
         ? {
             text: reason,
@@ -282,47 +307,58 @@ export class Turn {
             stoppedByCap: true,
             loanCode: error.loanCode,
           }
-        : { text: brokeOffText(this.w, reason), wording: brokeOffWording(reason) };
+        : { text: formatFailure(this.w, reason), wording: makeFailureWording(reason) };
     this.w.db.transaction(() => {
-      this.endMessage();
-      const { id } = this.post({ ...words, turnTerminal: true, turnSucceeded: false });
-      noteAnswer(this.w, this.botId, this.threadId, id);
-      this.telling.tell({ type: 'runtime.error', terminal: true, status: 'error', detail: reason });
-      this.leave('broken', reason);
+      this.storeDraft();
+      const { id } = this.post({ ...content, turnTerminal: true, turnSucceeded: false });
+      addAnswerToInbox(this.w, this.botId, this.threadId, id);
+      this.events.publish({
+        type: 'runtime.error',
+        terminal: true,
+        status: 'error',
+        detail: reason,
+      });
+      this.storeEnd('broken', reason);
     });
   }
 
-  /** Turns the text written so far into a message. */
-  private keep({ takes, breaksOff, isDone, atEnd, ...parts }: Answer): MessageRecord {
+  /** Stores the text written so far as a message, with the other parts of the answer. */
+  private storeAnswer({
+    durationMs,
+    failureReason,
+    isDone,
+    beforeStore,
+    ...parts
+  }: Answer): MessageRecord {
     return this.w.db.transaction(() => {
       const written = this.draft.finish();
-      return this.post({ ...parts, ...atEnd?.(), ...written });
+      return this.post({ ...parts, ...beforeStore?.(), ...written });
     });
   }
 
-  private leave(state: Outcome['state'], text = ''): void {
+  private storeEnd(state: TurnOutcome['state'], text = ''): void {
     this.w.db.run(
       'UPDATE turns SET state = ?, endedAt = ?, partialText = ? WHERE id = ?',
       state,
       this.w.clock.now(),
-      // No answer, but a bot that goes on must know where it was.
+      // The unfinished text is needed to continue the answer later.
       state === 'stopped' ? this.draft.text.trimEnd() || null : null,
       this.id,
     );
     this.w.db.afterCommit(() => this.end({ state, text }));
   }
 
-  private end(outcome: Outcome): void {
-    this.stopper.abort();
-    this.whenOver();
+  private end(outcome: TurnOutcome): void {
+    this.abortController.abort();
+    this.onEnd();
     this.resolveDone(outcome);
   }
 }
 
-const brokeOffWording = (reason: string): Wording => ({
+const makeFailureWording = (reason: string): TranslatableText => ({
   text: 'This answer broke off. {reason} Everything before it is kept.',
   values: { reason: { text: reason } },
 });
 
-export const brokeOffText = (w: Workspace, reason: string): string =>
-  sayLine(w, brokeOffWording(reason));
+export const formatFailure = (w: Workspace, reason: string): string =>
+  formatLine(w, makeFailureWording(reason));

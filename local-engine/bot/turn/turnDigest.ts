@@ -1,9 +1,12 @@
-import { listTurnChanges } from '../../homes/memory/memoryJournal';
 import type { MessageParts } from '../../wire';
+import { listTurnChanges } from '../../workspaces/memory/memoryJournal';
 import type { Turn } from './turn';
 
-/** What a turn has changed in the notes of its bot, for the user to see and take back. */
-export function digestOf(turn: Turn): MessageParts | null {
+/**
+ * Lists the changes of a turn to the notes of its bot, so that the user can see and undo them.
+ * Returns null if there are none.
+ */
+export function makeTurnDigest(turn: Turn): MessageParts | null {
   const { w, id: turnId, botId, threadId, startedAt } = turn;
   const memory = listTurnChanges(w, { botId, threadId, since: startedAt });
   if (memory.length === 0) return null;

@@ -1,25 +1,25 @@
 import { type Engine, type Workspace, workspaceOf } from '../../context';
-import { publishBot } from '../../homes/bots/bots';
-import { isWorkingForOther } from '../../homes/routines/jobs';
-import { goesOn } from '../../homes/routines/waitingRun';
-import { findAllowed, readBranch } from '../../homes/threads/history';
-import { noteAnswer } from '../../homes/threads/inboxRows';
-import { addMessage } from '../../homes/threads/messages';
-import { enqueue } from '../../homes/threads/queue';
-import { needOwnChat } from '../../homes/threads/threads';
 import type { Frame, MessageRecord } from '../../wire';
-import { reportCap } from '../runs/reports';
-import { finishRun, goOnWith, resumeRun } from '../runs/routineRuns';
+import { publishBot } from '../../workspaces/bots/bots';
+import { isWorkingForOther } from '../../workspaces/routines/teamJobs';
+import { canResumeAfterRestart } from '../../workspaces/routines/waitingRun';
+import { addAnswerToInbox } from '../../workspaces/threads/inboxRows';
+import { addMessage } from '../../workspaces/threads/messages';
+import { enqueue } from '../../workspaces/threads/queue';
+import { findApprovedCalls, readBranch } from '../../workspaces/threads/threadContext';
+import { requireWritableThread } from '../../workspaces/threads/threads';
+import { reportCap } from '../routineRuns/reports';
+import { finishRun, makeResumeHandler, resumeRun } from '../routineRuns/routineScheduler';
 import { endDelegations } from '../tools/delegate';
 import { addVoiceNote } from '../tools/voiceNotes';
-import { cutOff } from './cutOff';
-import { Halt } from './halt';
-import { Places } from './places';
-import { answerTo } from './reply';
-import { nameByExchange } from './threadTitle';
-import { type Answer, brokeOffText, type Script, Turn } from './turn';
+import { answerMessage } from './answerMessage';
+import { Breakpoint } from './breakpoint';
+import { makeInterruptedCall } from './interruptedCall';
+import { generateTitle } from './threadTitle';
+import { type Answer, formatFailure, Turn, type TurnHandler } from './turn';
+import { TurnSlots } from './turnSlots';
 
-interface BrokenRow {
+interface InterruptedTurn {
   id: string;
   accountId: string;
   botId: string;
@@ -33,121 +33,130 @@ interface BrokenRow {
 
 const RESTARTED = 'Tolva was started again while the bot was working.';
 
-/** The running turns: at most one in each thread. */
+/** The running turns, at most one per thread. */
 export class Turns {
-  readonly places = new Places();
-  readonly halt = new Halt();
+  readonly slots = new TurnSlots();
+  readonly breakpoint = new Breakpoint();
   private readonly running = new Map<string, Turn>();
-  /** What the last stopped turn of a thread still had to write. */
-  private readonly leftOver = new Map<string, Answer>();
-  /** Who waits for a thread's next turn. */
-  private readonly awaited = new Map<string, (turn?: Turn) => void>();
-  /** Turns that ended with an earlier process. A page that saw them run must hear of their end. */
-  private broken: BrokenRow[] = [];
+  /** The unwritten parts of the last stopped answers, by thread. */
+  private readonly remainders = new Map<string, Answer>();
+  /** Callbacks that wait for the next turn of a thread. */
+  private readonly waiters = new Map<string, (turn?: Turn) => void>();
+  /**
+   * Turns that were interrupted by the end of the previous process. Pages that were open then
+   * still have to learn about it.
+   */
+  private interrupted: InterruptedTurn[] = [];
 
-  /** `startNext` begins what waits in a thread that has become free. */
+  /** `startNext` starts the next queued message of a thread that has become free. */
   constructor(private readonly startNext: (w: Workspace, threadId: string) => void) {}
 
-  of(threadId: string): Turn | undefined {
+  get(threadId: string): Turn | undefined {
     return this.running.get(threadId);
   }
 
-  all(): Turn[] {
+  list(): Turn[] {
     return [...this.running.values()];
   }
 
-  ofBot(botId: string): Turn[] {
+  listByBot(botId: string): Turn[] {
     return [...this.running.values()].filter((turn) => turn.botId === botId);
   }
 
-  ofAccount(accountId: string): Turn[] {
+  listByAccount(accountId: string): Turn[] {
     return [...this.running.values()].filter((turn) => turn.w.accountId === accountId);
   }
 
-  begin(w: Workspace, botId: string, threadId: string, script: Script, id?: string): Turn {
-    needOwnChat(w, threadId);
-    const whenOver = () => {
-      const rest = turn.rest();
-      if (rest) this.leftOver.set(threadId, rest);
+  start(w: Workspace, botId: string, threadId: string, handler: TurnHandler, id?: string): Turn {
+    requireWritableThread(w, threadId);
+    const onEnd = () => {
+      const rest = turn.getRemainder();
+      if (rest) this.remainders.set(threadId, rest);
       this.running.delete(threadId);
-      this.places.leave(turn);
+      this.slots.release(turn);
       publishBot(w, botId, threadId);
-      void w.db.insist(() => this.startNext(w, threadId)).catch(console.error);
+      void w.db.retryUntilStored(() => this.startNext(w, threadId)).catch(console.error);
     };
-    const turn = new Turn(w, botId, threadId, whenOver, id);
+    const turn = new Turn(w, botId, threadId, onEnd, id);
     this.running.set(threadId, turn);
     resumeRun(w, threadId);
-    const takeUp = (added: MessageRecord[]) => answerTo(added.map(({ text }) => text).join('\n\n'));
-    const inPlace: Script = async () => {
-      await this.places.take(turn);
-      return script(turn);
+    const makeFollowUp = (added: MessageRecord[]) =>
+      answerMessage(added.map(({ text }) => text).join('\n\n'));
+    const runInSlot: TurnHandler = async () => {
+      await this.slots.acquire(turn);
+      return handler(turn);
     };
-    const play = () => {
-      this.awaited.get(threadId)?.(turn);
-      this.awaited.delete(threadId);
-      turn.play(inPlace, takeUp).catch((error) => turn.fail(error));
+    const run = () => {
+      this.waiters.get(threadId)?.(turn);
+      this.waiters.delete(threadId);
+      turn.run(runInSlot, makeFollowUp).catch((error) => turn.fail(error));
     };
-    w.db.afterCommit(play, () => this.running.delete(threadId));
+    w.db.afterCommit(run, () => this.running.delete(threadId));
     const follow = async () => {
       const outcome = await turn.done;
-      await w.db.insist(() => finishRun(w, threadId, outcome));
-      await w.db.insist(() => reportCap(w, botId));
+      await w.db.retryUntilStored(() => finishRun(w, threadId, outcome));
+      await w.db.retryUntilStored(() => reportCap(w, botId));
       if (outcome.state !== 'done') return;
       w.liveCalls.readAloud(w, threadId, outcome.text);
-      void nameByExchange(turn).catch(console.error);
+      void generateTitle(turn).catch(console.error);
       await addVoiceNote(turn);
     };
     follow().catch(console.error);
     return turn;
   }
 
-  /** Lets a bot answer with the model that is chosen for it. */
+  /** Starts a turn that answers a text with the selected model. */
   answer(w: Workspace, botId: string, threadId: string, text: string): Turn {
-    return this.begin(w, botId, threadId, answerTo(text));
+    return this.start(w, botId, threadId, answerMessage(text));
   }
 
-  /** The turn that begins next in a thread, if one does. */
-  next(threadId: string): Promise<Turn | undefined> {
-    return new Promise((resolve) => this.awaited.set(threadId, resolve));
+  /** Resolves when the next turn of a thread starts, or with undefined if none will follow. */
+  waitForNext(threadId: string): Promise<Turn | undefined> {
+    return new Promise((resolve) => this.waiters.set(threadId, resolve));
   }
 
-  /** No turn will follow there: whoever waits for one goes on without. */
-  giveUp(threadId: string): void {
-    this.awaited.get(threadId)?.();
-    this.awaited.delete(threadId);
+  /** Ends the wait for the next turn of a thread, because none will follow. */
+  cancelWait(threadId: string): void {
+    this.waiters.get(threadId)?.();
+    this.waiters.delete(threadId);
   }
 
-  /** Gives once what a stopped turn has left to write. */
-  takeLeftOver(threadId: string): Answer | undefined {
-    const answer = this.leftOver.get(threadId);
-    this.leftOver.delete(threadId);
+  /** Returns and removes the unwritten part of a stopped answer. */
+  takeRemainder(threadId: string): Answer | undefined {
+    const answer = this.remainders.get(threadId);
+    this.remainders.delete(threadId);
     return answer;
   }
 
-  /** Leaves the running turns as they are stored: the next process ends them. */
-  abandon(): void {
-    for (const turn of this.running.values()) turn.abandon();
+  /** Stops all turns without storing their end. The next process closes them. */
+  abortAll(): void {
+    for (const turn of this.running.values()) turn.abort();
     this.running.clear();
   }
 
-  /** Drops the running turns of an account whose workspace is replaced. */
-  forget(accountId: string): void {
-    for (const turn of this.ofAccount(accountId)) {
-      turn.abandon();
+  /** Stops all turns of an account whose workspace is being replaced. */
+  abortAccount(accountId: string): void {
+    for (const turn of this.listByAccount(accountId)) {
+      turn.abort();
       this.running.delete(turn.threadId);
-      this.places.leave(turn);
+      this.slots.release(turn);
     }
   }
 
-  /** Ends the turns that ran when the last process died, and goes on with what was waiting. */
+  /**
+   * Closes the turns that the previous process left unfinished, then continues with the queued
+   * messages.
+   */
   recover(engine: Engine): void {
-    this.broken = engine.db.all<BrokenRow>("SELECT * FROM turns WHERE state = 'running'");
+    this.interrupted = engine.db.all<InterruptedTurn>(
+      "SELECT * FROM turns WHERE state = 'running'",
+    );
     const { db } = engine;
-    // Found out first: the loop ends what bots had handed to each other.
-    const forTheUser = this.broken.filter(
+    // This must be read before the loop, which closes the delegated tasks.
+    const forTheUser = this.interrupted.filter(
       ({ accountId, threadId }) => !isWorkingForOther(workspaceOf(engine, accountId), threadId),
     );
-    const endBroken = (row: BrokenRow) => {
+    const closeInterrupted = (row: InterruptedTurn) => {
       const { id: turnId, accountId, botId, threadId, itemId, partialText, call, requestId } = row;
       const w = workspaceOf(engine, accountId, row.guestId);
       db.transaction(() => {
@@ -155,53 +164,54 @@ export class Turns {
         if (partialText?.trim() && itemId) {
           addMessage(w, threadId, { ...parts, itemId, text: partialText.trimEnd() });
         }
-        if (call) addMessage(w, threadId, { ...parts, ...cutOff(JSON.parse(call)) });
+        if (call) addMessage(w, threadId, { ...parts, ...makeInterruptedCall(JSON.parse(call)) });
         endDelegations(w, threadId, turnId);
-        const isDelayed = goesOn(w, threadId);
-        // The user has said yes, and the process ended before anything was done.
+        const isDelayed = canResumeAfterRestart(w, threadId);
+        // The user had approved an action, but the process ended before it ran.
         const isAllowed = ({ card }: MessageRecord) => card?.requestId === requestId;
-        if (requestId && findAllowed(readBranch(w, threadId)).waiting.some(isAllowed)) {
+        if (requestId && findApprovedCalls(readBranch(w, threadId)).waiting.some(isAllowed)) {
           enqueue(w, { botId, threadId, requestId, text: '' });
         } else if (!isDelayed) {
           const { id } = addMessage(w, threadId, {
             ...parts,
-            text: brokeOffText(w, RESTARTED),
+            text: formatFailure(w, RESTARTED),
             turnTerminal: true,
             turnSucceeded: false,
           });
-          if (forTheUser.includes(row)) noteAnswer(w, botId, threadId, id);
+          if (forTheUser.includes(row)) addAnswerToInbox(w, botId, threadId, id);
         }
         db.run(
           "UPDATE turns SET state = 'broken', partialText = NULL, call = NULL WHERE id = ?",
           turnId,
         );
-        if (isDelayed) this.begin(w, botId, threadId, goOnWith(w, threadId));
+        if (isDelayed) this.start(w, botId, threadId, makeResumeHandler(w, threadId));
         publishBot(w, botId, threadId);
       });
     };
-    for (const row of this.broken) void db.insist(() => endBroken(row));
-    const homes = db.all<{ accountId: string }>(
+    for (const row of this.interrupted) void db.retryUntilStored(() => closeInterrupted(row));
+    const accounts = db.all<{ accountId: string }>(
       "SELECT DISTINCT accountId FROM queue WHERE state = 'waiting'",
     );
-    for (const { accountId } of homes) this.goOn(workspaceOf(engine, accountId));
+    for (const { accountId } of accounts) this.resumeQueued(workspaceOf(engine, accountId));
   }
 
-  /** Begins what waits in the threads of a home. */
-  goOn(w: Workspace): void {
+  /** Starts the queued messages of a workspace. */
+  resumeQueued(w: Workspace): void {
     const waiting = w.db.all<{ threadId: string }>(
       "SELECT DISTINCT threadId FROM queue WHERE accountId = ? AND state = 'waiting'",
       w.accountId,
     );
-    for (const { threadId } of waiting) void w.db.insist(() => this.startNext(w, threadId));
+    for (const { threadId } of waiting)
+      void w.db.retryUntilStored(() => this.startNext(w, threadId));
   }
 
-  /** What a page must hear that starts without a known cursor. */
-  tellAgain(accountId: string): Frame[] {
-    const broken = this.broken.filter((row) => row.accountId === accountId);
+  /** Returns the events for a page that connects without a known cursor. */
+  replayEvents(accountId: string): Frame[] {
+    const broken = this.interrupted.filter((row) => row.accountId === accountId);
     const ends = broken.map(({ id, threadId }): Frame => {
       const event = { eventId: `${id}.end`, type: 'runtime.error', threadId, turnId: id };
       return { kind: 'runtime', event: { ...event, terminal: true, detail: RESTARTED } };
     });
-    return [...ends, ...this.ofAccount(accountId).flatMap((turn) => turn.draft.tellAgain())];
+    return [...ends, ...this.listByAccount(accountId).flatMap((turn) => turn.draft.replayEvents())];
   }
 }

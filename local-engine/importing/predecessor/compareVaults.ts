@@ -1,32 +1,36 @@
-import { Refusal } from '../../base/http/refusal';
+import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
-import { listSecrets, openSecret, type StoredSecret } from '../../homes/safe/secrets';
+import { decryptSecret, listSecrets, type StoredSecret } from '../../workspaces/vault/secrets';
 import type { SourceItem } from './sourceVault';
 
 type Conflict = 'new' | 'same_newer_in_target' | 'same_equal' | 'same_older_in_target';
 export type Bots = StoredSecret['bots'];
 
-interface Known {
+interface StoredItem {
   id: string;
   bots: Bots;
   updatedAt: number;
-  lock: string;
+  content: string;
 }
 
-/** By this both vaults know the same item. */
-export const keyOf = ({ kind, name, username }: Pick<SourceItem, 'kind' | 'name' | 'username'>) =>
+/** Returns the key by which an item is recognised in both vaults. */
+export const itemKeyOf = ({
+  kind,
+  name,
+  username,
+}: Pick<SourceItem, 'kind' | 'name' | 'username'>) =>
   JSON.stringify(kind === 'login' ? [name.toLowerCase(), username.toLowerCase()] : name);
-/** What it keeps secret. */
-export const lockOf = ({ password, totp = '' }: { password: string; totp?: string }) =>
+/** Returns the secret values in a form that can be compared. */
+export const contentOf = ({ password, totp = '' }: { password: string; totp?: string }) =>
   JSON.stringify([password, totp]);
 
-/** What the vault here holds already. */
-export function openTarget(w: Workspace): Map<string, Known> {
+/** Returns the items in this vault by their keys. */
+export function readStoredItems(w: Workspace): Map<string, StoredItem> {
   const open = (kind: SourceItem['kind'], { id, name, bots, updatedAt }: StoredSecret) => {
-    const value = openSecret(w, kind, id);
+    const value = decryptSecret(w, kind, id);
     const login = kind === 'login' ? JSON.parse(value) : { username: '', password: value };
-    const key = keyOf({ kind, name, username: login.username });
-    return [key, { id, bots, updatedAt, lock: lockOf(login) }] as const;
+    const key = itemKeyOf({ kind, name, username: login.username });
+    return [key, { id, bots, updatedAt, content: contentOf(login) }] as const;
   };
   try {
     return new Map(
@@ -35,12 +39,12 @@ export function openTarget(w: Workspace): Map<string, Known> {
       ),
     );
   } catch {
-    throw new Refusal(409, 'TARGET_VAULT_UNREADABLE', 'The vault could not be opened.');
+    throw new ApiError(409, 'TARGET_VAULT_UNREADABLE', 'The vault could not be opened.');
   }
 }
 
-export function conflictOf(item: SourceItem, known: Known | undefined): Conflict {
+export function compareItem(item: SourceItem, known: StoredItem | undefined): Conflict {
   if (!known) return 'new';
-  if (known.lock === lockOf(item)) return 'same_equal';
+  if (known.content === contentOf(item)) return 'same_equal';
   return item.updatedAt > known.updatedAt ? 'same_older_in_target' : 'same_newer_in_target';
 }

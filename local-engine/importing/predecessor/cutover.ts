@@ -1,16 +1,16 @@
+import { ApiError } from '../../base/http/apiError';
 import { asFields, type Input } from '../../base/http/input';
-import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { changeRoutine, listRoutines, type Routine } from '../../homes/routines/routines';
-import { wakeBot } from '../importedAgents';
-import { describeMoved, needMoved, saveMoved } from './movedBots';
+import { changeRoutine, listRoutines, type Routine } from '../../workspaces/routines/routines';
+import { unarchiveBot } from '../importedAgents';
+import { describeMovedBot, requireMovedBot, saveMovedBot } from './movedBots';
 import { listSourceBots, schedulesOf } from './sourceBots';
 import { openSource } from './sourceFolder';
 
-/** Whether the schedules still run in the predecessor app. */
-export async function readPauses(w: Workspace, folder: string) {
+/** Returns whether the schedules are still active in the predecessor app. */
+export async function readSchedulePauses(w: Workspace, folder: string) {
   const source = await openSource(w, folder).catch((error) => {
-    if (error instanceof Refusal) return null;
+    if (error instanceof ApiError) return null;
     throw error;
   });
   if (!source) return { source_dir_available: false, source_paused_detected: false, bots: [] };
@@ -30,39 +30,41 @@ export async function readPauses(w: Workspace, folder: string) {
 
 const nameOf = ({ id, name }: Routine) => ({ id, name });
 
-/** Lets the schedules of a moved bot run here: after its user has said that they stand still there, or
- * that both shall run. */
-export function activateMoved(w: Workspace, input: Input) {
+/**
+ * Activates the schedules of a moved bot. The user must have confirmed that they are paused in
+ * the predecessor app, or that both apps may run them.
+ */
+export function activateMovedBot(w: Workspace, input: Input) {
   const botId = input.text('bot_id');
-  const moved = needMoved(w, botId);
+  const moved = requireMovedBot(w, botId);
   const mode = input.optionalOneOf('mode', ['exclusive', 'parallel_both']) ?? 'exclusive';
-  const yes = mode === 'exclusive' ? 'confirmed_source_paused' : 'allow_parallel';
-  if (input.optionalFlag(yes) !== true) {
-    throw new Refusal(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');
+  const confirmation = mode === 'exclusive' ? 'confirmed_source_paused' : 'allow_parallel';
+  if (input.optionalFlag(confirmation) !== true) {
+    throw new ApiError(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');
   }
   return w.db.transaction(() => {
-    wakeBot(w, botId);
+    unarchiveBot(w, botId);
     const waiting = listRoutines(w).filter(({ id }) => moved.waiting.includes(id));
     const started = waiting.map(({ id }) => changeRoutine(w, id, { isEnabled: true }));
-    const [running, without] = [true, false].map((runs) =>
+    const [running, neverDue] = [true, false].map((runs) =>
       started.filter(({ nextRunAt }) => (nextRunAt !== null) === runs),
     ) as [Routine[], Routine[]];
-    // One that never comes due would only look as if it ran.
-    for (const { id } of without) changeRoutine(w, id, { isEnabled: false });
+    // A routine without a next run would only look active.
+    for (const { id } of neverDue) changeRoutine(w, id, { isEnabled: false });
     const active = {
       ...moved,
       stage: 'active_in_tolva' as const,
       mode,
-      waiting: without.map(({ id }) => id),
+      waiting: neverDue.map(({ id }) => id),
       activatedAt: w.clock.now(),
     };
-    saveMoved(w, botId, active);
+    saveMovedBot(w, botId, active);
     return {
       bot_id: botId,
-      shadow_cutover: describeMoved(w, active),
+      shadow_cutover: describeMovedBot(w, active),
       activated_routines: running.map(nameOf),
-      kept_paused_routines: without.map(nameOf),
-      warnings: without.map(nameOf),
+      kept_paused_routines: neverDue.map(nameOf),
+      warnings: neverDue.map(nameOf),
     };
   });
 }

@@ -1,66 +1,81 @@
-import type { ImportedRoutine } from '../../../src/engine/migration/document';
 import type { ArchiveCounts } from '../../../src/engine/migration/ledger';
+import type { ImportedRoutine } from '../../../src/engine/migration/migrationDocument';
 import { redactImportValue } from '../../../src/engine/migration/redaction';
-import { asFields, type Fields, recordsIn, textIn } from '../../base/http/input';
+import { asFields, asRecords, type Fields, getText } from '../../base/http/input';
 import type { Workspace } from '../../context';
-import { findBot, publishBot } from '../../homes/bots/bots';
-import { bringRoutines } from '../bringAgent';
-import { bringChats } from '../bringChats';
-import { bringTeam } from '../bringTeam';
-import { type AgentKey, countStored, findImported, noteImported, wakeBot } from '../importedAgents';
-import { inTurn } from '../inTurn';
+import { publishBot, requireBot } from '../../workspaces/bots/bots';
+import { importRoutines } from '../importAgent';
+import { importChats } from '../importChats';
+import {
+  type AgentKey,
+  countImportedMessages,
+  findImportedBot,
+  saveImportedAgent,
+  unarchiveBot,
+} from '../importedAgents';
+import { withImportLock } from '../importLock';
+import { importTeamLinks } from '../importTeamLinks';
 import { introduceChats } from '../introduceChats';
 import { writeStartingMemory } from '../startingMemory';
-import { describeMoved, findMoved, type MovedBot, needMoved, saveMoved } from './movedBots';
-import { goneFromSource, type MovePlan } from './previewMove';
-import { openNote } from './sealedNote';
+import {
+  describeMovedBot,
+  findMovedBot,
+  type MovedBot,
+  requireMovedBot,
+  saveMovedBot,
+} from './movedBots';
+import { createMissingBotsError, type MovePlan } from './previewMove';
+import { openToken } from './sealedToken';
 import {
   countSourceChats,
-  keyInSource,
   readSourceAgent,
   readSourceBot,
   readSourceChats,
   type SourceBot,
   schedulesOf,
+  sourceAgentKey,
 } from './sourceBots';
 import { openSource, type SourceFolder } from './sourceFolder';
 
 const MAKER = 'kova';
 
-function openPlan(w: Workspace, migrationId: string): MovePlan {
-  const plan = openNote(w, 'move', migrationId.replace(/^mig_/, ''));
-  if (!plan) throw goneFromSource();
+function readPlan(w: Workspace, migrationId: string): MovePlan {
+  const plan = openToken(w, 'move', migrationId.replace(/^mig_/, ''));
+  if (!plan) throw createMissingBotsError();
   return plan as unknown as MovePlan;
 }
 
 async function findSourceBot(source: SourceFolder, id: string): Promise<SourceBot> {
   const isThere = (await source.list('bots')).includes(id);
   const bot = isThere && (await readSourceBot(source, id));
-  if (!bot) throw goneFromSource();
+  if (!bot) throw createMissingBotsError();
   return bot;
 }
 
-/** Which agent a bot of a package is made for, so that one that comes again is not made twice. */
-export function originOf(w: Workspace, value: unknown): AgentKey | null {
+/**
+ * Returns the source agent of a bot in a package, so that a repeated import does not create the
+ * bot twice.
+ */
+export function readOrigin(w: Workspace, value: unknown): AgentKey | null {
   const origin = asFields(value);
-  const agentId = textIn(origin, 'source_agent_id');
+  const agentId = getText(origin, 'source_agent_id');
   if (!agentId) return null;
-  const { owner } = openPlan(w, textIn(origin, 'migration_id'));
+  const { owner } = readPlan(w, getText(origin, 'migration_id'));
   return { platform: 'openkova_local', owner, agentId };
 }
 
-async function bringHistory(
+async function importHistory(
   w: Workspace,
   source: SourceFolder,
   { bot, botId, hasDays }: { bot: SourceBot; botId: string; hasDays: boolean },
 ) {
   const chats = await readSourceChats(w, source, bot, hasDays);
   const owner = { botId, maker: 'Kova' };
-  const { archive } = await bringChats(
+  const { archive } = await importChats(
     w,
     chats.map((chat) => ({ owner, agentId: bot.id, chat })),
   );
-  archive.total_in_archive = countStored(w, botId);
+  archive.total_in_archive = countImportedMessages(w, botId);
   introduceChats(w, owner);
   publishBot(w, botId);
   return {
@@ -70,51 +85,56 @@ async function bringHistory(
   };
 }
 
-/** Tells all bots who hands work to whom, as soon as both of them are here. */
-function joinTeam(w: Workspace, source: SourceFolder): void {
-  const links = recordsIn(source.head.delegations);
+/** Adds to the team memory which bots delegate work to which, as soon as both have moved. */
+function importDelegations(w: Workspace, source: SourceFolder): void {
+  const links = asRecords(source.manifest.delegations);
   const delegations = links.map((one) => ({
-    from_source_agent_id: textIn(one, 'from'),
-    to_source_agent_id: textIn(one, 'to'),
-    label: textIn(one, 'label'),
+    from_source_agent_id: getText(one, 'from'),
+    to_source_agent_id: getText(one, 'to'),
+    label: getText(one, 'label'),
   }));
   const ids = delegations.flatMap((one) => [one.from_source_agent_id, one.to_source_agent_id]);
-  const bots = [...new Set(ids)].map((id) => ({ id: findImported(w, keyInSource(source, id)) }));
-  bringTeam(w, redactImportValue({ team_graph: { delegations }, bots }).value);
+  const bots = [...new Set(ids)].map((id) => ({
+    id: findImportedBot(w, sourceAgentKey(source, id)),
+  }));
+  importTeamLinks(w, redactImportValue({ team_graph: { delegations }, bots }).value);
 }
 
-interface Move {
+interface MoveOptions {
   migrationId: string;
   botId: string;
   sourceId: string;
-  /** Whether the bot keeps each memory card, by the card's id. */
+  /** Whether the bot gets each memory card, by the card's id. */
   toggles: Fields;
 }
 
-/** Gives a bot what its predecessor knew, its chats, and its schedules, which wait. Doing it again
- * adds what is new. */
-export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }: Move) =>
-  inTurn(w, async () => {
-    const plan = openPlan(w, migrationId);
-    findBot(w, botId);
+/**
+ * Gives a bot the memory, chats and schedules of its predecessor. The schedules are paused.
+ * Moving the bot again adds what is new.
+ */
+export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }: MoveOptions) =>
+  withImportLock(w, async () => {
+    const plan = readPlan(w, migrationId);
+    requireBot(w, botId);
     const source = await openSource(w, plan.folder);
     const bot = await findSourceBot(source, sourceId);
     const { value: agent } = redactImportValue(await readSourceAgent(source, bot, plan), 'memory');
     const cards = agent.passport.cards.filter(({ id }) => toggles[id] === true);
     w.db.transaction(() => {
-      const before = findMoved(w, botId);
+      const before = findMovedBot(w, botId);
       const known = before?.routines ?? [];
       const isFresh = ({ key }: ImportedRoutine) => !known.includes(key);
       const fresh = schedulesOf(agent).filter(isFresh);
-      // They stay as one note, which is left alone as long as it is complete.
+      // Routines that are triggered by events are saved together in one note, which is only
+      // written again when one is new.
       const events = agent.routines.filter((one) => one.trigger_kind !== 'schedule');
       const noted = events.some(isFresh) ? events : [];
-      wakeBot(w, botId);
+      unarchiveBot(w, botId);
       writeStartingMemory(w, botId, cards, MAKER);
-      const brought = bringRoutines(w, botId, [...fresh, ...noted], MAKER);
-      noteImported(w, keyInSource(source, sourceId), botId);
+      const brought = importRoutines(w, botId, [...fresh, ...noted], MAKER);
+      saveImportedAgent(w, sourceAgentKey(source, sourceId), botId);
       const isNew = !before || (before.stage === 'active_in_tolva' && brought.length > 0);
-      saveMoved(w, botId, {
+      saveMovedBot(w, botId, {
         ...(isNew ? { stage: 'imported_paused' as const } : before),
         folder: source.root,
         folderId: source.id,
@@ -124,14 +144,14 @@ export const moveBot = (w: Workspace, { migrationId, botId, sourceId, toggles }:
         waiting: [...(before?.waiting ?? []), ...brought.map(({ id }) => id)],
       });
     });
-    joinTeam(w, source);
-    const history = await bringHistory(w, source, { bot, botId, hasDays: plan.hasDays });
+    importDelegations(w, source);
+    const history = await importHistory(w, source, { bot, botId, hasDays: plan.hasDays });
     return {
       bot_id: botId,
       archive: history.archive,
       unreadable_chats: history.unreadable,
       passport_saved: cards.length,
-      shadow_cutover: describeMoved(w, needMoved(w, botId)),
+      shadow_cutover: describeMovedBot(w, requireMovedBot(w, botId)),
     };
   });
 
@@ -143,22 +163,22 @@ interface SyncAnswer {
   shadow_cutover: object;
 }
 
-/** Adds the messages that have come since. */
-export const syncMoved = (w: Workspace, botId: string, folder: string) =>
-  inTurn(w, async (): Promise<SyncAnswer> => {
-    const { folder: known, sourceId, hasDays } = needMoved(w, botId);
+/** Adds the messages that are new in the predecessor app. */
+export const syncMovedBot = (w: Workspace, botId: string, folder: string) =>
+  withImportLock(w, async (): Promise<SyncAnswer> => {
+    const { folder: known, sourceId, hasDays } = requireMovedBot(w, botId);
     const source = await openSource(w, folder || known);
     const bot = await findSourceBot(source, sourceId);
-    const { archive, scanned } = await bringHistory(w, source, { bot, botId, hasDays });
-    noteImported(w, keyInSource(source, sourceId), botId);
-    const moved: MovedBot = { ...needMoved(w, botId), syncedAt: w.clock.now() };
+    const { archive, scanned } = await importHistory(w, source, { bot, botId, hasDays });
+    saveImportedAgent(w, sourceAgentKey(source, sourceId), botId);
+    const moved: MovedBot = { ...requireMovedBot(w, botId), syncedAt: w.clock.now() };
     if (moved.stage === 'imported_paused') moved.stage = 'synced_delta';
-    saveMoved(w, botId, moved);
+    saveMovedBot(w, botId, moved);
     return {
       bot_id: botId,
       source_bot_id: sourceId,
       threads_scanned: scanned,
       archive,
-      shadow_cutover: describeMoved(w, moved),
+      shadow_cutover: describeMovedBot(w, moved),
     };
   });

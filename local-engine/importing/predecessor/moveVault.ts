@@ -1,16 +1,16 @@
+import { ApiError } from '../../base/http/apiError';
 import { asFields, type Fields, type Input } from '../../base/http/input';
-import { Refusal } from '../../base/http/refusal';
 import type { Workspace } from '../../context';
-import { listBots } from '../../homes/bots/bots';
-import { addSecret, changeSecret } from '../../homes/safe/secrets';
-import { type Bots, conflictOf, keyOf, lockOf, openTarget } from './compareVaults';
-import { openNote, sealNote } from './sealedNote';
+import { listBots } from '../../workspaces/bots/bots';
+import { addSecret, changeSecret } from '../../workspaces/vault/secrets';
+import { type Bots, compareItem, contentOf, itemKeyOf, readStoredItems } from './compareVaults';
+import { openToken, sealToken } from './sealedToken';
 import { openSource, type SourceFolder } from './sourceFolder';
 import { readSourceVault, type SourceItem } from './sourceVault';
 
-const PREVIEW_LASTS_MS = 10 * 60 * 1000;
+const PREVIEW_LIFETIME_MS = 10 * 60 * 1000;
 
-/** Whether a bot that has moved used it there. */
+/** Whether a moved bot used the item in the predecessor app. */
 const isNeeded = ({ bots }: SourceItem, hasMoved: boolean) =>
   bots === 'all' ? hasMoved : bots.length > 0;
 
@@ -18,24 +18,24 @@ async function openVaultFolder(w: Workspace, folder: string): Promise<SourceFold
   try {
     return await openSource(w, folder);
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
+    if (!(error instanceof ApiError)) throw error;
     if (error.code === 'SOURCE_NOT_FOUND') return null;
     if (error.code !== 'BLACKLISTED_PATH') throw error;
-    // The screens of the vault know one word for both.
-    throw new Refusal(400, 'SYMLINK_ESCAPE', error.message);
+    // The vault screens of the client know only this code for both problems.
+    throw new ApiError(400, 'SYMLINK_ESCAPE', error.message);
   }
 }
 
-/** What could be moved, without any value. */
+/** Lists what can be moved, without any secret values. */
 export async function discoverVault(w: Workspace, folder: string) {
   const source = await openVaultFolder(w, folder);
   const { items, personal } = source
     ? await readSourceVault(w, source)
     : { items: [], personal: 0 };
-  const target = openTarget(w);
+  const target = readStoredItems(w);
   const sql = "SELECT 1 FROM importedAgents WHERE accountId = ? AND platform = 'openkova_local'";
   const hasMoved = w.db.first(sql, w.accountId) !== undefined;
-  const expiresAt = w.clock.now() + PREVIEW_LASTS_MS;
+  const expiresAt = w.clock.now() + PREVIEW_LIFETIME_MS;
   const listed = items.map((item) => ({
     kind: item.kind,
     shown: {
@@ -43,7 +43,7 @@ export async function discoverVault(w: Workspace, folder: string) {
       mapped_tolva_bots: item.bots,
       unmapped_source_bots_count: item.strangers,
       needed_by_migrated_bots: isNeeded(item, hasMoved),
-      conflict_status: conflictOf(item, target.get(keyOf(item))),
+      conflict_status: compareItem(item, target.get(itemKeyOf(item))),
       updated_at: item.updatedAt,
       ...(item.kind === 'secret'
         ? { name: item.name }
@@ -62,7 +62,7 @@ export async function discoverVault(w: Workspace, folder: string) {
     list.filter((one) => one.needed_by_migrated_bots && /new$|older/.test(one.conflict_status));
   return {
     ok: true,
-    preview_token: sealNote(w, 'vault', { source: source?.id, expiresAt }),
+    preview_token: sealToken(w, 'vault', { source: source?.id, expiresAt }),
     expires_at: expiresAt,
     source_dir_hash: source?.id ?? '',
     vault_found: items.length + personal > 0,
@@ -80,7 +80,7 @@ export async function discoverVault(w: Workspace, folder: string) {
   };
 }
 
-const join = (some: Bots, more: Bots): Bots =>
+const mergeBots = (some: Bots, more: Bots): Bots =>
   some === 'all' || more === 'all' ? 'all' : [...new Set([...some, ...more])];
 
 function readFallback(w: Workspace, choices: Fields, id: string): Bots {
@@ -90,15 +90,15 @@ function readFallback(w: Workspace, choices: Fields, id: string): Bots {
   return Array.isArray(choice) ? choice.filter((one) => known.has(one)) : [];
 }
 
-/** Locks the chosen items away here, with the key of this vault. */
+/** Stores the selected items in this vault, encrypted with its own key. */
 export async function transferVault(w: Workspace, input: Input) {
   if (input.optionalFlag('confirmed_blind_transfer') !== true) {
-    throw new Refusal(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');
+    throw new ApiError(400, 'CONFIRMATION_REQUIRED', 'This needs the yes of the user.');
   }
   const source = await openVaultFolder(w, input.optionalText('source_dir', { max: 1024 }) ?? '');
-  const note = openNote(w, 'vault', input.text('preview_token'));
+  const note = openToken(w, 'vault', input.text('preview_token'));
   if (!source || note?.source !== source.id || Number(note.expiresAt) < w.clock.now()) {
-    throw new Refusal(409, 'INVALID_PREVIEW_TOKEN', 'What was shown is out of date.');
+    throw new ApiError(409, 'INVALID_PREVIEW_TOKEN', 'What was shown is out of date.');
   }
   const { items } = await readSourceVault(w, source);
   const wanted = {
@@ -114,14 +114,14 @@ export async function transferVault(w: Workspace, input: Input) {
   const skipped = { newer_or_equal: 0, conflict_not_confirmed: 0, unmapped_bots: 0 };
   const chosen = items.filter(({ kind, id }) => wanted[kind].includes(id));
 
-  const target = openTarget(w);
+  const target = readStoredItems(w);
   w.db.transaction(() => {
     for (const item of chosen) {
       const { kind, name, exactHost, username, password, totp } = item;
-      const known = target.get(keyOf(item));
+      const known = target.get(itemKeyOf(item));
       const used = item.bots.length > 0 ? item.bots : readFallback(w, fallback, item.id);
-      const bots = known ? join(known.bots, mergesBots ? used : []) : used;
-      const conflict = conflictOf(item, known);
+      const bots = known ? mergeBots(known.bots, mergesBots ? used : []) : used;
+      const conflict = compareItem(item, known);
       const isTaken =
         !known || (conflict === 'same_older_in_target' && overwrite.includes(item.id));
       if (isTaken) {
@@ -130,7 +130,12 @@ export async function transferVault(w: Workspace, input: Input) {
         const facts = { bots, ...(kind === 'login' && { site: name, exactHost }) };
         const id = known?.id ?? addSecret(w, { kind, name, value, facts });
         if (known) changeSecret(w, kind, id, { value, facts });
-        target.set(keyOf(item), { id, bots, updatedAt: w.clock.now(), lock: lockOf(item) });
+        target.set(itemKeyOf(item), {
+          id,
+          bots,
+          updatedAt: w.clock.now(),
+          content: contentOf(item),
+        });
         transferred[kind] += 1;
         if (bots.length === 0) skipped.unmapped_bots += 1;
         continue;

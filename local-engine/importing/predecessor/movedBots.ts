@@ -1,40 +1,43 @@
-import { Refusal } from '../../base/http/refusal';
+import { ApiError } from '../../base/http/apiError';
 import type { Workspace } from '../../context';
-import { listRoutines } from '../../homes/routines/routines';
+import { listRoutines } from '../../workspaces/routines/routines';
 
-/** A bot of the predecessor app on its way here, as the engine keeps it. */
+/** The stored state of a bot that moves here from the predecessor app. */
 export interface MovedBot {
-  /** Where its data lay. */
+  /** The predecessor's data folder. */
   folder: string;
   folderId: string;
-  /** Its id there. */
+  /** The bot's id in the predecessor app. */
   sourceId: string;
   stage: 'imported_paused' | 'synced_delta' | 'active_in_tolva';
   mode?: 'exclusive' | 'parallel_both';
-  /** Whether what it wrote down day by day came along. */
+  /** Whether its daily logs were moved too. */
   hasDays: boolean;
-  /** The keys of its routines there that are known here, so that none comes twice. */
+  /**
+   * The keys of the predecessor's routines that were already moved, so that none is created
+   * twice.
+   */
   routines: string[];
-  /** The routines here that begin only with the user's yes. */
+  /** The routines here that stay paused until the user activates them. */
   waiting: string[];
   syncedAt?: number;
   activatedAt?: number;
 }
 
-export function findMoved(w: Workspace, botId: string): MovedBot | null {
+export function findMovedBot(w: Workspace, botId: string): MovedBot | null {
   const sql = `SELECT movedBots.record FROM movedBots JOIN bots ON bots.id = botId
     WHERE botId = ? AND accountId = ?`;
   const row = w.db.first<{ record: string }>(sql, botId, w.accountId);
   return row ? JSON.parse(row.record) : null;
 }
 
-export function needMoved(w: Workspace, botId: string): MovedBot {
-  const moved = findMoved(w, botId);
+export function requireMovedBot(w: Workspace, botId: string): MovedBot {
+  const moved = findMovedBot(w, botId);
   if (moved) return moved;
-  throw new Refusal(404, 'SHADOW_STATE_MISSING', 'This bot has not been moved from Kova.');
+  throw new ApiError(404, 'SHADOW_STATE_MISSING', 'This bot has not been moved from Kova.');
 }
 
-export function saveMoved(w: Workspace, botId: string, moved: MovedBot): void {
+export function saveMovedBot(w: Workspace, botId: string, moved: MovedBot): void {
   w.db.run(
     `INSERT INTO movedBots (botId, record) VALUES (?, ?)
       ON CONFLICT (botId) DO UPDATE SET record = excluded.record`,
@@ -43,8 +46,8 @@ export function saveMoved(w: Workspace, botId: string, moved: MovedBot): void {
   );
 }
 
-/** The folders from which bots have come, the latest first. */
-export const foldersOfMoved = (w: Workspace): string[] =>
+/** Returns the folders from which bots have moved, the latest first. */
+export const listSourceFolders = (w: Workspace): string[] =>
   w.db
     .all<{ folder: string }>(
       `SELECT movedBots.record ->> '$.folder' AS folder FROM movedBots JOIN bots ON bots.id = botId
@@ -53,8 +56,8 @@ export const foldersOfMoved = (w: Workspace): string[] =>
     )
     .map(({ folder }) => folder);
 
-/** As the page reads it. */
-export function describeMoved(w: Workspace, moved: MovedBot) {
+/** Returns the state in the form that the client reads. */
+export function describeMovedBot(w: Workspace, moved: MovedBot) {
   const known = new Set(listRoutines(w).map(({ id }) => id));
   return {
     stage: moved.stage,

@@ -10,11 +10,11 @@ import {
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { MigrationDocument } from '../../../src/engine/migration/document';
-import { accountOfEmail } from '../../people/accounts';
+import type { MigrationDocument } from '../../../src/engine/migration/migrationDocument';
+import { findOrCreateAccount } from '../../people/accounts';
 import { openSession } from '../../people/sessions';
 import { TestEngine } from '../../testEngine';
-import { KovaFolder } from './testing/writeKova';
+import { KovaFolder } from './testing/kovaFolder';
 
 let engine: TestEngine;
 let kova: KovaFolder;
@@ -41,7 +41,7 @@ const preview = async (selection: object, more = {}) =>
   (await post('/preview', { source: 'openkova_local', selection, ...more }))
     .body as MigrationDocument;
 
-/** As the page does it: the missing bot first, then what belongs to it. */
+/** Moves a bot like the page does: it creates the missing bot first and then moves its data. */
 async function move(id: string, more = {}) {
   const document = await preview({ mode: 'single_bot', bot_id: id }, more);
   const [agent] = document.agents;
@@ -115,7 +115,7 @@ it('makes nothing twice, whatever is repeated, and adds what is new', async () =
   expect(again.body.archive).toMatchObject({ added: 0, unchanged: 2, total_in_archive: 2 });
   expect(await routines()).toHaveLength(2);
   expect(await countBots()).toBe(before + 1);
-  kova.say('nova', [...nova.said, 'And now?']);
+  kova.writeChat('nova', [...nova.said, 'And now?']);
   const sync = { bot_id: first.target, source_platform: 'openkova_local', source_bot_id: 'nova' };
   const { body } = await post('/sync-incremental', sync);
   expect(body).toMatchObject({
@@ -156,7 +156,7 @@ it('starts the schedules only after the yes, and knows whether they stand still 
   });
   expect((await routines()).every(([, isOn]: Any) => isOn)).toBe(true);
 
-  // What is planned there later waits for a yes of its own.
+  // Schedules that are added later in the predecessor app need their own confirmation.
   kova.writeBot('nova', { ...nova, schedules: [...nova.schedules, 'Evening note'] });
   expect((await move('nova')).body.shadow_cutover).toMatchObject({
     stage: 'imported_paused',
@@ -270,7 +270,7 @@ it('answers what is gone with its code', async () => {
 
 it('lets only the owner of this computer look', async () => {
   await start({ nova });
-  const accountId = accountOfEmail(engine.engine, 'ada@example.test');
+  const accountId = findOrCreateAccount(engine.engine, 'ada@example.test');
   const wanted = { accountId, scopes: ['admin', 'client'], label: 'Device', agent: '' };
   const headers = { authorization: `Bearer ${openSession(engine.engine, wanted).token}` };
   const body = { source: 'openkova_local', selection: { mode: 'all' } };
@@ -286,7 +286,7 @@ const items = {
   key: { id: 's1', name: 'CRM', bots: 'all' as const, value: password },
 };
 
-/** Every file that the engine has written. */
+/** Returns the content of all files that the engine has written. */
 const writtenBy = ({ folder }: TestEngine): string =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .map((name) => join(folder, name))
@@ -338,13 +338,13 @@ it('moves passwords from vault to vault, and shows none of them on the way', asy
   const seal = engine.engine.db.first<{ sealed: string }>(
     "SELECT sealed FROM secrets WHERE name = 'CRM'",
   );
-  expect(engine.engine.safe.open(seal?.sealed ?? '')).toBe(password);
+  expect(engine.engine.vault.decrypt(seal?.sealed ?? '')).toBe(password);
 
   expect((await transfer()).body).toMatchObject({
     transferred: { logins: 0, secrets: 0 },
     skipped: { newer_or_equal: 3 },
   });
-  // A password that was changed there is taken only with a yes.
+  // A password that was changed in the predecessor app is replaced only after a confirmation.
   const value = { password: 'new horse 4712' };
   kova.fillVault([{ ...items.shop, value, updated_at: Date.now() + 60_000 }]);
   const one = { login_ids: ['l1'], secret_ids: [] };

@@ -1,83 +1,85 @@
 import { categoryCoverage, overallCoverage } from '../../../src/engine/migration/buildDocument';
-import { clearDocument } from '../../../src/engine/migration/clearDocument';
+import { parseItem } from '../../../src/engine/migration/jsonStream';
 import {
   type CategoryCoverage,
   MIGRATION_FORMAT,
   type MigrationAgent,
   type MigrationDocument,
-} from '../../../src/engine/migration/document';
-import { parseItem } from '../../../src/engine/migration/jsonItems';
+} from '../../../src/engine/migration/migrationDocument';
 import { readMigrationDocument, readThread } from '../../../src/engine/migration/readDocument';
+import { redactDocument } from '../../../src/engine/migration/redactDocument';
 import { createRedactionCounter } from '../../../src/engine/migration/redaction';
 import { buildTeamGraph } from '../../../src/engine/migration/teamGraph';
-import { type Fields, type Input, recordsIn, textIn } from '../../base/http/input';
-import { Refusal } from '../../base/http/refusal';
+import { ApiError } from '../../base/http/apiError';
+import { asRecords, type Fields, getText, type Input } from '../../base/http/input';
 import type { Workspace } from '../../context';
-import { findImported } from '../importedAgents';
-import { sealNote } from './sealedNote';
+import { findImportedBot } from '../importedAgents';
+import { sealToken } from './sealedToken';
 import {
   countSourceChats,
-  keyInSource,
   listSourceBots,
   readSourceAgent,
   readSourceChats,
   type SourceBot,
+  sourceAgentKey,
 } from './sourceBots';
 import { openSource, type SourceFolder } from './sourceFolder';
 
-/** What was looked at and is then moved. */
+/** The options of a previewed move. The move itself uses them again. */
 export interface MovePlan {
   folder: string;
-  /** The account of its bots. */
+  /** The account of the bots in the predecessor app. */
   owner: string;
   hasTeamMemory: boolean;
   hasDays: boolean;
 }
 
-export const goneFromSource = () =>
-  new Refusal(409, 'INVALID_SELECTION', 'These bots are no longer in Kova.');
+export const createMissingBotsError = () =>
+  new ApiError(409, 'INVALID_SELECTION', 'These bots are no longer in Kova.');
 
-function choose(bots: SourceBot[], selection: Input): SourceBot[] {
+function selectBots(bots: SourceBot[], selection: Input): SourceBot[] {
   const mode = selection.oneOf('mode', ['single_bot', 'selected_bots', 'department', 'all']);
   if (mode === 'all') return bots;
   if (mode === 'department') {
     const section = selection.text('section');
-    return bots.filter(({ fields }) => textIn(fields, 'section') === section);
+    return bots.filter(({ fields }) => getText(fields, 'section') === section);
   }
   const ids = mode === 'single_bot' ? [selection.text('bot_id')] : selection.texts('bot_ids');
   const chosen = bots.filter(({ id }) => ids.includes(id));
   return chosen.length === new Set(ids).size ? chosen : [];
 }
 
-/** Who hands work to whom, as far as one of them moves. */
-function readTeam(w: Workspace, source: SourceFolder, bots: SourceBot[], chosen: SourceBot[]) {
+/** Returns which bots delegate work to which, if at least one of them moves. */
+function buildTeam(w: Workspace, source: SourceFolder, bots: SourceBot[], chosen: SourceBot[]) {
   const moving = new Set(chosen.map(({ id }) => id));
-  const delegations = recordsIn(source.head.delegations).filter(
-    (one) => moving.has(textIn(one, 'from')) || moving.has(textIn(one, 'to')),
+  const delegations = asRecords(source.manifest.delegations).filter(
+    (one) => moving.has(getText(one, 'from')) || moving.has(getText(one, 'to')),
   );
-  const directory = bots.map(({ id, fields }) => ({ id, name: textIn(fields, 'name') }));
-  const isHere = ({ id }: SourceBot) => moving.has(id) || findImported(w, keyInSource(source, id));
+  const directory = bots.map(({ id, fields }) => ({ id, name: getText(fields, 'name') }));
+  const isHere = ({ id }: SourceBot) =>
+    moving.has(id) || findImportedBot(w, sourceAgentKey(source, id));
   const here = new Set(bots.filter(isHere).map(({ id }) => id));
   return buildTeamGraph({ delegations, directory }, [], here).graph;
 }
 
-/** A category of which everything comes over. */
-const all = (count: number): CategoryCoverage => categoryCoverage('complete', count, '', count);
+/** The coverage of a category that moves completely. */
+const fullCoverage = (count: number): CategoryCoverage =>
+  categoryCoverage('complete', count, '', count);
 
-function coverageOf(agents: MigrationAgent[], chats: number, links: number) {
+function buildCoverage(agents: MigrationAgent[], chats: number, links: number) {
   const sum = (count: (agent: MigrationAgent) => number) =>
     agents.reduce((whole, agent) => whole + count(agent), 0);
   const apps = sum(({ connections }) => connections.length);
   const categories = {
-    profile: all(agents.length),
-    memory: all(sum(({ passport }) => passport.cards.length)),
-    history: all(chats),
-    attachments: all(0),
-    skills: all(sum(({ skills }) => skills.length)),
-    routines: all(sum(({ routines }) => routines.length)),
-    // Each is connected again.
-    connections: apps > 0 ? categoryCoverage('unavailable', 0, '', apps) : all(0),
-    teams: all(links),
+    profile: fullCoverage(agents.length),
+    memory: fullCoverage(sum(({ passport }) => passport.cards.length)),
+    history: fullCoverage(chats),
+    attachments: fullCoverage(0),
+    skills: fullCoverage(sum(({ skills }) => skills.length)),
+    routines: fullCoverage(sum(({ routines }) => routines.length)),
+    // Connections cannot be moved. The user has to connect each service again.
+    connections: apps > 0 ? categoryCoverage('unavailable', 0, '', apps) : fullCoverage(0),
+    teams: fullCoverage(links),
   };
   return {
     overall: overallCoverage(categories),
@@ -87,19 +89,22 @@ function coverageOf(agents: MigrationAgent[], chats: number, links: number) {
   };
 }
 
-/** Everything that would move. The words of the chats can be left out: they are read anew then. */
+/**
+ * Returns everything that would move. The chats can be skipped, because the move reads them
+ * again.
+ */
 export async function previewMove(
   w: Workspace,
   input: Input,
-  isShort: boolean,
+  skipsChats: boolean,
 ): Promise<MigrationDocument> {
   const source = await openSource(w, input.optionalText('source_dir', { max: 1024 }));
   const bots = await listSourceBots(source);
-  const chosen = choose(bots, input.record('selection'));
-  if (chosen.length === 0) throw goneFromSource();
+  const chosen = selectBots(bots, input.record('selection'));
+  if (chosen.length === 0) throw createMissingBotsError();
   const plan: MovePlan = {
     folder: source.root,
-    owner: keyInSource(source, '').owner,
+    owner: sourceAgentKey(source, '').owner,
     hasTeamMemory: input.optionalFlag('include_team_memory') ?? false,
     hasDays: input.optionalFlag('include_daily_logs') ?? false,
   };
@@ -109,27 +114,27 @@ export async function previewMove(
     const agent = await readSourceAgent(source, bot, plan);
     agents.push(agent);
     chats += countSourceChats(bot, plan.hasDays);
-    if (isShort) continue;
+    if (skipsChats) continue;
     for (const chat of await readSourceChats(w, source, bot, plan.hasDays)) {
       const thread = readThread(parseItem(chat), bot.id);
       if (thread) agent.archive_threads.push(thread);
     }
   }
-  const graph = readTeam(w, source, bots, chosen);
+  const graph = buildTeam(w, source, bots, chosen);
   const document: Fields = {
     format: MIGRATION_FORMAT,
     schema_version: 1,
-    migration_id: `mig_${sealNote(w, 'move', plan)}`,
+    migration_id: `mig_${sealToken(w, 'move', plan)}`,
     created_at: w.clock.now(),
     source: {
       platform: 'openkova_local',
       channel: 'local_cache',
       source_account: plan.owner,
     },
-    coverage: coverageOf(agents, chats, graph.delegations.length),
+    coverage: buildCoverage(agents, chats, graph.delegations.length),
     redaction_report: createRedactionCounter().report(),
     agents,
     team_graph: graph.delegations.length > 0 ? graph : undefined,
   };
-  return clearDocument(readMigrationDocument(document) as MigrationDocument);
+  return redactDocument(readMigrationDocument(document) as MigrationDocument);
 }

@@ -4,38 +4,38 @@ import type {
   ImportedRoutine,
   ImportedSkill,
   MigrationAgent,
-} from '../../../src/engine/migration/document';
+} from '../../../src/engine/migration/migrationDocument';
 import { addMemoryCards } from '../../../src/engine/migration/passport';
 import { parseCron } from '../../../src/engine/parseCron';
-import { type Fields, recordsIn, textIn } from '../../base/http/input';
-import { phrase } from '../../base/words/language';
+import { asRecords, type Fields, getText } from '../../base/http/input';
+import { translate } from '../../base/texts/language';
 import type { Workspace } from '../../context';
 import type { AgentKey } from '../importedAgents';
 import type { SourceFolder } from './sourceFolder';
 
-/** A bot as it stands in the predecessor's folder. */
+/** A bot in the predecessor's folder. */
 export interface SourceBot {
   id: string;
   fields: Fields;
   routines: ImportedRoutine[];
-  /** The names of the files with its chats, and of those with its days. */
+  /** The names of its chat files and of its daily log files. */
   chats: string[];
   days: string[];
 }
 
-export const keyInSource = ({ head }: SourceFolder, agentId: string): AgentKey => ({
+export const sourceAgentKey = ({ manifest }: SourceFolder, agentId: string): AgentKey => ({
   platform: 'openkova_local',
-  owner: sourceAccountId(textIn(head, 'account')),
+  owner: sourceAccountId(getText(manifest, 'account')),
   agentId,
 });
 
 const readRoutine = (one: Fields, at: number): ImportedRoutine => ({
-  key: textIn(one, 'key') || `routine-${at + 1}`,
-  name: textIn(one, 'name'),
-  prompt: textIn(one, 'prompt'),
-  schedule_cron: textIn(one, 'schedule_cron') || undefined,
-  timezone: textIn(one, 'timezone') || undefined,
-  trigger_kind: parseCron(textIn(one, 'schedule_cron')) ? 'schedule' : 'event_note_only',
+  key: getText(one, 'key') || `routine-${at + 1}`,
+  name: getText(one, 'name'),
+  prompt: getText(one, 'prompt'),
+  schedule_cron: getText(one, 'schedule_cron') || undefined,
+  timezone: getText(one, 'timezone') || undefined,
+  trigger_kind: parseCron(getText(one, 'schedule_cron')) ? 'schedule' : 'event_note_only',
   paused: true,
 });
 
@@ -52,7 +52,7 @@ export async function readSourceBot(source: SourceFolder, id: string): Promise<S
   return {
     id,
     fields,
-    routines: recordsIn(fields.routines).map(readRoutine),
+    routines: asRecords(fields.routines).map(readRoutine),
     chats: chats.filter((name) => name.endsWith('.json')),
     days: days.filter((name) => name.endsWith('.md')),
   };
@@ -64,21 +64,21 @@ export async function listSourceBots(source: SourceFolder): Promise<SourceBot[]>
   return bots.filter((bot) => bot !== null);
 }
 
-/** The bot with its memory, without its chats. */
+/** Returns the bot with its memory, but without its chats. */
 export async function readSourceAgent(
   source: SourceFolder,
   { id, fields, routines }: SourceBot,
   { hasTeamMemory }: { hasTeamMemory: boolean },
 ): Promise<MigrationAgent> {
-  const agent = newMigrationAgent(id, '', textIn(fields, 'name') || id, 0, {
-    title: textIn(fields, 'title'),
-    description: textIn(fields, 'description'),
-    soul: textIn(fields, 'soul'),
-    skills: recordsIn(fields.skills) as unknown as ImportedSkill[],
+  const agent = newMigrationAgent(id, '', getText(fields, 'name') || id, 0, {
+    title: getText(fields, 'title'),
+    description: getText(fields, 'description'),
+    soul: getText(fields, 'soul'),
+    skills: asRecords(fields.skills) as unknown as ImportedSkill[],
     routines,
-    connections: recordsIn(fields.connections) as unknown as ImportedConnection[],
+    connections: asRecords(fields.connections) as unknown as ImportedConnection[],
   });
-  // A bot that moves keeps all that it knows.
+  // A moved bot gets its whole memory, without the usual limit.
   const remember = (text: string) =>
     addMemoryCards(agent, text, 'memory.md', Number.POSITIVE_INFINITY);
   remember(await source.readText('bots', id, 'memory.md'));
@@ -86,13 +86,16 @@ export async function readSourceAgent(
   return agent;
 }
 
-/** How many chats a bot has, with its days as one more. */
+/** Counts the chats of a bot. All daily logs together count as one chat. */
 export const countSourceChats = ({ chats, days }: SourceBot, hasDays: boolean): number =>
   chats.length + Number(hasDays && days.length > 0);
 
 const dayOf = (file: string) => file.replace(/\.md$/, '');
 
-/** The chats of a bot that can be read, in the form of an import, and on request its days. */
+/**
+ * Returns the readable chats of a bot in the import format, with the daily logs as one more chat
+ * if requested.
+ */
 export async function readSourceChats(
   w: Workspace,
   source: SourceFolder,
@@ -104,8 +107,8 @@ export async function readSourceChats(
   for (const file of chats) {
     const chat = await source.readRecord('bots', id, 'chats', file);
     if (!chat) continue;
-    const messages = recordsIn(chat.messages).map((one) => said(textIn(one, 'id'), one));
-    found.push({ source_thread_id: file, title: textIn(chat, 'title'), messages });
+    const messages = asRecords(chat.messages).map((one) => said(getText(one, 'id'), one));
+    found.push({ source_thread_id: file, title: getText(chat, 'title'), messages });
   }
   if (hasDays && days.length > 0) {
     const messages = [];
@@ -114,7 +117,7 @@ export async function readSourceChats(
       const text = await source.readText('bots', id, 'days', file);
       messages.push(said(file, { role: 'assistant', at, text }));
     }
-    found.push({ source_thread_id: 'days', title: phrase(w, 'Daily logs'), messages });
+    found.push({ source_thread_id: 'days', title: translate(w, 'Daily logs'), messages });
   }
   return found.map((thread) => Buffer.from(JSON.stringify(thread)));
 }

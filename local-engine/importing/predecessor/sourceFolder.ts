@@ -1,25 +1,33 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { ApiError } from '../../base/http/apiError';
 import { asFields, type Fields } from '../../base/http/input';
-import { Refusal } from '../../base/http/refusal';
 import { hashOf } from '../../base/ids';
 import type { Workspace } from '../../context';
-import { foldersOfMoved } from './movedBots';
+import { listSourceFolders } from './movedBots';
 
-const HEAD = 'kova.json';
+const MANIFEST_FILE = 'kova.json';
 const FORMAT = 'kova.folder/v1';
-const LARGEST = 64 * 1024 * 1024;
-/** So long after it was written a file may still be on its way to the disk. */
-const FRESH_MS = 5000;
+const MAX_FILE_SIZE = 64 * 1024 * 1024;
+/** A damaged file that changed more recently than this may still be in the middle of a write. */
+const WRITE_GRACE_MS = 5000;
 
-const system = ['bin', 'boot', 'dev', 'etc', 'lib', 'private/etc', 'proc', 'sbin', 'sys'];
-const keys = ['.aws', '.docker', '.gnupg', '.kube', '.password-store', '.ssh', 'Library/Keychains'];
-/** No app keeps its data there, and others keep their keys. */
-const blocked = [
-  ...[...system, 'usr'].map((name) => `/${name}`),
+const systemFolders = ['bin', 'boot', 'dev', 'etc', 'lib', 'private/etc', 'proc', 'sbin', 'sys'];
+const keyFolders = [
+  '.aws',
+  '.docker',
+  '.gnupg',
+  '.kube',
+  '.password-store',
+  '.ssh',
+  'Library/Keychains',
+];
+/** No app stores its data in these folders, and some contain the keys of other programs. */
+const blockedFolders = [
+  ...[...systemFolders, 'usr'].map((name) => `/${name}`),
   'C:\\Windows',
-  ...keys.map((name) => join(homedir(), name)),
+  ...keyFolders.map((name) => join(homedir(), name)),
 ];
 
 function isInside(path: string, folder: string): boolean {
@@ -29,7 +37,7 @@ function isInside(path: string, folder: string): boolean {
 
 const orNull = <Value>(asked: Promise<Value>): Promise<Value | null> => asked.catch(() => null);
 
-class NoSource extends Refusal {
+class SourceNotFoundError extends ApiError {
   constructor(private readonly places: string[]) {
     super(404, 'SOURCE_NOT_FOUND', 'No data of Kova was found on this computer.');
   }
@@ -39,45 +47,51 @@ class NoSource extends Refusal {
   }
 }
 
-/** The data of the predecessor app. It is only read, and no link leads out of it. */
+/**
+ * The data folder of the predecessor app. It is only read, and symbolic links must not lead out
+ * of it.
+ */
 export class SourceFolder {
-  /** Names the folder without telling where it lies. */
+  /** Identifies the folder without revealing its path. */
   readonly id: string;
 
   constructor(
     readonly root: string,
-    readonly head: Fields = {},
+    readonly manifest: Fields = {},
   ) {
     this.id = hashOf(root).slice(0, 16);
   }
 
-  private async locate(path: string[]): Promise<string | null> {
+  private async resolvePath(path: string[]): Promise<string | null> {
     const place = await orNull(realpath(join(this.root, ...path)));
     if (place && !isInside(place, this.root)) {
-      throw new Refusal(400, 'SYMLINK_ESCAPE', 'A link leads out of the folder of Kova.');
+      throw new ApiError(400, 'SYMLINK_ESCAPE', 'A link leads out of the folder of Kova.');
     }
     return place;
   }
 
-  /** The names in a folder; none where there is no such folder. */
+  /** Returns an empty list if the folder does not exist. */
   async list(...path: string[]): Promise<string[]> {
-    const place = await this.locate(path);
+    const place = await this.resolvePath(path);
     const names = place ? await orNull(readdir(place)) : null;
     return (names ?? []).filter((name) => !name.startsWith('.')).sort();
   }
 
   async read(...path: string[]): Promise<Buffer | null> {
-    const place = await this.locate(path);
+    const place = await this.resolvePath(path);
     if (!place) return null;
     const facts = await stat(place);
-    return facts.isFile() && facts.size <= LARGEST ? readFile(place) : null;
+    return facts.isFile() && facts.size <= MAX_FILE_SIZE ? readFile(place) : null;
   }
 
   async readText(...path: string[]): Promise<string> {
     return (await this.read(...path))?.toString('utf8') ?? '';
   }
 
-  /** Null for a file that is missing or damaged. One that is just being written is worth a wait. */
+  /**
+   * Returns null if the file is missing or damaged. Throws if the predecessor app may still be
+   * writing it.
+   */
   async readRecord(...path: string[]): Promise<Fields | null> {
     const text = await this.readText(...path);
     if (!text) return null;
@@ -85,33 +99,38 @@ export class SourceFolder {
       return asFields(JSON.parse(text));
     } catch {
       const { mtimeMs } = await stat(join(this.root, ...path));
-      if (Date.now() - mtimeMs > FRESH_MS) return null;
-      throw new Refusal(409, 'SOURCE_BUSY', 'Kova is writing its data right now.');
+      if (Date.now() - mtimeMs > WRITE_GRACE_MS) return null;
+      throw new ApiError(409, 'SOURCE_BUSY', 'Kova is writing its data right now.');
     }
   }
 }
 
 async function openAt(w: Workspace, place: string): Promise<SourceFolder | null> {
   const root = await orNull(realpath(place));
-  if (blocked.some((folder) => isInside(place, folder) || (root && isInside(root, folder)))) {
-    throw new Refusal(400, 'BLACKLISTED_PATH', 'This folder is not read.');
+  if (
+    blockedFolders.some((folder) => isInside(place, folder) || (root && isInside(root, folder)))
+  ) {
+    throw new ApiError(400, 'BLACKLISTED_PATH', 'This folder is not read.');
   }
   if (!root) return null;
   if (isInside(root, await realpath(w.settings.dataFolder))) {
-    throw new Refusal(409, 'SAME_DATA_DIR', 'Tolva keeps its own data in this folder.');
+    throw new ApiError(409, 'SAME_DATA_DIR', 'Tolva keeps its own data in this folder.');
   }
-  const head = await new SourceFolder(root).readRecord(HEAD);
-  return head?.format === FORMAT ? new SourceFolder(root, head) : null;
+  const manifest = await new SourceFolder(root).readRecord(MANIFEST_FILE);
+  return manifest?.format === FORMAT ? new SourceFolder(root, manifest) : null;
 }
 
-/** Opens the folder that the user names; else the usual one, else one from which bots came before. */
+/**
+ * Opens the folder that the user names. Without one it tries the usual folder, then those from
+ * which bots have moved before.
+ */
 export async function openSource(w: Workspace, named = ''): Promise<SourceFolder> {
   const wanted = named.trim().replace(/^~(?=$|[\\/])/, homedir());
   const { kovaFolder } = w.settings;
-  const places = wanted ? [wanted] : [...(kovaFolder ? [kovaFolder] : []), ...foldersOfMoved(w)];
+  const places = wanted ? [wanted] : [...(kovaFolder ? [kovaFolder] : []), ...listSourceFolders(w)];
   for (const place of new Set(places)) {
     const source = isAbsolute(place) ? await openAt(w, resolve(place)) : null;
     if (source) return source;
   }
-  throw new NoSource([...new Set(places)]);
+  throw new SourceNotFoundError([...new Set(places)]);
 }

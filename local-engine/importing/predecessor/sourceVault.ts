@@ -1,14 +1,14 @@
-import { asFields, type Fields, recordsIn, textIn } from '../../base/http/input';
-import { Refusal } from '../../base/http/refusal';
+import { ApiError } from '../../base/http/apiError';
+import { asFields, asRecords, type Fields, getText } from '../../base/http/input';
 import type { Workspace } from '../../context';
-import { type Safe, safeWith } from '../../homes/safe/safe';
-import { findImported } from '../importedAgents';
-import { keyInSource } from './sourceBots';
+import { createVault, type Vault } from '../../workspaces/vault/vault';
+import { findImportedBot } from '../importedAgents';
+import { sourceAgentKey } from './sourceBots';
 import type { SourceFolder } from './sourceFolder';
 
 const KEY_SIZE = 32;
 
-/** What the vault of the predecessor app holds, opened. It never leaves the engine. */
+/** A decrypted item of the predecessor's vault. It never leaves the engine. */
 export interface SourceItem {
   id: string;
   kind: 'login' | 'secret';
@@ -19,43 +19,43 @@ export interface SourceItem {
   password: string;
   totp: string;
   updatedAt: number;
-  /** Who of the bots here used it there. */
+  /** The moved bots that used the item in the predecessor app. */
   bots: 'all' | string[];
-  /** How many of its bots have not moved. */
+  /** The number of bots that use the item and have not moved. */
   strangers: number;
 }
 
 export interface SourceVault {
   items: SourceItem[];
-  /** Personal items of team members, which stay with them. */
+  /** The number of personal items of team members. They are not moved. */
   personal: number;
 }
 
 const unreadable = () =>
-  new Refusal(409, 'SOURCE_VAULT_UNREADABLE', 'The vault of Kova could not be opened.');
+  new ApiError(409, 'SOURCE_VAULT_UNREADABLE', 'The vault of Kova could not be opened.');
 
-/** No word of what was inside may stand in an error. */
-function openValue(safe: Safe, item: Fields): Fields {
+/** Replaces all errors, because their messages could contain decrypted text. */
+function openValue(safe: Vault, item: Fields): Fields {
   try {
-    const value = JSON.parse(safe.open(textIn(item, 'sealed')));
+    const value = JSON.parse(safe.decrypt(getText(item, 'sealed')));
     return typeof value === 'string' ? { password: value } : asFields(value);
   } catch {
     throw unreadable();
   }
 }
 
-function opens(safe: Safe, item: Fields): boolean {
+function canOpen(safe: Vault, item: Fields): boolean {
   try {
-    return safe.open(textIn(item, 'sealed')) !== undefined;
+    return safe.decrypt(getText(item, 'sealed')) !== undefined;
   } catch {
     return false;
   }
 }
 
-function whoUses(w: Workspace, source: SourceFolder, bots: unknown) {
+function mapUsers(w: Workspace, source: SourceFolder, bots: unknown) {
   if (bots === 'all') return { bots, strangers: 0 } as const;
   const ids = Array.isArray(bots) ? bots.map(String) : [];
-  const here = ids.flatMap((id) => findImported(w, keyInSource(source, id)) ?? []);
+  const here = ids.flatMap((id) => findImportedBot(w, sourceAgentKey(source, id)) ?? []);
   return { bots: here, strangers: ids.length - here.length };
 }
 
@@ -66,28 +66,28 @@ export async function readSourceVault(w: Workspace, source: SourceFolder): Promi
   if (!vault) throw unreadable();
   const key = await source.read('vault', 'key');
   if (key?.length !== KEY_SIZE) {
-    throw new Refusal(409, 'SOURCE_KEY_MISSING', 'The key of the vault of Kova is missing.');
+    throw new ApiError(409, 'SOURCE_KEY_MISSING', 'The key of the vault of Kova is missing.');
   }
-  const safe = safeWith(key);
+  const safe = createVault(key);
   const all = (['login', 'secret'] as const).flatMap((kind) =>
-    recordsIn(vault[`${kind}s`]).map((item) => ({ kind, item })),
+    asRecords(vault[`${kind}s`]).map((item) => ({ kind, item })),
   );
-  if (all.some(({ item }) => opens(w.safe, item))) {
-    throw new Refusal(409, 'SAME_VAULT_KEY', 'Both vaults have the same key.');
+  if (all.some(({ item }) => canOpen(w.vault, item))) {
+    throw new ApiError(409, 'SAME_VAULT_KEY', 'Both vaults have the same key.');
   }
   const shared = all.filter(({ item }) => item.member === undefined);
   const items = shared.map(({ kind, item }): SourceItem => {
     const value = openValue(safe, item);
     return {
-      id: textIn(item, 'id'),
+      id: getText(item, 'id'),
       kind,
-      name: textIn(item, kind === 'login' ? 'site' : 'name'),
-      username: textIn(item, 'username'),
+      name: getText(item, kind === 'login' ? 'site' : 'name'),
+      username: getText(item, 'username'),
       exactHost: item.exact_host !== false,
       password: String(value.password ?? ''),
       totp: String(value.totp ?? ''),
       updatedAt: Number(item.updated_at) || 0,
-      ...whoUses(w, source, item.bots),
+      ...mapUsers(w, source, item.bots),
     };
   });
   return { items, personal: all.length - shared.length };

@@ -2,17 +2,17 @@ import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { slugify } from '../../../src/engine/migration/text';
 import { asFields, type Fields, isRecord } from '../../base/http/input';
-import { readHead } from '../../homes/skills/skillText';
+import { readFrontMatter } from '../../workspaces/skills/skillText';
 
-/** Where an app keeps its settings on each system. */
+/** Returns the path of an app's settings on macOS, Windows and Linux. */
 const inAppData = (path: string) => [
   `Library/Application Support/${path}`,
   `AppData/Roaming/${path}`,
   `.config/${path}`,
 ];
 
-/** Other assistants, with the places in the home folder where they keep what they work with. */
-const programs: { name: string; skills?: string; servers?: string[] }[] = [
+/** Other assistants, with the paths of their skills and server settings in the home folder. */
+const assistants: { name: string; skills?: string; servers?: string[] }[] = [
   { name: 'Claude Code', skills: '.claude/skills', servers: ['.claude.json'] },
   { name: 'Claude', servers: inAppData('Claude/claude_desktop_config.json') },
   { name: 'Codex', skills: '.codex/skills' },
@@ -22,22 +22,22 @@ const programs: { name: string; skills?: string; servers?: string[] }[] = [
   { name: 'Windsurf', servers: ['.codeium/windsurf/mcp_config.json'] },
 ];
 
-const LARGEST_SKILL = 256 * 1024;
-const LARGEST_SETTINGS = 64 * 1024 * 1024;
+const MAX_SKILL_SIZE = 256 * 1024;
+const MAX_SETTINGS_SIZE = 64 * 1024 * 1024;
 
 export interface FoundSkill {
   name: string;
-  /** The program that has it. */
+  /** The assistant that has the skill. */
   source: string;
   text: string;
-  /** How many files lie beside its text. */
+  /** The number of files beside `SKILL.md`. They are not imported. */
   otherFiles: number;
 }
 
 export interface FoundServer {
   name: string;
   source: string;
-  /** As somebody would fill them in by hand. */
+  /** The settings in the form that the API for new servers expects. */
   fields: Fields;
 }
 
@@ -54,10 +54,10 @@ async function skillsIn(folder: string, source: string): Promise<FoundSkill[]> {
   const names = await readdir(folder).catch(() => []);
   const found = await Promise.all(
     names.sort().map(async (name): Promise<FoundSkill[]> => {
-      const text = await readText(join(folder, name, 'SKILL.md'), LARGEST_SKILL);
+      const text = await readText(join(folder, name, 'SKILL.md'), MAX_SKILL_SIZE);
       if (!text.trim()) return [];
       const files = await readdir(join(folder, name));
-      const title = readHead(text, 'name') || name;
+      const title = readFrontMatter(text, 'name') || name;
       return [{ name: title.slice(0, 120), source, text, otherFiles: files.length - 1 }];
     }),
   );
@@ -67,7 +67,7 @@ async function skillsIn(folder: string, source: string): Promise<FoundSkill[]> {
 async function serversIn(path: string, source: string): Promise<FoundServer[]> {
   let settings: Fields;
   try {
-    settings = asFields(JSON.parse(await readText(path, LARGEST_SETTINGS)));
+    settings = asFields(JSON.parse(await readText(path, MAX_SETTINGS_SIZE)));
   } catch {
     return [];
   }
@@ -84,21 +84,21 @@ async function serversIn(path: string, source: string): Promise<FoundServer[]> {
   );
 }
 
-/** What two programs have under the same name is taken from the first. */
-const onceEach = <Item extends { name: string }>(items: Item[]): Item[] =>
+/** If two assistants use the same name, the first one counts. */
+const uniqueByName = <Item extends { name: string }>(items: Item[]): Item[] =>
   items.filter(({ name }, at) => items.findIndex((other) => other.name === name) === at);
 
-/** Skills and MCP servers of other assistants whose user has this home folder. */
+/** Finds the skills and MCP servers of other assistants in a home folder. */
 export async function findSetup(home: string | undefined) {
   if (!home) return { skills: [], servers: [] };
-  const skills = programs.map((one) =>
+  const skills = assistants.map((one) =>
     one.skills ? skillsIn(join(home, one.skills), one.name) : [],
   );
-  const servers = programs.flatMap((one) =>
+  const servers = assistants.flatMap((one) =>
     (one.servers ?? []).map((path) => serversIn(join(home, path), one.name)),
   );
   return {
-    skills: onceEach((await Promise.all(skills)).flat()),
-    servers: onceEach((await Promise.all(servers)).flat()),
+    skills: uniqueByName((await Promise.all(skills)).flat()),
+    servers: uniqueByName((await Promise.all(servers)).flat()),
   };
 }

@@ -3,8 +3,8 @@ const position = (element: Element): number => {
   return [...siblings].filter((one) => one.localName === element.localName).indexOf(element) + 1;
 };
 
-/** The shortest path from the element upwards that finds it alone. */
-export function selectorOf(element: Element): string {
+/** Returns the shortest selector that matches only this element. */
+export function createSelector(element: Element): string {
   let path = '';
   for (let one: Element | null = element; one; one = one.parentElement) {
     const step = one.id
@@ -18,7 +18,7 @@ export function selectorOf(element: Element): string {
 
 export const describeElement = (element: Element) => ({
   tag: element.localName,
-  selector: selectorOf(element),
+  selector: createSelector(element),
   text: (element.textContent ?? '').slice(0, 2000),
   outerHtml: element.outerHTML.slice(0, 5000),
 });

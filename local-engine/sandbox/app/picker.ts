@@ -1,15 +1,15 @@
 import type { Send } from '../message';
 import { describeElement } from './describeElement';
 
-/** Lets the user point at one element of the app, by mouse, touch or keyboard. */
+/** Lets the user select an element of the app by mouse, touch or keyboard. */
 export function createPicker(send: Send) {
   const marker = document.createElement('tolva-pick');
   marker.style.cssText =
     'all:initial;position:fixed;z-index:2147483647;pointer-events:none;box-sizing:border-box;' +
     'border:2px solid #c9a96e;border-radius:4px;background:rgb(201 169 110 / 18%)';
-  let listening: AbortController | null = null;
+  let listeners: AbortController | null = null;
 
-  function mark(event: Event): void {
+  function highlight(event: Event): void {
     const { left, top, width, height } = (event.target as Element).getBoundingClientRect();
     Object.assign(marker.style, {
       left: `${left}px`,
@@ -28,14 +28,14 @@ export function createPicker(send: Send) {
   }
 
   function setActive(isActive: boolean): void {
-    if (isActive === (listening !== null)) return;
-    listening?.abort();
+    if (isActive === (listeners !== null)) return;
+    listeners?.abort();
     marker.remove();
-    listening = isActive ? new AbortController() : null;
-    if (!listening) return;
-    const options = { capture: true, signal: listening.signal };
-    window.addEventListener('pointerover', mark, options);
-    window.addEventListener('focusin', mark, options);
+    listeners = isActive ? new AbortController() : null;
+    if (!listeners) return;
+    const options = { capture: true, signal: listeners.signal };
+    window.addEventListener('pointerover', highlight, options);
+    window.addEventListener('focusin', highlight, options);
     window.addEventListener('click', pick, options);
     window.addEventListener(
       'keydown',

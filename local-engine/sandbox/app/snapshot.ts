@@ -1,7 +1,7 @@
 /** In bytes. */
-const LARGEST = 3_000_000;
+const MAX_SNAPSHOT_SIZE = 3_000_000;
 
-/** The document as it stands now, with drawings as pictures and without scripts. */
+/** Returns the current document as HTML, without scripts and with canvases as pictures. */
 export function takeSnapshot(): string {
   const root = document.documentElement;
   const copy = root.cloneNode(true) as HTMLElement;
@@ -31,6 +31,6 @@ export function takeSnapshot(): string {
   }
   for (const unwanted of copy.querySelectorAll('script, tolva-pick')) unwanted.remove();
   const html = `<!doctype html>\n${copy.outerHTML}`;
-  if (new Blob([html]).size > LARGEST) throw new Error('The page is too large to copy.');
+  if (new Blob([html]).size > MAX_SNAPSHOT_SIZE) throw new Error('The page is too large to copy.');
   return html;
 }

@@ -1,24 +1,26 @@
 import { baseStyle, cardStyle } from '../../../src/engine/sandbox/baseStyle';
 import type { Message, Send } from '../message';
-import type { Generation } from '../page';
-import { reportErrors } from './errors';
-import { playForms } from './forms';
-import { reportHeight } from './height';
-import { keepLinksInside } from './links';
-import { openMemory } from './memory';
+import type { Generation } from '../startPage';
+import { openAppMemory } from './appMemory';
+import { blockNavigation } from './blockNavigation';
+import { emulateForms } from './emulateForms';
 import { createPicker } from './picker';
-import { takePicture } from './picture';
+import { reportErrors } from './reportErrors';
+import { reportHeight } from './reportHeight';
+import { takeScreenshot } from './screenshot';
 import { takeSnapshot } from './snapshot';
-import { createOwnState, createState } from './state';
-import { LOCAL, provideStorage } from './storage';
+import { createClientState, createLocalState } from './state';
+import { installStorage, LOCAL_STORAGE } from './storage';
 
-/** A `shared` app is a published page: nobody around it listens. */
+/** A `shared` app is a published page without a client around it. */
 export type AppGeneration = Generation | 'shared';
 
 type Listener = (value: unknown) => void;
 
-/** Prepares the app's document before its own first line runs, and gives it `tolvaCanvas`. An app with
- * both themes is shown in that of the client. */
+/**
+ * Prepares the document before the app's first script runs, and provides `tolvaCanvas`. An app
+ * with styles for both themes gets the theme of the client.
+ */
 export function startApp(generation: AppGeneration, firstTheme: string, facts: DOMStringMap): void {
   const send: Send = (message) => {
     if (generation === 'shared') return false;
@@ -29,10 +31,10 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
       return false;
     }
   };
-  const memory = openMemory(window, facts);
-  const state = generation === 'v3' ? createState(send) : createOwnState(memory);
-  provideStorage(window, memory, (stored) => {
-    state.forApp.set(LOCAL, stored).catch(() => {});
+  const memory = openAppMemory(window, facts);
+  const state = generation === 'v3' ? createClientState(send) : createLocalState(memory);
+  installStorage(window, memory, (stored) => {
+    state.forApp.set(LOCAL_STORAGE, stored).catch(() => {});
   });
   const picker = createPicker(send);
   const dataListeners: Listener[] = [];
@@ -42,7 +44,7 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
   const base = document.createElement('style');
   base.textContent = generation === 'v2' ? cardStyle : baseStyle;
   document.head.prepend(base);
-  // It comes after the styles of the app.
+  // Adopted style sheets override the styles of the app.
   const colours = new CSSStyleSheet();
   if ('bothThemes' in facts) document.adoptedStyleSheets = [colours];
   const showTheme = (theme: unknown) => {
@@ -59,7 +61,7 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
     }
   }
 
-  const hear: Record<string, (message: Message) => void> = {
+  const handlers: Record<string, (message: Message) => void> = {
     theme({ theme }) {
       if (document.documentElement.dataset.theme === theme) return;
       showTheme(theme);
@@ -72,25 +74,28 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
     'pick-mode': ({ active }) => picker.setActive(active === true),
     'state-res': (message) => state.settle(message),
     'export-png': ({ reqId }) =>
-      answer(reqId, async () => ({ type: 'tolva-canvas:png', dataUrl: await takePicture() })),
+      answer(reqId, async () => ({ type: 'tolva-canvas:png', dataUrl: await takeScreenshot() })),
     'export-snapshot': ({ reqId }) =>
       answer(reqId, async () => ({ type: 'tolva-canvas:snapshot-html', html: takeSnapshot() })),
   };
   window.addEventListener('message', ({ source, data: message }) => {
     if (source !== parent || typeof message?.type !== 'string') return;
-    hear[message.type.replace('tolva-canvas:', '')]?.(message);
+    handlers[message.type.replace('tolva-canvas:', '')]?.(message);
   });
 
   const tolvaCanvas = {
     state: state.forApp,
-    /** Sends a choice to the chat; true when the user has just touched the app and it went out. */
+    /**
+     * Sends a choice to the chat. Returns true if it was sent and the user has just interacted
+     * with the app.
+     */
     sendAction(action: unknown): boolean {
       const { label, value } = Object(action);
       const choice = typeof label === 'string' ? { label, value } : { payload: action };
       const isTouched = navigator.userActivation?.isActive ?? true;
       return send({ type: 'tolva-canvas:action', ...choice }) && isTouched;
     },
-    /** Offers text or data that goes with the user's next message; null takes it back. */
+    /** Offers text or data to send with the user's next message. Null withdraws it. */
     sendContext: (context: unknown): boolean => send({ type: 'tolva-canvas:context', context }),
     onData(listener: Listener) {
       dataListeners.push(listener);
@@ -103,14 +108,15 @@ export function startApp(generation: AppGeneration, firstTheme: string, facts: D
   };
   Object.assign(window, { tolvaCanvas: Object.freeze(tolvaCanvas) });
 
-  // No content policy covers calls between browsers, and some browsers end the page that tries one.
+  // WebRTC is not covered by the content security policy, and some browsers stop a page that
+  // tries to use it.
   for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) {
     Reflect.deleteProperty(window, name);
   }
   showTheme(firstTheme);
   reportErrors(send);
   reportHeight(send);
-  playForms();
-  keepLinksInside();
+  emulateForms();
+  blockNavigation();
   send({ type: 'started' });
 }

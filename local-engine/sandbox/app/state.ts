@@ -1,5 +1,5 @@
 import type { Message, Send } from '../message';
-import type { Memory } from './memory';
+import type { AppMemory } from './appMemory';
 
 interface AppState {
   get(key: string): Promise<unknown>;
@@ -13,23 +13,24 @@ interface State {
   settle(answer: Message): void;
 }
 
-interface Waiting {
+interface PendingRequest {
   resolve(value: unknown): void;
   reject(error: Error): void;
 }
 
-/** State that the client keeps on the user's device. */
-export function createState(send: Send): State {
-  const waiting = new Map<unknown, Waiting>();
-  // An app that loads itself anew must not take the answers to its former questions for its own.
-  const run = Math.random().toString(36).slice(2);
+/** State that the client stores on the user's device. */
+export function createClientState(send: Send): State {
+  const pending = new Map<unknown, PendingRequest>();
+  // After a reload the app may still receive responses to its earlier requests. The id of the run
+  // keeps them apart.
+  const runId = Math.random().toString(36).slice(2);
   let count = 0;
   const ask = (op: string, key?: string, value?: unknown) =>
     new Promise((resolve, reject) => {
       count += 1;
-      const reqId = `${run}-${count}`;
+      const reqId = `${runId}-${count}`;
       if (send({ type: 'tolva-canvas:state-req', reqId, op, key, value })) {
-        waiting.set(reqId, { resolve, reject });
+        pending.set(reqId, { resolve, reject });
       } else {
         reject(new Error('not-json'));
       }
@@ -42,8 +43,8 @@ export function createState(send: Send): State {
       clear: () => ask('clear'),
     },
     settle({ reqId, ok, value, error }) {
-      const question = waiting.get(reqId);
-      waiting.delete(reqId);
+      const question = pending.get(reqId);
+      pending.delete(reqId);
       if (ok) question?.resolve(value);
       else question?.reject(new Error(String(error)));
     },
@@ -51,20 +52,20 @@ export function createState(send: Send): State {
 }
 
 /** State that lives as long as the app's frame. */
-export function createOwnState({ state: values, hold }: Memory): State {
+export function createLocalState({ state: values, persist }: AppMemory): State {
   return {
     forApp: {
       get: async (key) => values.get(key) ?? null,
       async set(key, value) {
         if (value === undefined) values.delete(key);
         else values.set(key, value);
-        hold();
+        persist();
         return null;
       },
       keys: async () => [...values.keys()],
       async clear() {
         values.clear();
-        hold();
+        persist();
         return null;
       },
     },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createStorage, provideStorage } from './storage';
+import { createStorage, installStorage } from './storage';
 
 const open = (values: Record<string, string> = {}) => {
   const changes: string[] = [];
@@ -32,7 +32,7 @@ test('behaves as the storage of a browser', () => {
 test('refuses what the client would not keep, and goes on with what was there', () => {
   const { storage, changes } = open({ a: '1' });
   const refused = expect.objectContaining({ name: 'QuotaExceededError' });
-  // Each quotation mark takes more room where it is kept.
+  // Quotation marks are escaped in the stored text and take more space.
   for (const text of ['x'.repeat(263_000), '"'.repeat(66_000)]) {
     expect(() => storage.setItem('a', text)).toThrow(refused);
   }
@@ -45,8 +45,8 @@ test('what one script stores goes out at once, and only what is stored for long'
   const kept: unknown[] = [];
   const page = {} as Window;
   const state = new Map<string, unknown>([['localStorage', { a: '1' }]]);
-  const memory = { state, session: new Map(), isReload: false, hold: () => {} };
-  provideStorage(page, memory, (stored) => kept.push(stored));
+  const memory = { state, session: new Map(), isReload: false, persist: () => {} };
+  installStorage(page, memory, (stored) => kept.push(stored));
   page.sessionStorage.setItem('tab', '1');
   page.localStorage.setItem('b', '2');
   page.localStorage.removeItem('a');

@@ -1,15 +1,18 @@
-import { LARGEST_STATE } from '../../../src/engine/sandbox/largestState';
-import type { Memory } from './memory';
+import { MAX_APP_STATE_BYTES } from '../../../src/engine/sandbox/maxAppState';
+import type { AppMemory } from './appMemory';
 
-/** As large as the text in which the client keeps them, with a little room for its frame. */
+/**
+ * The client limits the size of the JSON text in which it stores the values. 100 bytes are
+ * reserved for what surrounds them.
+ */
 const isTooLarge = (values: Map<string, string>): boolean => {
   const text = JSON.stringify(JSON.stringify(Object.fromEntries(values)));
-  return new Blob([text]).size > LARGEST_STATE - 100;
+  return new Blob([text]).size > MAX_APP_STATE_BYTES - 100;
 };
 
 /**
- * Stands in for `localStorage` or `sessionStorage`: browsers give neither to a page without an
- * origin, and end its script at the first word of them.
+ * Replaces `localStorage` or `sessionStorage`. Browsers throw an error when a page without an
+ * origin accesses them.
  */
 export function createStorage(values: Map<string, string>, onChange: () => void): Storage {
   const methods = {
@@ -55,33 +58,33 @@ export function createStorage(values: Map<string, string>, onChange: () => void)
   });
 }
 
-/** Also the key under which it lies in the state of the app. */
-export const LOCAL = 'localStorage';
+/** Also the key of its content in the app's state. */
+export const LOCAL_STORAGE = 'localStorage';
 
-/** Gives the app both storages. What it stores for long goes with its state. */
-export function provideStorage(
+/** Gives the app both storages. The content of `localStorage` is saved with the app's state. */
+export function installStorage(
   page: Window,
-  { state, session, isReload, hold }: Memory,
-  keep: (stored: unknown) => void,
+  { state, session, isReload, persist }: AppMemory,
+  save: (stored: unknown) => void,
 ): void {
-  const local = new Map<string, string>(Object.entries(Object(state.get(LOCAL))));
-  let isDue = false;
-  const keepLocal = () => {
-    isDue = false;
-    keep(state.get(LOCAL));
+  const local = new Map<string, string>(Object.entries(Object(state.get(LOCAL_STORAGE))));
+  let isSavePending = false;
+  const saveLocalStorage = () => {
+    isSavePending = false;
+    save(state.get(LOCAL_STORAGE));
   };
-  // What the app said right before it left has been lost if it had gone by the time it was heard.
-  if (isReload && state.has(LOCAL)) keepLocal();
+  // A change right before the reload may not have reached the client.
+  if (isReload && state.has(LOCAL_STORAGE)) saveLocalStorage();
   const areas = {
-    [LOCAL]: createStorage(local, () => {
-      state.set(LOCAL, Object.fromEntries(local));
-      // Now, as the app may load itself anew in the same line.
-      hold();
-      // One message for all that a script changes at one go.
-      if (!isDue) queueMicrotask(keepLocal);
-      isDue = true;
+    [LOCAL_STORAGE]: createStorage(local, () => {
+      state.set(LOCAL_STORAGE, Object.fromEntries(local));
+      // The app may reload itself right after the change.
+      persist();
+      // All changes of one script run are saved with one message.
+      if (!isSavePending) queueMicrotask(saveLocalStorage);
+      isSavePending = true;
     }),
-    sessionStorage: createStorage(session, hold),
+    sessionStorage: createStorage(session, persist),
   };
   for (const [name, value] of Object.entries(areas)) {
     Object.defineProperty(page, name, { value, configurable: true });

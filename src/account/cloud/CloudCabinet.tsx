@@ -5,8 +5,8 @@ import { ensureCloudTenant } from '../../engine/signIn';
 import { useI18n } from '../../i18n/I18nProvider';
 import { hasInstallers } from '../../shell/device/installer';
 import { Button } from '../../shell/kit/Button';
-import { FrontPage } from '../../shell/kit/FrontPage';
 import { Spinner } from '../../shell/kit/Spinner';
+import { StandalonePage } from '../../shell/kit/StandalonePage';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
 import { CloudSecurity } from './CloudSecurity';
@@ -79,7 +79,7 @@ export function CloudCabinet({ session, recheck, onSignOut }: CloudCabinetProps)
   useDarkPage();
 
   return (
-    <FrontPage
+    <StandalonePage
       className="cabinet576"
       data-theme="dark"
       data-cloud-cabinet576={tenantStatus}
@@ -119,6 +119,6 @@ export function CloudCabinet({ session, recheck, onSignOut }: CloudCabinetProps)
         </section>
       </main>
       <footer>{t('Ваши данные под вашим контролем · без рекламы и трекеров')}</footer>
-    </FrontPage>
+    </StandalonePage>
   );
 }

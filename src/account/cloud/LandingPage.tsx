@@ -5,9 +5,9 @@ import { hasInstallers } from '../../shell/device/installer';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Button } from '../../shell/kit/Button';
-import { FrontPage } from '../../shell/kit/FrontPage';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { StandalonePage } from '../../shell/kit/StandalonePage';
 import { useBack } from '../../shell/kit/useBack';
+import { useQuery } from '../../shell/kit/useQuery';
 import { ConnectComputerCard } from '../install/ConnectComputerCard';
 import { DownloadBlock } from '../install/DownloadBlock';
 import { IosInstallHint } from '../install/IosInstallCard';
@@ -34,7 +34,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   const offer = useRef<HTMLDivElement>(null);
   const toConnect = useRef<HTMLButtonElement>(null);
   useDarkPage();
-  const { answer: emailSignIn, isLoading } = useAnswer('', askEmailSignIn);
+  const { answer: emailSignIn, isLoading } = useQuery('', askEmailSignIn);
   const showSignIn = () => setView('signin');
   useBack(view === 'connect' ? showSignIn : null);
 
@@ -52,7 +52,7 @@ export function LandingPage({ onConnected }: LandingPageProps) {
   };
 
   return (
-    <FrontPage
+    <StandalonePage
       className={invite ? 'landing574 landing574--invite' : 'landing574'}
       data-theme="dark"
       data-r20e-invite={invite?.kind}
@@ -100,6 +100,6 @@ export function LandingPage({ onConnected }: LandingPageProps) {
         )}
       </main>
       <footer>{t('Ваши данные под вашим контролем · без рекламы и трекеров')}</footer>
-    </FrontPage>
+    </StandalonePage>
   );
 }

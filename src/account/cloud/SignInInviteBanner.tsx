@@ -1,11 +1,11 @@
-import type { InviteGoal } from '../../engine/endpoints/sharing';
+import type { InviteTarget } from '../../engine/endpoints/sharing';
 import { useI18n } from '../../i18n/I18nProvider';
-import { pendingInviteLabel } from '../../shell/device/inviteWords';
+import { pendingInviteLabel } from '../../shell/device/inviteLabels';
 import { usePendingInvite } from '../../shell/device/pendingInvites';
 
 interface SignInInviteBannerProps {
   refusal: string | null;
-  goal: InviteGoal | null;
+  goal: InviteTarget | null;
 }
 
 /** Says by whom and to what somebody was invited who still has to sign in, or why they no longer are. */
@@ -21,7 +21,7 @@ export function SignInInviteBanner({ refusal, goal }: SignInInviteBannerProps) {
     );
   }
   const isRoom = invite.kind === 'room';
-  const describe = ({ host, title }: InviteGoal) => {
+  const describe = ({ host, title }: InviteTarget) => {
     if (!host) return t(isRoom ? 'Комната: «{value0}».' : 'Бот: {value0}.', { value0: title });
     const words = isRoom
       ? '{value0} приглашает вас в комнату «{value1}».'

@@ -1,14 +1,14 @@
 import { type FormEvent, type ReactNode, useEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { InviteSignInSteps } from '../../sharing/InviteSignInSteps';
-import { inviteSignInStep } from '../../shell/device/inviteWords';
+import { inviteSignInStep } from '../../shell/device/inviteLabels';
 import type { PendingInvite } from '../../shell/device/pendingInvites';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useBack } from '../../shell/kit/useBack';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { SecondFactorForm } from '../security/SecondFactorForm';
 import { CLOUD_INVITE_INPUT_MAX } from './cloudAuth';
@@ -57,7 +57,7 @@ export function SignInSteps({
   useEffect(() => {
     if (step !== 'email' || isAgain) field.current?.focus();
   }, [step, isAgain]);
-  const card = useKeepFocus<HTMLElement>(isBusy);
+  const card = useFocusAfterBusy<HTMLElement>(isBusy);
   useBack(step === 'email' || isVerified ? null : onChangeEmail);
 
   const submit = (send: () => Promise<unknown>) => (event: FormEvent) => {

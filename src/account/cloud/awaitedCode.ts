@@ -1,5 +1,5 @@
 import { readJson, tabStorage } from '../../engine/deviceStorage';
-import { asRecord, isFilledText, isNumber } from '../../engine/records/coerce';
+import { asRecord, isNonBlankText, isNumber } from '../../engine/records/coerce';
 
 const KEY = 'tolva-awaited-code';
 /** As long as the engine takes the code. */
@@ -19,12 +19,12 @@ export interface AwaitedCode {
 export function readAwaitedCode(): AwaitedCode | null {
   const { email, challengeId, isInLog, invite, at } = asRecord(readJson(tabStorage, KEY));
   const isFresh = isNumber(at) && Math.abs(Date.now() - at) < KEPT_MS;
-  if (!isFresh || !isFilledText(email) || !isFilledText(challengeId)) return null;
+  if (!isFresh || !isNonBlankText(email) || !isNonBlankText(challengeId)) return null;
   return {
     email,
     challengeId,
     isInLog: isInLog === true,
-    invite: isFilledText(invite) ? invite : '',
+    invite: isNonBlankText(invite) ? invite : '',
   };
 }
 

@@ -1,6 +1,6 @@
 import { jsonInit } from '../../engine/callApi';
-import { csrfHeader } from '../../engine/client/core';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
+import { csrfHeader } from '../../engine/client/requestCore';
 import { asRecord, type RawRecord } from '../../engine/records/coerce';
 import { pendingChallenge } from '../security/secondFactor';
 
@@ -55,14 +55,14 @@ export function cloudAuthErrorFrom(status: number, body: RawRecord, fallback: st
 /** Whether people come in here by e-mail, and whether their codes only stand in the engine's log.
  * A page waits for it, so it is not asked for long. */
 export async function askEmailSignIn(): Promise<{ isOffered: boolean; isInLog: boolean }> {
-  const { body } = await askEngine('/api/cloud-auth/email', {}, 3000);
+  const { body } = await fetchEngineJson('/api/cloud-auth/email', {}, 3000);
   const { isOffered, sentBy } = asRecord(body);
   return { isOffered: isOffered === true, isInLog: sentBy === 'log' };
 }
 
 async function post(call: string, payload: object, fallback: string) {
   const init = { ...jsonInit('POST', payload), headers: csrfHeader, redirect: 'error' } as const;
-  const answer = await askEngine(`/api/cloud-auth/${call}`, init, TIMEOUT_MS);
+  const answer = await fetchEngineJson(`/api/cloud-auth/${call}`, init, TIMEOUT_MS);
   const { ok, status } = answer;
   if (status === 0 || status === 408) throw new CloudAuthError566('network');
   const body = asRecord(answer.body);
@@ -110,7 +110,7 @@ export interface CloudAuthSession {
 
 /** Null when it could not be read, which says nothing about the account. */
 export async function getCloudAuthSession(): Promise<CloudAuthSession | null> {
-  const { ok, body } = await askEngine('/api/cloud-auth/session', { redirect: 'error' });
+  const { ok, body } = await fetchEngineJson('/api/cloud-auth/session', { redirect: 'error' });
   if (!ok) return null;
   const told = asRecord(body);
   return {

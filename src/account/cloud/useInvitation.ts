@@ -1,14 +1,14 @@
-import { checkInvite, type InviteGoal } from '../../engine/endpoints/sharing';
+import { checkInvite, type InviteTarget } from '../../engine/endpoints/sharing';
 import { sharingErrorInfo } from '../../sharing/sharingErrors';
-import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { pendingInviteCode } from '../../shell/device/inviteLabels';
 import { INVITE_CODE_RE, type PendingInvite } from '../../shell/device/pendingInvites';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 
 const ended = /^ERR_INVITE_(EXHAUSTED|EXPIRED|REVOKED|PAUSED)$/;
 
 interface Known {
   refusal: string | null;
-  goal: InviteGoal | null;
+  goal: InviteTarget | null;
 }
 
 async function look(code: string): Promise<Known> {
@@ -25,7 +25,7 @@ async function look(code: string): Promise<Known> {
 /** Why the invitation that waits here lets nobody in any more, or else where it leads. */
 export function useInvitation(invite: PendingInvite | null): Known {
   const code = invite ? pendingInviteCode(invite) : '';
-  const { answer } = useAnswer(code, () => look(code));
+  const { answer } = useQuery(code, () => look(code));
   const refusal = answer?.refusal ?? null;
   return { refusal: refusal && sharingErrorInfo(refusal).text, goal: answer?.goal ?? null };
 }

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -87,7 +87,9 @@ it('leaves the way to the user where the app cannot open it', async () => {
   window.removeEventListener('tolva:open-system-settings', handle);
   await press('Grant access → Screen Recording');
   expect(screen.getByText('Choose Screen & System Audio Recording.')).toBeTruthy();
-  await act(async () => tell('tolva:permissions-changed', { accessibility: true, screen: 1 }));
+  await act(async () =>
+    emitPageEvent('tolva:permissions-changed', { accessibility: true, screen: 1 }),
+  );
   expect(screen.getAllByText('Not granted')).toHaveLength(1);
   await press('I allowed both permissions');
   expect(canGoOn()).toBe(true);

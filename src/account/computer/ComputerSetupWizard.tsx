@@ -3,7 +3,7 @@ import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useBrowserSettings } from '../../computers/host/useBrowserSettings';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
@@ -68,7 +68,7 @@ export function ComputerSetupWizard({ onClose, autoConnect = false }: ComputerSe
     setStep(step + 1);
   };
   const enterCode = () => {
-    tell('tolva:enter-pairing-code');
+    emitPageEvent('tolva:enter-pairing-code');
     onClose();
   };
   const names = [t('Подключите аккаунт'), t('Системные разрешения'), t('Настройка завершена')];

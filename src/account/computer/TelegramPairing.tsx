@@ -3,12 +3,12 @@ import { useCopy } from '../../content/useCopy';
 import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { CopyWord } from '../../shell/kit/CopyWord';
+import { CopyLabel } from '../../shell/kit/CopyLabel';
 import { Pill } from '../../shell/kit/Pill';
 import { Segmented } from '../../shell/kit/Segmented';
 import { TextField } from '../../shell/kit/TextField';
+import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 import { useNow } from '../../shell/kit/useNow';
-import { useTakeFocus } from '../../shell/kit/useTakeFocus';
 import type { IssuedCode } from './telegramBridge';
 import {
   formatTelegramPairCodeInput,
@@ -65,7 +65,7 @@ function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps)
   const isExpired = left <= 0;
   const { isCopied, copy } = useCopy();
   const box = useRef<HTMLDivElement>(null);
-  useTakeFocus(box);
+  useInheritFocus(box);
   return (
     <div
       ref={box}
@@ -88,7 +88,7 @@ function CodeBox({ issued: { code, expiresAt }, isBusy, onRenew }: CodeBoxProps)
           <small>{t('Действует ещё {time}', { time: formatMinutesSeconds(left) })}</small>
           <div className="settings-card__actions">
             <Button onClick={() => copy(code)}>
-              <CopyWord isCopied={isCopied}>{t('Скопировать код')}</CopyWord>
+              <CopyLabel isCopied={isCopied}>{t('Скопировать код')}</CopyLabel>
             </Button>
             <a
               className="button button--primary button--md"

@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 
 const FIRST_LOOK_MS = 60;
 const LOOK_EVERY_MS = 100;
@@ -10,7 +10,7 @@ const phoneRow =
 
 /** Opens the settings at the Telegram bridge, which the settings of a phone keep a row deeper. */
 export function openTelegramBridgeSettings(): void {
-  tell('tolva:open-settings', { tab: 'appearance' });
+  emitPageEvent('tolva:open-settings', { tab: 'appearance' });
   let hasPressed = false;
   let looks = 0;
   const look = () => {

@@ -1,5 +1,5 @@
 import { canOpenPermissionPanes, openPermissionPane } from '../../computers/host/macPermissions';
-import { findBridge } from '../../engine/desktopBridge';
+import { findDesktopBridge } from '../../engine/desktopBridge';
 import { asRecord } from '../../engine/records/coerce';
 
 export type Permission = 'accessibility' | 'screenRecording';
@@ -18,7 +18,7 @@ export function readPermissions(answer: unknown): Partial<Permissions> {
 /** The desktop app's own function that tells what macOS allows it; not every version has one. */
 export function desktopPermissionsReader(): (() => unknown) | null {
   for (const name of ['tolvaDesktop', 'tolvaBridge'] as const) {
-    const app = asRecord(findBridge(name));
+    const app = asRecord(findDesktopBridge(name));
     const { getPermissions } = app;
     if (typeof getPermissions === 'function') return () => getPermissions.call(app);
   }
@@ -29,7 +29,7 @@ export function desktopPermissionsReader(): (() => unknown) | null {
 export async function openPermissionSettings(
   permission: Permission,
 ): Promise<'opened' | 'manual' | 'failed'> {
-  const app = findBridge('tolvaDesktop') as Record<string, unknown> | undefined;
+  const app = findDesktopBridge('tolvaDesktop') as Record<string, unknown> | undefined;
   if (typeof app?.openSystemSettings === 'function') {
     await app.openSystemSettings(permission);
     return 'opened';

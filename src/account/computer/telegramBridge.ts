@@ -1,5 +1,5 @@
 import { jsonInit } from '../../engine/callApi';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asList, asRecord, isNumber, isRecord } from '../../engine/records/coerce';
 import { notifyLocalPairHelper, thisComputerLabel } from './pairHelper';
 import {
@@ -131,7 +131,7 @@ const localBridgeErrorKind = (status: number): TelegramBridgeError =>
 
 async function localBridgeFetch(path: string, fields?: object) {
   const init = fields ? jsonInit('POST', fields) : {};
-  const { ok, status, body } = await askEngine(LOCAL_BRIDGE_API + path, {
+  const { ok, status, body } = await fetchEngineJson(LOCAL_BRIDGE_API + path, {
     ...init,
     credentials: 'same-origin',
   });

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { desktopPermissionsReader, type Permissions, readPermissions } from './permissions';
 
 const SETUP_PERMISSIONS_POLL_MS = 1500;
@@ -31,7 +31,9 @@ export function usePermissions(isPolling: boolean) {
     void refresh();
     window.addEventListener('focus', refresh, { signal });
     document.addEventListener('visibilitychange', () => !document.hidden && refresh(), { signal });
-    const stop = hear('tolva:permissions-changed', (detail) => (read ? refresh() : merge(detail)));
+    const stop = onPageEvent('tolva:permissions-changed', (detail) =>
+      read ? refresh() : merge(detail),
+    );
     return () => {
       leaving.abort();
       stop();

@@ -4,7 +4,7 @@ import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import {
   type CompanionBridge,
   companionBridge,
@@ -43,7 +43,7 @@ function ReachPanel({
   const { running, error, setError } = action;
   const { act, load } = useCompanionState(bridge, reach, action, notify);
   const phoneCode = usePhoneCode(pairingApi, action, notify);
-  const panel = useKeepFocus<HTMLElement>(running !== null);
+  const panel = useFocusAfterBusy<HTMLElement>(running !== null);
   const isBusy = running !== null || reach.state === null;
   const state = reach.state ?? {};
   const { wifi, tailscale } = state.routes ?? {};

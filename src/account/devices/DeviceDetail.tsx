@@ -31,12 +31,12 @@ export function DeviceDetail({ device, busy, onRevoke }: DeviceDetailProps) {
         <SettingsRow
           label={t('Название')}
           value={device.label}
-          marks={{ 'data-device-detail-name-r13': '' }}
+          dataAttributes={{ 'data-device-detail-name-r13': '' }}
         />
         <SettingsRow
           label={deviceStatusLine(device)}
           icon={<OnlineDot device={device} />}
-          marks={{ 'data-device-detail-status-r13': '' }}
+          dataAttributes={{ 'data-device-detail-status-r13': '' }}
         />
         {facts && <SettingsRow label={t('Устройство')} value={facts} />}
         <SettingsRow label={t('Доступ')} value={accessText(device)} />

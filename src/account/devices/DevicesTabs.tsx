@@ -4,7 +4,7 @@ import { engineLocation } from '../../engine/client/addresses';
 import { isLoopbackHost } from '../../engine/client/loopback';
 import { useI18n } from '../../i18n/I18nProvider';
 import { detectPlatform, isMobileDevice } from '../../shell/device/installer';
-import { walkTabs } from '../../shell/kit/walkTabs';
+import { handleTabListKey } from '../../shell/kit/tabListKeys';
 import './devices.css';
 
 export type DevicesTabId = 'phone' | 'computer' | 'server';
@@ -51,7 +51,7 @@ export function DevicesTabs({
         className="devices-r17__tabs"
         role="tablist"
         aria-label={t('Что подключить')}
-        onKeyDown={walkTabs}
+        onKeyDown={handleTabListKey}
       >
         {DEVICES_TABS.map(({ id: name, label, shortLabel, Icon }) => (
           <button

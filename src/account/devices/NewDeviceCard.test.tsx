@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
-import type { RequestCore } from '../../engine/client/core';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import type { RequestCore } from '../../engine/client/requestCore';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { Device } from '../../engine/records/workspaceTypes';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -21,7 +21,7 @@ it.each(['Yes, this was me', 'Hide for now'])(
   async (name) => {
     const { state: engine, set } = fakeEngine({ devices: [laptop, stranger] });
     const api = {} as RequestCore;
-    answerCalls(api, { confirmDevice: async () => {} });
+    mockEngineCalls(api, { confirmDevice: async () => {} });
     const loadSection = async () => set({ devices: [{ ...laptop, isNew: undefined }, stranger] });
     Object.assign(engine, { api, loadSection, setNotice: () => {} });
     render(inWorkspace(<NewDeviceCardSlot slot="chat" priority={1} />, { engine }));

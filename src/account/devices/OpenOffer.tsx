@@ -5,7 +5,7 @@ import type { PairingCode } from '../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { CopyWord } from '../../shell/kit/CopyWord';
+import { CopyLabel } from '../../shell/kit/CopyLabel';
 import { IconButton } from '../../shell/kit/IconButton';
 import { LinkField } from '../../shell/kit/LinkField';
 import { reveal } from '../../shell/kit/reveal';
@@ -81,7 +81,7 @@ export function OpenOffer({ offer, link, isBusy, onRevoke, onProblem }: OpenOffe
           {link && (
             <div>
               <Button size="sm" onClick={() => copyLink(link)}>
-                <CopyWord isCopied={isCopied}>{t('Копировать ссылку')}</CopyWord>
+                <CopyLabel isCopied={isCopied}>{t('Копировать ссылку')}</CopyLabel>
               </Button>
             </div>
           )}

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { RequestCore } from '../../engine/client/core';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import type { RequestCore } from '../../engine/client/requestCore';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import type { CompanionState } from './companion';
@@ -17,7 +17,7 @@ async function show(known?: CompanionState, url: string | null = here) {
   const createPairing = vi.fn(async (_: unknown) => ({ id: 'c', code: 'ABCD', expiresAt: 0, url }));
   const onOpenWays = vi.fn();
   const { state: engine } = fakeEngine({ devices: [], session: null });
-  const api = answerCalls({} as RequestCore, { createPairing });
+  const api = mockEngineCalls({} as RequestCore, { createPairing });
   Object.assign(engine, { api, loadSection: async () => {} });
   const reach = known && { state: known, onOpenWays };
   render(inWorkspace(<PairingCodeCard reach={reach} />, { engine }));

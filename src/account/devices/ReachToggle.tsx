@@ -31,7 +31,7 @@ export function ReachToggle({
     <Row
       className="dev590-toggle"
       data-dev590-toggle={id}
-      isLong
+      isMultiline
       mark={icon}
       title={<strong>{label}</strong>}
       note={<small>{hint}</small>}

@@ -69,7 +69,7 @@ function SessionRow({ device, actions }: { device: Device; actions: DeviceAction
     <Row
       className="simple-row device-row-468"
       data-device-id={id}
-      isLong
+      isMultiline
       mark={isPhone ? <Smartphone aria-hidden="true" /> : <Monitor aria-hidden="true" />}
       title={<strong>{label}</strong>}
       aside={

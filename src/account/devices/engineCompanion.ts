@@ -1,6 +1,10 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { createPairing, revokeDevice } from '../../engine/endpoints/devices';
-import { checkOutside, getOutside, turnOutside } from '../../engine/endpoints/outside';
+import {
+  checkRemoteAccess,
+  getRemoteAccess,
+  setRemoteAccess,
+} from '../../engine/endpoints/remoteAccess';
 import { EngineError } from '../../engine/errors';
 import { translate } from '../../i18n/translate';
 import {
@@ -21,9 +25,9 @@ function whyNot({ code, message }: EngineError): string | null {
 
 /** At its own computer the engine itself does what a desktop app would. */
 export function engineCompanion(client: RequestCore) {
-  const turn = async (...change: [Parameters<typeof turnOutside>[1], boolean]) => {
+  const turn = async (...change: [Parameters<typeof setRemoteAccess>[1], boolean]) => {
     try {
-      const state: CompanionState = await turnOutside(client, ...change);
+      const state: CompanionState = await setRemoteAccess(client, ...change);
       const [name, isOn] = change;
       // It is on, and still nobody can come by it.
       const problem = name === 'tailscale' && isOn ? shownProblem(state) : null;
@@ -31,19 +35,19 @@ export function engineCompanion(client: RequestCore) {
     } catch (error) {
       const text = error instanceof EngineError && whyNot(error);
       if (!text) throw error;
-      return { ...(await getOutside(client)), error: text };
+      return { ...(await getRemoteAccess(client)), error: text };
     }
   };
   return {
-    state: () => getOutside(client),
+    state: () => getRemoteAccess(client),
     pairing: () => createPairing(client),
     setRoute: turn,
     setTailscaleComputers: (on: boolean) => turn('computers', on),
     keepAwake: (on: boolean) => turn('keepAwake', on),
-    refreshTailscale: () => checkOutside(client),
+    refreshTailscale: () => checkRemoteAccess(client),
     async revoke(phoneId: string) {
       await revokeDevice(client, phoneId);
-      return getOutside(client);
+      return getRemoteAccess(client);
     },
   } satisfies CompanionBridge;
 }

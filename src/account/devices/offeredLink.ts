@@ -1,7 +1,7 @@
 import { onCloudHost, pairingUrl } from '../../engine/client/addresses';
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { cancelPairing, createPairing } from '../../engine/endpoints/devices';
-import { leadsToItself } from '../../engine/leadsToItself';
+import { isLocalhostName } from '../../engine/isLocalhostName';
 import type { PairingCode, PairingOptions } from '../../engine/records/workspaceTypes';
 
 export const NO_WAY_HERE =
@@ -9,7 +9,7 @@ export const NO_WAY_HERE =
 
 /** Whether another device finds an address. */
 export const isForOthers = (address: string): boolean =>
-  URL.canParse(address) && !leadsToItself(new URL(address).hostname);
+  URL.canParse(address) && !isLocalhostName(new URL(address).hostname);
 
 /** The link of a code as the engine gives it. One that leads to this computer alone helps no phone. */
 export function offeredLink(

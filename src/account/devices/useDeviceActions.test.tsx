@@ -1,8 +1,8 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { RequestCore } from '../../engine/client/core';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import type { RequestCore } from '../../engine/client/requestCore';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../engine/errors';
 import type { Session } from '../../engine/records/types';
 import type { Device } from '../../engine/records/workspaceTypes';
@@ -23,7 +23,7 @@ function start(devices: Device[], kind: 'session' | 'loopback' = 'session') {
   const verbs = { logout: vi.fn(async () => true), loadSection: vi.fn(), setNotice: vi.fn() };
   Object.assign(engine, verbs, { api });
   const calls = { revokeDevice: vi.fn(async () => {}), revokeOtherDevices: vi.fn(async () => {}) };
-  answerCalls(api, calls);
+  mockEngineCalls(api, calls);
   const wrapper = ({ children }: { children: ReactNode }) =>
     inWorkspace(<div>{children}</div>, { engine });
   const { result } = renderHook(useDeviceActions, { wrapper });

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { isLoopbackHost } from '../../engine/client/loopback';
-import { getOutside } from '../../engine/endpoints/outside';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { getRemoteAccess } from '../../engine/endpoints/remoteAccess';
+import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { engineCompanion } from './engineCompanion';
@@ -12,8 +12,8 @@ export function useEngineCompanion(isDesktopApp: boolean) {
   const isNear = isLoopbackHost() && !isDesktopApp;
   const isOwner = useStore(engine, ({ session }) => session?.kind === 'loopback');
   // Of somebody who has signed in there, the engine knows whether it is the owner.
-  const { answer } = useAnswer(`${isNear} ${isOwner}`, async () =>
-    isNear && !isOwner ? getOutside(engine.api) : null,
+  const { answer } = useQuery(`${isNear} ${isOwner}`, async () =>
+    isNear && !isOwner ? getRemoteAccess(engine.api) : null,
   );
   const isOffered = isNear && (isOwner || answer !== null);
   return useMemo(() => (isOffered ? engineCompanion(engine.api) : undefined), [engine, isOffered]);

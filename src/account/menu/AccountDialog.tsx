@@ -25,7 +25,7 @@ export function AccountDialog({ onClose }: { onClose: () => void }) {
       <div className="account-dialog__parts">
         <div className="rows">
           <Row
-            isLong
+            isMultiline
             title={<strong>{name}</strong>}
             aside={<Pill tone="success">{t('Текущий')}</Pill>}
             note={place}

@@ -18,7 +18,9 @@ it('opens the profile by a press, and everything around it by the other button',
   }) as never;
   const onOpenProfile = vi.fn();
   const ways = { onOpenProfile };
-  render(inWorkspace(<ProfileMenu />, { engine: engineOf(signedIn), settingsStore, ways }));
+  render(
+    inWorkspace(<ProfileMenu />, { engine: engineOf(signedIn), settingsStore, callbacks: ways }),
+  );
   const button = screen.getByRole('button', { name: 'Profile' });
   const popover = () => screen.queryByRole('dialog', { name: 'Profile and session' });
   expect(fireEvent.contextMenu(button)).toBe(false);

@@ -16,7 +16,7 @@ import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { LanguageSwitcher } from '../../i18n/LanguageSwitcher';
 import { WeeklyUsageMeter } from '../../models/usage/WeeklyUsageMeter';
-import { keysHere } from '../../shell/device/keysHere';
+import { formatShortcut } from '../../shell/device/formatShortcut';
 import type { EngineValues } from '../../shell/engineState/types';
 import { useOutsideClick } from '../../shell/kit/useOutsideClick';
 import { useStore } from '../../shell/kit/useStore';
@@ -72,11 +72,11 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
       if (element?.contains(document.activeElement)) opener?.focus({ preventScroll: true });
     };
   }, [trigger]);
-  const { engine, navigation, ways } = useWorkspace();
+  const { engine, navigation, callbacks } = useWorkspace();
   const { name, place, isLocal } = useSessionFacts();
   const active = useActiveModel();
   const isRunning = useStore(engine, isAutomationBusy);
-  const open = ways.onOpenProfile;
+  const open = callbacks.onOpenProfile;
   const view = (id: string) => open && (() => open(id));
   const toDevices = () => navigation.openSettings('devices');
 
@@ -95,7 +95,7 @@ export function ProfilePopover({ trigger, onClose, onDialog }: ProfilePopoverPro
       label: t('Настройки'),
       Icon: Settings,
       act: () => navigation.openSettings('general'),
-      end: <kbd>{keysHere('⌘,')}</kbd>,
+      end: <kbd>{formatShortcut('⌘,')}</kbd>,
     },
     {
       id: 'automations',

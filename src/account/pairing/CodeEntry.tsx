@@ -7,7 +7,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { PasskeySignInButton } from '../passkeys/PasskeySignInButton';
 import { CloudQrSignIn } from '../qr/CloudQrSignIn';
 import { lastWay, type WayIn } from '../session/lastWay';
@@ -59,7 +59,7 @@ export function CodeEntry({
   const [check, setCheck] = useState<'idle' | 'running' | 'failed'>('idle');
   // Signing in changes it, and nothing shall move meanwhile.
   const [usualWay] = useState(lastWay.get);
-  const card = useKeepFocus<HTMLElement>(isBusy || check === 'running');
+  const card = useFocusAfterBusy<HTMLElement>(isBusy || check === 'running');
 
   const leaveTo = (way: (() => void) | undefined) =>
     way &&

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 import { askEmailSignIn } from '../cloud/cloudAuth';
 
 interface GuestWayInProps {
@@ -12,7 +12,7 @@ interface GuestWayInProps {
 /** For people who have an account at somebody else's Tolva. */
 export function GuestWayIn({ isKnown, onUseEmail }: GuestWayInProps) {
   const { t } = useI18n();
-  const { answer } = useAnswer('', askEmailSignIn);
+  const { answer } = useQuery('', askEmailSignIn);
   return (
     (isKnown || answer?.isOffered) && (
       <Button variant={isKnown ? 'primary' : 'secondary'} onClick={onUseEmail}>

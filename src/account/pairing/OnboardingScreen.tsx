@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 import { cloudOrigins } from '../../engine/client/addresses';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
+  type ClientHints,
   detectPlatform,
-  type Hints,
   installerLink,
   platformLabel,
   refinePlatform,
@@ -21,7 +21,7 @@ interface OnboardingScreenProps {
 }
 
 type HintedNavigator = Navigator & {
-  userAgentData?: { getHighEntropyValues(names: string[]): Promise<Hints> };
+  userAgentData?: { getHighEntropyValues(names: string[]): Promise<ClientHints> };
 };
 
 function usePlatform() {

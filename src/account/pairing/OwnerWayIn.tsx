@@ -1,5 +1,5 @@
 import { EngineClient } from '../../engine/client/EngineClient';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { isLoopbackHost } from '../../engine/client/loopback';
 import { asRecord } from '../../engine/records/coerce';
 import { logout } from '../../engine/signIn';
@@ -7,13 +7,13 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { useAction } from '../../shell/kit/useAction';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 import { lastWay } from '../session/lastWay';
 
 /** What the engine calls whoever comes from its own computer without a session: its owner, or nobody. */
 async function askWhoComes(): Promise<unknown> {
   if (!isLoopbackHost()) return null;
-  const { body } = await askEngine('/api/auth/session', { credentials: 'omit' });
+  const { body } = await fetchEngineJson('/api/auth/session', { credentials: 'omit' });
   return asRecord(body).kind;
 }
 
@@ -24,7 +24,7 @@ async function askWhoComes(): Promise<unknown> {
  */
 export function OwnerWayIn({ onConnected }: { onConnected: () => Promise<boolean> }) {
   const { t } = useI18n();
-  const { answer: comer, isLoading } = useAnswer('', askWhoComes);
+  const { answer: comer, isLoading } = useQuery('', askWhoComes);
   const { running, run, error } = useAction();
   if (comer === 'anonymous') {
     return (

@@ -3,7 +3,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { getPendingInvite } from '../../shell/device/pendingInvites';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { lastWay } from '../session/lastWay';
@@ -57,7 +57,7 @@ it('offers a choice where there is a cloud, and goes on to the code when asked',
   vi.stubEnv('VITE_TOLVA_CLOUD_HOST', 'cloud.example');
   await show();
   expect(await screen.findByText('Your Tolva is ready')).toBeTruthy();
-  await act(async () => tell('tolva:enter-pairing-code'));
+  await act(async () => emitPageEvent('tolva:enter-pairing-code'));
   expect(field()).toBeTruthy();
   await press('Back');
   expect(screen.getByText('Your Tolva is ready')).toBeTruthy();

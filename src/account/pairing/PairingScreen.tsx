@@ -1,8 +1,8 @@
 import { Suspense, useEffect, useState } from 'react';
 import { cloudOrigins } from '../../engine/client/addresses';
-import { hear } from '../../engine/pageEvents';
-import { FrontPage } from '../../shell/kit/FrontPage';
+import { onPageEvent } from '../../engine/pageEvents';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
+import { StandalonePage } from '../../shell/kit/StandalonePage';
 import { CodeEntry, type CodeEntryProps } from './CodeEntry';
 import './PairingScreen.css';
 
@@ -26,12 +26,12 @@ export function PairingScreen({
   const [isEntering, setIsEntering] = useState(
     !hasChoice || entry.initialCode !== null || startWithCodeEntry,
   );
-  useEffect(() => hear('tolva:enter-pairing-code', () => setIsEntering(true)), []);
+  useEffect(() => onPageEvent('tolva:enter-pairing-code', () => setIsEntering(true)), []);
   const goBack = onBack ?? (hasChoice ? () => setIsEntering(false) : undefined);
   const enterCode = () => setIsEntering(true);
 
   return (
-    <FrontPage className="pairing-screen">
+    <StandalonePage className="pairing-screen">
       {isEntering ? (
         <CodeEntry {...entry} isManual={manualCodeR12} onBack={goBack} />
       ) : (
@@ -43,6 +43,6 @@ export function PairingScreen({
           />
         </Suspense>
       )}
-    </FrontPage>
+    </StandalonePage>
   );
 }

@@ -4,7 +4,7 @@ import type { CodeToPassOn } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
 interface CodeCardProps extends CodeToPassOn {
@@ -15,7 +15,7 @@ export function CodeCard({ email, code, onClose }: CodeCardProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { isCopied, copy } = useCopy();
-  const isNew = useFirstMoment(true, false);
+  const isNew = useJustChanged(true, false);
   const copyCode = async () => {
     if (await copy(code)) return;
     engine.setNotice(

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { riseToTop } from '../../shell/kit/riseToTop';
+import { showInTopLayer } from '../../shell/kit/showInTopLayer';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CodeCard } from './CodeCard';
@@ -24,7 +24,7 @@ export function CodesToPassOn() {
   const window = useTopWindow(isShown);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is drawn anew in another window
   useLayoutEffect(() => {
-    if (place.current) riseToTop(place.current);
+    if (place.current) showInTopLayer(place.current);
   }, [isShown, window]);
   if (!isShown) return null;
   return createPortal(

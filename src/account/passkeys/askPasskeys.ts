@@ -1,5 +1,5 @@
 import { apiErrorText, jsonInit } from '../../engine/callApi';
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { nonEmptyText, type RawRecord } from '../../engine/records/coerce';
 
 /** Why nothing came of a passkey, as a code; screens have their own words for it. */

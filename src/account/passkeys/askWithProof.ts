@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import type { RawRecord } from '../../engine/records/coerce';
 import { askPasskeys, passkeyFailureCode } from './askPasskeys';
 import { confirmWithPasskey } from './confirmWithPasskey';

@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { asRecord, asSentText, asTrue, collect, nonEmptyText } from '../../engine/records/coerce';
 import { askPasskeys } from './askPasskeys';
 import { isWebAuthnAvailable } from './webAuthn';

@@ -1,11 +1,11 @@
 import { cloudOrigins } from '../../engine/client/addresses';
-import { bareHost, isLoopbackHost } from '../../engine/client/loopback';
+import { isLoopbackHost, stripHostBrackets } from '../../engine/client/loopback';
 import { isDesktopShell } from '../../shell/device/probe';
 import { rpIdMatchesHost } from './registerPasskey';
 
 /** No browser has passkeys for an address that is only a number. */
 export const isIpLiteralHost = (host: string): boolean =>
-  /^\d{1,3}(?:\.\d{1,3}){3}$|:/.test(bareHost(host));
+  /^\d{1,3}(?:\.\d{1,3}){3}$|:/.test(stripHostBrackets(host));
 
 interface PasskeySupport {
   supported: boolean;
@@ -33,10 +33,10 @@ export function passkeyBrowserUrl(
 ): string | null {
   const scheme = protocol === 'https:' ? 'https:' : 'http:';
   const origin = `${scheme}//localhost${port && `:${port}`}`;
-  const host = bareHost(hostname);
+  const host = stripHostBrackets(hostname);
   if (isLoopbackHost(host) && host !== 'localhost') return `${origin}/#s=security`;
   // At a bare address elsewhere, `localhost` would be the phone that shows this page.
   const isNamed = !isIpLiteralHost(host);
-  if (isNamed && bareHost(rpId) === 'localhost') return origin + pathname + search + hash;
+  if (isNamed && stripHostBrackets(rpId) === 'localhost') return origin + pathname + search + hash;
   return cloudOrigins()[0] ?? null;
 }

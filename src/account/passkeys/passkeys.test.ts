@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { createHash } from 'node:crypto';
 import { expect, it, vi } from 'vitest';
-import { createRequestCore } from '../../engine/client/core';
-import { stubFetch, stubSilence } from '../../engine/client/testing/stubFetch';
-import { tell } from '../../engine/pageEvents';
+import { createRequestCore } from '../../engine/client/requestCore';
+import { stubFetch, stubHangingFetch } from '../../engine/client/testing/stubFetch';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { confirmWithPasskey } from './confirmWithPasskey';
 import { listPasskeys } from './listPasskeys';
 import { passkeyBrowserUrl, passkeySupportHere } from './passkeySupport';
@@ -34,7 +34,7 @@ it.each([
 
 it('gives up on a silent engine after ten seconds', async () => {
   vi.useFakeTimers();
-  stubSilence();
+  stubHangingFetch();
   const asked = expect(listPasskeys(client)).rejects.toMatchObject({ code: 'passkey_timeout' });
   await vi.advanceTimersByTimeAsync(10_000);
   await asked;
@@ -134,7 +134,7 @@ it('asks for no proof again after a closed window, as long as the engine waits',
     { label: 'A', code: '654321' },
   ]);
   // Nor may the next person go on with it.
-  tell('tolva:signed-out', { reason: 'signed-out' });
+  emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
   stubFetch({ status: 403, body: { code: 'app_code_needed' } });
   const refusal = { code: 'app_code_needed' };
   await expect(registerPasskey(client, 'A')).rejects.toMatchObject(refusal);

@@ -1,6 +1,6 @@
-import type { RequestCore } from '../../engine/client/core';
-import { bareHost } from '../../engine/client/loopback';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { stripHostBrackets } from '../../engine/client/loopback';
+import type { RequestCore } from '../../engine/client/requestCore';
+import { onUserSignOut } from '../../engine/pageEvents';
 import { asSentText } from '../../engine/records/coerce';
 import { askPasskeys, PasskeyError496 } from './askPasskeys';
 import { askWithProof } from './askWithProof';
@@ -17,7 +17,7 @@ const WEBAUTHN_WINDOW_TIMEOUT_MS = 20_000;
 
 /** A passkey made for a host is good there and on the hosts below it. */
 export function rpIdMatchesHost(rpId: string, host: string): boolean {
-  const [wanted, actual] = [bareHost(rpId), bareHost(host)];
+  const [wanted, actual] = [stripHostBrackets(rpId), stripHostBrackets(host)];
   return !wanted || !actual || actual === wanted || actual.endsWith(`.${wanted}`);
 }
 
@@ -57,7 +57,7 @@ interface Agreement {
 /** One whose window was refused or closed. The next press goes on with it: a code works only once, and
  * Safari opens one window for each press, which the confirmation may have used up. */
 let unused: Agreement | null = null;
-whenPersonLeaves(() => {
+onUserSignOut(() => {
   unused = null;
 });
 

@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { sha256Hex } from '../../engine/sha256Hex';
 import { listPasskeys } from './listPasskeys';
 

@@ -1,7 +1,7 @@
 import { jsonInit } from '../../engine/callApi';
 import { engineLocation } from '../../engine/client/addresses';
-import { askEngine } from '../../engine/client/engineFetch';
-import { leadsToItself } from '../../engine/leadsToItself';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
+import { isLocalhostName } from '../../engine/isLocalhostName';
 import { asRecord } from '../../engine/records/coerce';
 import { qrTokenOrNull } from '../pairing/pairingLinks';
 
@@ -15,7 +15,11 @@ const CLOUD_QR_MAX_FAILURES = 3;
 const CLOCK_TOLERANCE_MS = 60_000;
 
 async function ask(path: string, init: RequestInit = {}) {
-  const answer = await askEngine(PATH + path, { ...init, redirect: 'error' }, CLOUD_QR_TIMEOUT_MS);
+  const answer = await fetchEngineJson(
+    PATH + path,
+    { ...init, redirect: 'error' },
+    CLOUD_QR_TIMEOUT_MS,
+  );
   return { ...answer, body: asRecord(answer.body) };
 }
 
@@ -35,7 +39,7 @@ function readTime(value: unknown): number | null {
 
 /** At the engine's own computer the page has a name that leads a phone to itself. */
 function originForPhones(value: unknown): string | undefined {
-  const isNeeded = leadsToItself(engineLocation().hostname);
+  const isNeeded = isLocalhostName(engineLocation().hostname);
   return isNeeded && typeof value === 'string' && URL.canParse(value) ? value : undefined;
 }
 

@@ -29,7 +29,7 @@ export function PasskeyList({ security }: { security: Security }) {
             <Row
               key={item.id}
               as="li"
-              isLong
+              isMultiline
               data-passkey-id={item.id}
               title={<strong>{item.label}</strong>}
               aside={item.backedUp && <Pill tone="success">{t('Синхронизирован')}</Pill>}

@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { lacksAppCode } from './appCode';
 import { ConfirmDialog } from './ConfirmDialog';
 import { securityErrorText } from './securityErrors';
@@ -23,7 +23,7 @@ export function PasskeyOffer({ enabled }: { enabled: boolean }) {
   const card = useRef<HTMLDivElement>(null);
   const titleId = useId();
   const isOut = useAboveComposer(card, phase !== 'hidden');
-  const isNew = useFirstMoment(phase !== 'hidden' && !isOut);
+  const isNew = useJustChanged(phase !== 'hidden' && !isOut);
   if (phase === 'hidden') return null;
 
   const isBusy = phase === 'busy';

@@ -26,7 +26,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
       <p>{t('Независимые способы помогут сохранить доступ к аккаунту.')}</p>
       <div className="rows">
         <Row
-          isLong
+          isMultiline
           title="Passkey"
           aside={state(passkeyEnabled)}
           note="Face ID / Touch ID / Windows Hello"
@@ -49,7 +49,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           }
         />
         <Row
-          isLong
+          isMultiline
           title={t('Приложение-аутентификатор (TOTP)')}
           aside={state(totpEnabled)}
           note="Authy / 1Password / Google Authenticator"
@@ -79,7 +79,7 @@ export function RecoveryMethods({ security, onAdd }: { security: Security; onAdd
           }
         />
         <Row
-          isLong
+          isMultiline
           title={t('Номер телефона (SMS)')}
           aside={<Pill tone="muted">{t('Скоро')}</Pill>}
           note={t('Дополнительный способ восстановления')}

@@ -1,5 +1,5 @@
 import { jsonInit } from '../../engine/callApi';
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { asRecord, nonEmptyText } from '../../engine/records/coerce';
 
 /** After the mailed code: by what the sign-in goes on with an app's code; null when it is complete. */

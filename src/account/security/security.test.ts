@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { createRequestCore } from '../../engine/client/core';
+import { createRequestCore } from '../../engine/client/requestCore';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { confirmWithPasskey } from '../passkeys/confirmWithPasskey';
 import { stepUpActionDigest } from '../passkeys/stepUp';

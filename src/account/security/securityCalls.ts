@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { asSentText, collect, nonEmptyText } from '../../engine/records/coerce';
 import { askPasskeys, PasskeyError496 } from '../passkeys/askPasskeys';
 import { askWithProof } from '../passkeys/askWithProof';

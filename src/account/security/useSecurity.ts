@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { passkeyFailureCode } from '../passkeys/askPasskeys';
 import { listPasskeys, type PasskeyStatus } from '../passkeys/listPasskeys';
@@ -17,7 +17,7 @@ export type StateListener = (status: PasskeyStatus | null) => void;
 export function useSecurity(onStateChange: StateListener | undefined) {
   const { t } = useI18n();
   const { api } = useWorkspace().engine;
-  const { answer: status, error, isLoading, reload } = useAnswer('', () => listPasskeys(api));
+  const { answer: status, error, isLoading, reload } = useQuery('', () => listPasskeys(api));
   const action = useAction(securityErrorText);
   // Its failures stand in the form, by their code.
   const adding = useAction(passkeyFailureCode);

@@ -2,12 +2,12 @@ import { ArrowLeft, CalendarClock, Plus, RefreshCw, SearchX } from 'lucide-react
 import { useEffect, useId, useMemo, useState } from 'react';
 import type { Routine } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
+import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -127,7 +127,7 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
           <span className="auto578-hide-sm">{t('Обновить')}</span>
         </Button>
       </header>
-      <AtOnce className="auto578-body">
+      <RevealWhenLoaded className="auto578-body">
         <LimitsBanner />
         <RoutineSearch value={query} onChange={setQuery} />
         <div className="auto578-scroll">
@@ -158,7 +158,7 @@ export function AutomationsScreen({ onBack }: { onBack: () => void }) {
           </Panel>
           <BotAutomationsSections />
         </div>
-      </AtOnce>
+      </RevealWhenLoaded>
       {edited && botId && (
         <Screen
           name="RoutineEditorModal"

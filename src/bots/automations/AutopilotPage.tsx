@@ -54,7 +54,7 @@ function RoutineCard({ routine }: { routine: Routine }) {
     <Row
       as="article"
       className="surface-card routine-card"
-      isLong
+      isMultiline
       title={<h2>{name}</h2>}
       aside={
         isResting ? (

@@ -1,4 +1,4 @@
-import { type BotAppearance, botAppearances } from '../../engine/botLook';
+import { type BotAppearance, botAppearances } from '../../engine/botAppearance';
 import type { Bot } from '../../engine/records/types';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';

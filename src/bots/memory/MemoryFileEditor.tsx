@@ -4,7 +4,7 @@ import { Button } from '../../shell/kit/Button';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { StatusLine } from './StatusLine';
 import { type OtherVersion, useMemoryFile } from './useMemoryFile';
 
@@ -21,7 +21,7 @@ export function MemoryFileEditor({ botId, path, placeholder, onSaved }: MemoryFi
   const { t } = useI18n();
   const note = useMemoryFile({ botId, path, onSaved });
   const { file, text, status, conflict, isSaving, isUnsaved } = note;
-  const frame = useKeepFocus(isSaving);
+  const frame = useFocusAfterBusy(isSaving);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key.toLowerCase() !== 's' || !(event.metaKey || event.ctrlKey)) return;
     event.preventDefault();

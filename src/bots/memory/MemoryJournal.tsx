@@ -8,7 +8,7 @@ import { EmptyState } from '../../shell/kit/EmptyState';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row, RowTime } from '../../shell/kit/Row';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { AskFirst } from './AskFirst';
 import { StatusLine } from './StatusLine';
 import { useMemoryJournal } from './useMemoryJournal';
@@ -18,7 +18,7 @@ export function MemoryJournal({ botId }: { botId: string }) {
   const { t } = useI18n();
   const { entries, status, isReverting, revert } = useMemoryJournal(botId);
   const [asked, setAsked] = useState<string | null>(null);
-  const frame = useKeepFocus(isReverting);
+  const frame = useFocusAfterBusy(isReverting);
   return (
     <div ref={frame} className="mem590-journal" data-mem590-journal="" tabIndex={-1}>
       <StatusLine status={status} />

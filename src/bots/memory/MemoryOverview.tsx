@@ -4,7 +4,7 @@ import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import { type BotMemory, getMemory } from '../../engine/endpoints/memory';
 import { formatDateTime } from '../../engine/storageFormat';
 import { useI18n } from '../../i18n/I18nProvider';
-import { nameApart } from '../../shell/engineState/threads/botMarks';
+import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { PageTitle } from '../../shell/kit/PageTitle';
@@ -12,7 +12,7 @@ import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row, RowTime } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import './memory.css';
@@ -30,7 +30,7 @@ export function MemoryOverview() {
     error,
     isLoading,
     reload,
-  } = useAnswer(botId, async () => (botId ? getMemory(engine.api, botId) : null));
+  } = useQuery(botId, async () => (botId ? getMemory(engine.api, botId) : null));
   return (
     <Panel
       className="mem590-overview"
@@ -59,7 +59,7 @@ export function MemoryOverview() {
           >
             {bots.map((bot) => (
               <option key={bot.id} value={bot.id}>
-                {nameApart(bot, bots)}
+                {getUniqueBotName(bot, bots)}
               </option>
             ))}
           </select>

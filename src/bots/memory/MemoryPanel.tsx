@@ -9,7 +9,7 @@ import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { showToast } from '../../shell/kit/ToastHost';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { soughtNote } from '../../shell/stores/soughtNote';
+import { foundNote } from '../../shell/stores/foundNote';
 import { draftPaths, drafts } from './drafts';
 import { IndexTab } from './IndexTab';
 import { LogsTab } from './LogsTab';
@@ -37,10 +37,10 @@ export function MemoryPanel() {
     engine,
     ({ selection, selectedBot }) => selection?.botId ?? selectedBot?.id,
   );
-  const sought = useStore(soughtNote, ({ note }) =>
+  const sought = useStore(foundNote, ({ note }) =>
     note && note.botId === botId ? note.path : null,
   );
-  useEffect(() => () => soughtNote.set({ note: null }), []);
+  useEffect(() => () => foundNote.set({ note: null }), []);
   if (!botId) {
     return (
       <div className="mem590" data-mem590="">
@@ -107,7 +107,7 @@ function BotMemory({ botId, sought }: { botId: string; sought: string | null }) 
         chosen={tab}
         onChoose={choose}
         panelId={panelId}
-        mark="data-mem590-tab"
+        dataAttribute="data-mem590-tab"
       />
       {error && (
         <p className="form-error" role="alert">

@@ -50,7 +50,7 @@ export function NoteChooser(props: NoteChooserProps) {
         {notes.map(({ path, name }) => (
           <Row
             key={path}
-            isLow
+            isCompact
             title={name}
             aside={
               unsaved[draftKey(botId, path)] && <Pill tone="warning">{t('не сохранено')}</Pill>

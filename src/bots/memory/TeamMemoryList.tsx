@@ -8,7 +8,7 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Panel } from '../../shell/kit/Panel';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { AskFirst } from './AskFirst';
 import { TEAM_MEMORY_KIND_LABELS, TeamMemoryForm } from './TeamMemoryForm';
 import { teamDraft, useTeamMemory } from './useTeamMemory';
@@ -19,7 +19,7 @@ export function TeamMemoryList() {
   const team = useTeamMemory();
   const { entries, running } = team;
   const [asked, setAsked] = useState<string | null>(null);
-  const frame = useKeepFocus(running !== null);
+  const frame = useFocusAfterBusy(running !== null);
   const nameField = useRef<HTMLInputElement>(null);
 
   const edit = (editing: TeamMemoryEntry) => {
@@ -78,7 +78,7 @@ function EntryRow({ entry, isBusy, isAsked, onEdit, onAccept, onAsk, onRemove }:
   return (
     <Row
       as="li"
-      isLong
+      isMultiline
       title={
         <>
           <Pill tone="muted">{t(TEAM_MEMORY_KIND_LABELS[kind])}</Pill> <strong>{name}</strong>

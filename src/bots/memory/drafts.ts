@@ -1,6 +1,6 @@
 import { readJson, tabStorage } from '../../engine/deviceStorage';
 import type { MemoryFile } from '../../engine/endpoints/memory';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { onUserSignOut } from '../../engine/pageEvents';
 import { asRecord, isRecord } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 
@@ -31,7 +31,7 @@ const readDrafts = (): Drafts =>
 export const drafts = createStore<Drafts>(readDrafts());
 drafts.subscribe(() => tabStorage.write(KEY, JSON.stringify(drafts.get())));
 
-whenPersonLeaves(() => {
+onUserSignOut(() => {
   drafts.set((all) => Object.fromEntries(Object.keys(all).map((key) => [key, undefined])));
 });
 

@@ -2,12 +2,12 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest';
 import { type ApiResult, failureResult } from '../../engine/callApi';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { MemoryListing } from '../../engine/endpoints/memory';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
-import { soughtNote } from '../../shell/stores/soughtNote';
+import { foundNote } from '../../shell/stores/foundNote';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
 import { MemoryOverview } from './MemoryOverview';
 import { MemoryPanel } from './MemoryPanel';
@@ -42,7 +42,7 @@ function makeCalls(calls: Record<string, ReturnType<typeof vi.fn>> = {}) {
   const bots = [makeBot(`bot-${count}`, { name: 'Ada' }), makeBot('other', { name: 'Max' })];
   const values = { bots, allBots: bots, selectedBot: bots[0], selection: null };
   const engine = Object.assign(fakeEngine(values).state, {
-    api: answerCalls(new EngineClient(), all),
+    api: mockEngineCalls(new EngineClient(), all),
   });
   const show = async () => {
     cleanup();
@@ -118,7 +118,7 @@ it('keeps what was typed over tabs, windows and conflicts, until one text is cho
 it('says that an unsaved text is kept, and still has it after a reload', async () => {
   const { show, botId } = makeCalls();
   const toast = vi.fn();
-  const stop = hear('tolva:r20a-toast', toast);
+  const stop = onPageEvent('tolva:r20a-toast', toast);
   await show();
   cleanup();
   expect(toast).not.toHaveBeenCalled();
@@ -262,7 +262,7 @@ it('half a fact for all bots waits until its window is opened again', async () =
   await press('Team memory', 'tab');
   expect(textIn('Name')).toBe('Garden');
 
-  tell('tolva:signed-out', { reason: 'signed-out' });
+  emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
   await show();
   await press('Team memory', 'tab');
   expect(textIn('Name')).toBe('');
@@ -290,7 +290,7 @@ it('the overview shows the memory of the chosen bot only', async () => {
 
 it('opens at the note that a search has found', async () => {
   const { botId, readMemoryFile, show } = makeCalls();
-  soughtNote.set({ note: { botId, path: 'memory/travel.md' } });
+  foundNote.set({ note: { botId, path: 'memory/travel.md' } });
   await show();
   expect(readMemoryFile).toHaveBeenCalledWith(botId, 'memory/travel.md');
   await show();

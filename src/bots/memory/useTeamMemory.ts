@@ -8,7 +8,7 @@ import {
   type TeamMemoryEntry,
   type TeamMemoryFields,
 } from '../../engine/endpoints/teamMemory';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -24,7 +24,7 @@ export const emptyForm: TeamForm = { kind: 'term', name: '', detail: '', editing
 
 /** Half a fact outlasts its window, as a note does that was changed. */
 export const teamDraft = createStore(emptyForm);
-whenPersonLeaves(() => teamDraft.set(emptyForm));
+onUserSignOut(() => teamDraft.set(emptyForm));
 
 /** There is one memory for all bots. */
 const SECTION = '';

@@ -1,7 +1,7 @@
 import { EyeOff, ListTree, type LucideIcon, SquareTerminal } from 'lucide-react';
 import { useId } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { setToolActivityMode, type ToolActivityMode, useToolActivityMode } from './toolMode';
 import './ToolActivityModeSetting.css';
 
@@ -62,7 +62,7 @@ export function ToolActivityModeSetting() {
               </strong>
               <small>{t(description)}</small>
             </span>
-            <ChosenMark isOn={id === current} className="tool-activity831-check" />
+            <SelectedCheck isOn={id === current} className="tool-activity831-check" />
           </label>
         ))}
       </div>

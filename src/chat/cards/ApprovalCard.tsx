@@ -5,7 +5,7 @@ import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill } from '../../shell/kit/Pill';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardError, CardFrame, CardState } from './CardFrame';
 import { closedCardText, isClosedCard, isPermissionCard, proposalToolLabel } from './cardRules';
@@ -32,7 +32,7 @@ export function ApprovalCard({ message, botId, threadId }: ApprovalCardProps) {
   const { engine } = useWorkspace();
   const { running, run, error, setError } = useAction();
   const [decided, setDecided] = useState<Choice | 'elsewhere' | null>(null);
-  const frame = useKeepFocus(running !== null);
+  const frame = useFocusAfterBusy(running !== null);
   const { card } = message;
   const isSettled = decided !== null || !card || isClosedCard(card);
   useInSight(frame, !isSettled);

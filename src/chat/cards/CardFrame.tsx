@@ -3,7 +3,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Button, type ButtonProps } from '../../shell/kit/Button';
 import { Pill, type PillTone } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import './cards.css';
 
 interface CardFrameProps extends ComponentProps<'div'> {
@@ -24,7 +24,7 @@ export function CardFrame({
   ...rest
 }: CardFrameProps) {
   const headingId = useId();
-  const isNew = useFirstMoment(true, false);
+  const isNew = useJustChanged(true, false);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to one form, a card has several
     <div

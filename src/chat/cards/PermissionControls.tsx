@@ -1,7 +1,7 @@
 import { useId, useState } from 'react';
 import type { MessageCard } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { CardButton } from './CardFrame';
 import { DenyForm } from './DenyForm';
 import type { Choice } from './decision';
@@ -16,7 +16,7 @@ export interface ControlsProps {
 export function PermissionControls({ card, pressed, onChoose }: ControlsProps) {
   const { t } = useI18n();
   const [isDenying, setIsDenying] = useState(false);
-  const isNew = useFirstMoment(true, false);
+  const isNew = useJustChanged(true, false);
   const scopeId = useId();
   const { allowScope } = card;
   const isBusy = pressed !== null;

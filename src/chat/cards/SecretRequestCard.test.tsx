@@ -1,6 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { EngineError } from '../../engine/errors';
 import type { SecretRequest } from '../../engine/records/types';
@@ -11,7 +11,7 @@ const value = 'hunter2-hunter2';
 
 function show(secret: SecretRequest, saveCredential = vi.fn(async () => {})) {
   const engine = cardEngine();
-  answerCalls(engine.api, { saveCredential });
+  mockEngineCalls(engine.api, { saveCredential });
   const message = cardMessage({ secret });
   renderCard(<SecretRequestCard message={message} />, engine);
   return { engine, saveCredential };

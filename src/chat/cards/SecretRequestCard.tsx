@@ -1,7 +1,7 @@
 import { KeyRound } from 'lucide-react';
 import type { Message, SecretRequest } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
@@ -32,7 +32,7 @@ function SecretCard({ secret, place }: SecretCardProps) {
   const { t } = useI18n();
   const { act, running, outcome, error, isStored } = useSecretCard(secret, place);
   const isBusy = running !== null;
-  const frame = useKeepFocus(isBusy);
+  const frame = useFocusAfterBusy(isBusy);
   const end = outcome ?? endOfSecret(secret);
   const pressOf = (action: 'resume' | 'provided' | 'dismiss') => ({
     disabled: isBusy,

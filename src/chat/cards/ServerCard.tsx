@@ -1,10 +1,10 @@
 import { CircleCheck, MessageCircleQuestion, ShieldCheck } from 'lucide-react';
-import { needValue } from '../../engine/errorTexts';
+import { requireValue } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { approvalButtonLabel } from '../../i18n/approvalButtonLabel';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
 import { closedCardText, isClosedCard, isPermissionCard } from './cardRules';
@@ -21,13 +21,15 @@ export function ServerCard({ message, botId, threadId }: ServerCardProps) {
   const { engine } = useWorkspace();
   const { running, run, error } = useAction();
   const isBusy = running !== null;
-  const frame = useKeepFocus(isBusy);
+  const frame = useFocusAfterBusy(isBusy);
   const { card } = message;
   if (!card) return null;
 
   const choose = (option: string) =>
     run(option, async () => {
-      needValue(await sendOption({ api: engine.api, botId, threadId }, message.id, card, option));
+      requireValue(
+        await sendOption({ api: engine.api, botId, threadId }, message.id, card, option),
+      );
       await engine.loadThread(botId, threadId);
     });
 

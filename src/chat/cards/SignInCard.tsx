@@ -6,12 +6,12 @@ import {
   type SavedChoice,
   signInCardAction,
 } from '../../engine/endpoints/cards';
-import { failureText, needValue } from '../../engine/errorTexts';
+import { failureText, requireValue } from '../../engine/errorTexts';
 import type { Message } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CardButton, CardError, CardFrame, CardState } from './CardFrame';
@@ -24,7 +24,7 @@ export interface SignInCardProps {
 
 export function SignInCard({ message }: SignInCardProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const [logins, setLogins] = useState<SavedChoice[] | null>(null);
@@ -32,7 +32,7 @@ export function SignInCard({ message }: SignInCardProps) {
   const { running, run, error, setError } = useAction();
   const [finished, setFinished] = useState<'done' | 'cancel' | null>(null);
   const isBusy = running !== null;
-  const frame = useKeepFocus(isBusy);
+  const frame = useFocusAfterBusy(isBusy);
   const { id, signIn } = message;
   if (!signIn || !botId) return null;
 
@@ -41,7 +41,7 @@ export function SignInCard({ message }: SignInCardProps) {
     const fields = loginId ? { loginId } : {};
     await run(loginId ?? action, async () => {
       try {
-        needValue(await signInCardAction(engine.api, botId, id, action, threadId, fields));
+        requireValue(await signInCardAction(engine.api, botId, id, action, threadId, fields));
         if (action !== 'use-login') setFinished(action);
       } finally {
         await engine.loadThread(botId, threadId);
@@ -100,7 +100,7 @@ export function SignInCard({ message }: SignInCardProps) {
             <CardButton variant="ghost" {...pressOf('cancel')}>
               {t('Отменить')}
             </CardButton>
-            <Button data-signin-open-screen="" onClick={ways.onShowScreen}>
+            <Button data-signin-open-screen="" onClick={callbacks.onShowScreen}>
               {t('Открыть экран')}
             </Button>
           </div>

@@ -1,5 +1,5 @@
 import { type RefObject, useContext, useEffect } from 'react';
-import { findScroller } from '../../shell/kit/findScroller';
+import { findScrollParent } from '../../shell/kit/findScrollParent';
 import { ChatContext } from '../ChatParts';
 
 /** So much of its beginning may be out of sight: the heading stays, see the styles. */
@@ -19,7 +19,7 @@ export function useInSight(card: RefObject<HTMLElement | null>, isWaiting: boole
       for (const { isIntersecting, boundingClientRect, intersectionRect } of changes) {
         element.toggleAttribute('data-in-sight', isIntersecting);
         const hidden = intersectionRect.top - boundingClientRect.top;
-        const room = findScroller(element)?.clientHeight ?? boundingClientRect.height;
+        const room = findScrollParent(element)?.clientHeight ?? boundingClientRect.height;
         const isTooHigh = boundingClientRect.height > room;
         if (isFirst && isIntersecting && isTooHigh && hidden >= mostHidden) {
           feed?.expectJump();

@@ -29,7 +29,7 @@ export function useIsEmptyThread(): boolean {
 export function FeedStart({ isLoading }: { isLoading: boolean }) {
   const { t } = useI18n();
   const { engine, readiness } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isMainBot = useIsMainBot();
@@ -42,7 +42,7 @@ export function FeedStart({ isLoading }: { isLoading: boolean }) {
       </p>
     );
   }
-  if (hasNoModel && !isOffline) return <ModelOnboarding onConnectAI={ways.onConnectAI} />;
+  if (hasNoModel && !isOffline) return <ModelOnboarding onConnectAI={callbacks.onConnectAI} />;
   return (
     <Suspense fallback={null}>
       {isOffline ? <NotHere /> : isMainBot ? <QuickActions intro /> : <Greeting />}

@@ -1,6 +1,6 @@
 import { ArrowDown } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Count } from '../../shell/kit/Count';
+import { CountBadge } from '../../shell/kit/CountBadge';
 import { useStore } from '../../shell/kit/useStore';
 import { useIsEmptyThread } from './FeedStart';
 import type { FeedControl } from './feedControl';
@@ -29,7 +29,7 @@ export function JumpButton({ feed }: JumpButtonProps) {
     >
       <ArrowDown aria-hidden="true" />
       {text}
-      {unseen > 0 && <Count className="chat-jump574__count-seq62" value={unseen} />}
+      {unseen > 0 && <CountBadge className="chat-jump574__count-seq62" value={unseen} />}
     </button>
   );
 }

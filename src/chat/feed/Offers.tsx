@@ -46,7 +46,7 @@ export function FirstActions() {
 /** A word about the free allowance, now and then below an answer. */
 export function StarterTip() {
   const { engine, readiness } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const starter = useStore(readiness, (state) => state.starter);
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const isChoiceVisible = useStore(readiness, (state) => state.isStarterBlocked);
@@ -65,7 +65,7 @@ export function StarterTip() {
         lastIsAnswer: isLastAnswer,
         busy: isBusy,
         onStarterModel: starter.available && isOnStarter,
-        onConnectSubscription: ways.onConnectAI,
+        onConnectSubscription: callbacks.onConnectAI,
         choiceCardVisible: isChoiceVisible,
       }}
     />

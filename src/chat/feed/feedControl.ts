@@ -1,8 +1,8 @@
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
-import { loadPatiently } from '../../engine/loading/loadPatiently';
+import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { createStore, type Store } from '../../engine/store';
-import type { HeldFold } from '../../shell/kit/holdFold';
-import type { Press, watchPress } from '../../shell/kit/watchPress';
+import type { ScrollAnchor } from '../../shell/kit/scrollAnchor';
+import type { PressTracker, trackPress } from '../../shell/kit/trackPress';
 import { keepPlace, settleRows } from './keepPlace';
 import { listenToGestures } from './listenToGestures';
 import type { HeldRows } from './rowRange';
@@ -53,7 +53,7 @@ export interface FeedControl {
   /** Follows the feed's element until the result is called. */
   connect: (onScroll: () => void) => () => void;
   /** From now on what is pressed stays in its place. The watch loads later than the feed. */
-  holdPressed: (watch: typeof watchPress) => () => void;
+  holdPressed: (watch: typeof trackPress) => () => void;
 }
 
 /** Where a message stands that was jumped to, below the upper edge. */
@@ -78,8 +78,8 @@ export function createFeedControl(now: () => number = () => performance.now()): 
   let putBack: (() => void) | null = null;
   /** What stands in place of messages is read from its start, however little room there is. */
   let isAtStart = false;
-  let press: Press | undefined;
-  let fold: HeldFold | undefined;
+  let press: PressTracker | undefined;
+  let fold: ScrollAnchor | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const isCutBelow = () => typeof rows.get().held?.last === 'string';
@@ -116,7 +116,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
     const feed = ref.current;
     if (!feed) return;
     clearTimeout(timer);
-    if (fold?.putBack()) {
+    if (fold?.restorePosition()) {
       noteJump(feed);
       return;
     }
@@ -212,7 +212,9 @@ export function createFeedControl(now: () => number = () => performance.now()): 
       /** What stands below the feed takes some of its height while the jump button shows. */
       let followedHeight = 0;
       const endFold = startAfterFirstScreen(async () => {
-        const { holdFold } = await loadPatiently(() => import('../../shell/kit/holdFold'));
+        const { createScrollAnchor: holdFold } = await loadWithRetry(
+          () => import('../../shell/kit/scrollAnchor'),
+        );
         fold = holdFold(feed, {
           onPress() {
             if (!pin.isPinned) return;
@@ -238,7 +240,7 @@ export function createFeedControl(now: () => number = () => performance.now()): 
         setPin(next.state);
         // The last row in the page is not the end of the thread.
         if (isCutBelow()) setPinned(false);
-        else if (next.pull && !fold?.putBack()) {
+        else if (next.pull && !fold?.restorePosition()) {
           cancelAnimationFrame(frame);
           frame = requestAnimationFrame(goToEnd);
         }

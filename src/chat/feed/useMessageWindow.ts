@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { hearAll, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvents } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
@@ -23,7 +23,7 @@ function listenToReveals(window: RowWindow): () => void {
   const reveal = (id: unknown) => {
     if (typeof id === 'string' && id) flushSync(() => window.reveal(id));
   };
-  const stopHearing = hearAll({
+  const stopHearing = onPageEvents({
     'tolva:reveal-message-seq62': (detail) => reveal(asRecord(detail).id),
     'tolva:find-open-seq62': (detail) => window.wantAll(asRecord(detail).open === true),
   });
@@ -75,7 +75,7 @@ export function useMessageWindow(rows: FeedRow[]): MessageWindow {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the window
   useLayoutEffect(() => {
     feed.settle();
-    tell('tolva:window-changed-seq62');
+    emitPageEvent('tolva:window-changed-seq62');
   }, [feed, held]);
 
   useEffect(() => listenToReveals(window), [window]);

@@ -4,7 +4,7 @@ import type { Attachment } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
-import { UnseenPicture } from '../../shell/kit/UnseenPicture';
+import { UnsupportedImage } from '../../shell/kit/UnsupportedImage';
 import { AttachmentImage } from './AttachmentImage';
 import { keepTyping } from './keepTyping';
 import { VoiceNoteButton } from './VoiceNoteButton';
@@ -65,7 +65,7 @@ export function AttachmentRow({
         ) : (
           <File aria-hidden="true" />
         )}
-        {isUnseen && <UnseenPicture file={attachment} />}
+        {isUnseen && <UnsupportedImage file={attachment} />}
       </span>
       <span className="message-attachment__words">
         <strong title={name}>{name}</strong>

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { ImageViewer } from './viewer/ImageViewer';
 import {
   LIGHTBOX_EVENT,
@@ -30,7 +30,7 @@ export function ChatImageLightbox({ feedRef }: ChatImageLightboxProps) {
     };
     // Behind the feed, so that what its buttons have handled is known.
     document.addEventListener('click', openPressed);
-    const stopHearing = hear(LIGHTBOX_EVENT, (detail) => {
+    const stopHearing = onPageEvent(LIGHTBOX_EVENT, (detail) => {
       const asked = readOpening(detail);
       if (asked) setOpening(asked);
     });

@@ -10,7 +10,7 @@ import './notes.css';
 export function AuthNote() {
   const { t } = useI18n();
   const { readiness } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const target = useStore(readiness, (state) => state.switchTarget);
   const isSwitching = useStore(readiness, (state) => state.isSwitching);
@@ -35,7 +35,7 @@ export function AuthNote() {
       <Button
         size="sm"
         disabled={isSwitching}
-        onClick={() => (canSwitch ? readiness.switchModel() : ways.onConnectAI())}
+        onClick={() => (canSwitch ? readiness.switchModel() : callbacks.onConnectAI())}
       >
         {isSwitching ? t('Переключаем…') : label}
       </Button>

@@ -41,14 +41,14 @@ function HandoffRoom({ message }: { message: Message | undefined }) {
 
 function Renderer(row: Omit<FeedRow, 'key' | 'startsDay'>) {
   const { as, message, draftKey, partial, isContinued } = row;
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   // Draft, finished and stopped answer take the same way, so that the text on screen stays as it is.
   if (!message || as === 'message') {
     const shown = { message, draftKey, partial, isContinued };
     return <MessageBlock {...shown} />;
   }
   if (as === 'step') {
-    return <ActivityMessage message={message} onConnectAI={ways.onConnectAI} />;
+    return <ActivityMessage message={message} onConnectAI={callbacks.onConnectAI} />;
   }
   if (as === 'run') return <StepRun message={message} isContinued={isContinued} />;
   if (as === 'screen') return <ScreenCard message={message} />;

@@ -24,7 +24,7 @@ const isLentNow = (shared: Bot['shared'], code: string): boolean => {
 export function FailedEnd({ retry, stoppedByCap = false, loanCode }: FailedEndProps) {
   const { t } = useI18n();
   const { engine, feed, sending } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const isBusy = useStore(engine, (state) => state.busy);
   const canAnswer = useStore(
     engine,
@@ -43,7 +43,7 @@ export function FailedEnd({ retry, stoppedByCap = false, loanCode }: FailedEndPr
         // What the person spends themselves has nothing to do with it.
         <strong>{t('Остановлено')}</strong>
       ) : stoppedByCap ? (
-        <Button variant="secondary" onClick={() => ways.onOpenSettings('usage')}>
+        <Button variant="secondary" onClick={() => callbacks.onOpenSettings('usage')}>
           {t('Расходы и лимиты')}
         </Button>
       ) : (

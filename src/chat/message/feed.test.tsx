@@ -1,7 +1,7 @@
 import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { memo, Profiler } from 'react';
 import { afterEach, expect, it } from 'vitest';
-import { makeMessage, piece, runtime } from '../../shell/engineState/testEngine';
+import { makeMessage, runtime, textDelta } from '../../shell/engineState/testEngine';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
@@ -36,9 +36,9 @@ async function showFeed() {
   await waitFor(() =>
     expect(container.querySelectorAll('[data-message-tools-r17c]')).toHaveLength(2),
   );
-  const tell = (...frames: Parameters<typeof test.page.tell>) =>
+  const tell = (...frames: Parameters<typeof test.page.emit>) =>
     act(async () => {
-      test.page.tell(...frames);
+      test.page.emit(...frames);
       test.page.drawFrame();
     });
   drawn.length = 0;
@@ -47,10 +47,10 @@ async function showFeed() {
 
 it('draws only the row that grows', async () => {
   const { tell } = await showFeed();
-  await tell(runtime('turn.started'), piece('One'));
+  await tell(runtime('turn.started'), textDelta('One'));
   drawn.length = 0;
-  await tell(piece(' word'));
-  await tell(piece(' more'));
+  await tell(textDelta(' word'));
+  await tell(textDelta(' more'));
   expect(screen.getByText('One word more')).toBeTruthy();
   expect(new Set(drawn)).toEqual(new Set(['i1']));
 });
@@ -65,7 +65,7 @@ it('leaves the other rows alone when a message arrives', async () => {
 
 it('keeps the elements of an answer when it is finished', async () => {
   const { tell } = await showFeed();
-  await tell(runtime('turn.started'), piece('Two days'));
+  await tell(runtime('turn.started'), textDelta('Two days'));
   const growing = screen.getByText('Two days');
   expect(screen.getByRole('img', { name: 'Response continues' })).toBeTruthy();
 
@@ -81,7 +81,7 @@ it('keeps back what would ask anew while the bot works', async () => {
   const { tell } = await showFeed();
   const listTools = () =>
     [...document.querySelectorAll('#message-m3 .msg-r17c__btn')].map((tool) => tool.ariaLabel);
-  await tell(runtime('turn.started'), piece('Two days'));
+  await tell(runtime('turn.started'), textDelta('Two days'));
   const message = makeMessage('m3', 3, { text: 'Two days', itemId: 'i1', turnId: 't1' });
   await tell({ type: 'message', threadId: 'a-main', message, patch: false });
   const always = [
@@ -104,6 +104,6 @@ it('keeps back what would ask anew while the bot works', async () => {
 
 it('shows no draft that is a digest', async () => {
   const { tell } = await showFeed();
-  await tell(runtime('turn.started'), piece('  [DIGEST] read two files'));
+  await tell(runtime('turn.started'), textDelta('  [DIGEST] read two files'));
   expect(screen.queryByText(/two files/)).toBeNull();
 });

@@ -1,8 +1,8 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { OutboxItem } from '../../composer';
+import { omitUndefined } from '../../engine/records/copyFields';
 import { normalizeLease } from '../../engine/records/lease';
-import { known } from '../../engine/records/take';
 import { formatDay } from '../../i18n/formatTime';
 import { makeMessage } from '../../shell/engineState/testEngine';
 import { chatPartsFor, engineWith, renderInChat } from '../testing/testChat';
@@ -129,7 +129,10 @@ it.each([
   const parts = chatPartsFor(await engineWith([question, message]));
   const state = parts.engine.get();
   const lease = shared && normalizeLease(shared);
-  const selectedBot = state.selectedBot && { ...state.selectedBot, ...known({ shared: lease }) };
+  const selectedBot = state.selectedBot && {
+    ...state.selectedBot,
+    ...omitUndefined({ shared: lease }),
+  };
   vi.spyOn(parts.engine, 'get').mockReturnValue({ ...state, selectedBot });
   renderInChat(<FailedEnd retry={{ question, isLast: true }} {...message} />, parts);
   expect(screen.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(names);

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { connectedEngine, makeBot, makeMessage, settle } from '../../shell/engineState/testEngine';
 import type { ReadinessValues } from './types';
@@ -47,7 +47,7 @@ const catalog = { ok: true, models: [{ id: 's', displayName: 'S', tier: 'starter
 it('asks an engine that grants nothing one question', async () => {
   answers = { catalog: { ok: false, refused: true } };
   const { state } = await open();
-  tell('tolva:starter-refresh');
+  emitPageEvent('tolva:starter-refresh');
   await settle();
   expect(asked).toEqual(['catalog']);
   expect(state.get()).toMatchObject({ starter: null, isStarterBlocked: false });

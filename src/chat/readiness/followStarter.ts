@@ -1,4 +1,4 @@
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import type { Store } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { getStarterLimits } from '../../models/starter/limits';
@@ -86,7 +86,7 @@ export function followStarter(engine: EngineState, state: Store<ReadinessValues>
   const stops = [
     engine.subscribe(follow),
     state.subscribe(show),
-    hear('tolva:starter-refresh', () => void refresh()),
+    onPageEvent('tolva:starter-refresh', () => void refresh()),
   ];
   show();
   void refresh();

@@ -9,7 +9,7 @@ import {
 } from '../../models/instances';
 import { connectedProviders } from '../../models/providers/chooseProviders';
 import type { LeasesCheck } from '../../sharing/leasesCheck';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
 import { modelNameOf, nameOf, selectionOf } from './readModels';
 
@@ -74,7 +74,7 @@ export function findModelRepair(
   if (!selection) return null;
   const threadId = selectedTask?.modelSelection
     ? state.selection.threadId
-    : mainThreadOf(selectedBot);
+    : getMainThreadId(selectedBot);
   const label = `${nameOf(target)} · ${modelNameOf(target, selection.model)}`;
   return { botId: selectedBot.id, threadId, selection, label };
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
-import { loadPatiently } from '../../engine/loading/loadPatiently';
+import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { createStore } from '../../engine/store';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
@@ -48,7 +48,7 @@ export function useReadiness(engine: EngineState): Readiness {
   useEffect(
     () =>
       startAfterFirstScreen(async () => {
-        const { followReadiness } = await loadPatiently(() => import('./followReadiness'));
+        const { followReadiness } = await loadWithRetry(() => import('./followReadiness'));
         const models = followReadiness(engine, state);
         own.models = models;
         return () => {

@@ -1,5 +1,5 @@
 import { Cpu, Layers } from 'lucide-react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -14,7 +14,7 @@ export function BotControls() {
   const { t } = useI18n();
   const chat = useChat();
   const { engine, readiness } = chat;
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const threadId = useStore(engine, (state) => state.selection?.threadId) ?? '';
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
@@ -22,7 +22,7 @@ export function BotControls() {
   // The device remembers who the bots are, not on which model they run.
   const isOffline = useStore(engine, (state) => state.authPhase === 'offline');
   if (!botId) return null;
-  const { onConnectAI, onOpenSettings } = ways;
+  const { onConnectAI, onOpenSettings } = callbacks;
   return (
     <>
       <IconButton
@@ -38,7 +38,7 @@ export function BotControls() {
         name="SurfacePicker"
         as="background"
         props={{
-          onOpenLiveScreen: () => tell('tolva:open-live-screen-full-577'),
+          onOpenLiveScreen: () => emitPageEvent('tolva:open-live-screen-full-577'),
           onOpenSettings,
         }}
       />

@@ -18,7 +18,7 @@ export function BotPill() {
   const { t } = useI18n();
   const chat = useChat();
   const { engine, readiness } = chat;
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const thread = useStore(engine, (state) => state.selectedTask);
   const modelLabel = useStore(readiness, (state) => state.headerLabel);
@@ -26,7 +26,7 @@ export function BotPill() {
   const isR18 = useR18Ui();
   const name = bot?.name || 'Tolva';
   const line = threadLine(bot, thread);
-  const { onOpenBot } = ways;
+  const { onOpenBot } = callbacks;
   const badge = bot?.shared && (
     <Screen name="SharedBotBadge" as="background" props={{ bot, compact: true }} />
   );

@@ -1,7 +1,7 @@
 import { Menu } from 'lucide-react';
 import { Suspense } from 'react';
 import { ChatMascot } from '../../bots/avatar/ChatMascot';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useMobileV4 } from '../../shell/device/useMobileV4';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -39,7 +39,7 @@ function DrawerButton() {
       data-mobile-menu566
       data-seq61-menu-dot={hasInbox || undefined}
       label={t('Боты и диалоги')}
-      onClick={() => tell('tolva:open-mobile-drawer566')}
+      onClick={() => emitPageEvent('tolva:open-mobile-drawer566')}
     >
       <Menu aria-hidden="true" />
       {hasNews && (
@@ -56,10 +56,10 @@ function DrawerButton() {
 export function ChatHeader() {
   const { t } = useI18n();
   const { engine } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const isMobileV4 = useMobileV4();
-  const { onOpenBot } = ways;
+  const { onOpenBot } = callbacks;
 
   return (
     <header
@@ -88,7 +88,7 @@ export function ChatHeader() {
           {isMobileV4 && (
             <MobileChatHead
               onOpenProfile={onOpenBot}
-              onOpenFiles={() => tell('tolva:open-workspace-files-590')}
+              onOpenFiles={() => emitPageEvent('tolva:open-workspace-files-590')}
             />
           )}
         </Suspense>

@@ -52,7 +52,7 @@ function Teach() {
 
 function Models() {
   const { engine, readiness, view } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const bot = useStore(engine, (state) => state.selectedBot);
   const thread = useStore(engine, (state) => state.selectedTask);
@@ -60,7 +60,7 @@ function Models() {
   const sheet = useStore(view, (state) => state.modelSheet);
   const isFailoverOpen = useStore(view, (state) => state.isFailoverOpen);
   if (!bot) return null;
-  const { onConnectAI, onOpenBot } = ways;
+  const { onConnectAI, onOpenBot } = callbacks;
   const closeAll = () => {
     view.set({ modelSheet: null, isFailoverOpen: false });
     readiness.requestOwnModel(false);

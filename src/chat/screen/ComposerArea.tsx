@@ -58,13 +58,13 @@ export function ComposerArea() {
   const { t } = useI18n();
   const chat = useChat();
   const { readiness, view, attachments, sending } = chat;
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const hasNoModel = useStore(readiness, (state) => state.hasNoModel);
   const isStarterBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const isImported = useIsImported();
   const sendsWithModifier = useGeneralPref('sendWithModEnter');
-  const { onOpenProfileApps, onOpenApps, onOpenSkills } = ways;
+  const { onOpenProfileApps, onOpenApps, onOpenSkills } = callbacks;
 
   return (
     <div className="composer-wrap" data-r19-readonly={isReadOnly || undefined}>

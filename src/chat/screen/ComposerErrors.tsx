@@ -14,7 +14,7 @@ import { openModelSheet } from './modelDialog';
 function SignInError() {
   const { t } = useI18n();
   const { readiness } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const isSponsored = useStore(readiness, (state) => state.isSponsored);
   const target = useStore(readiness, (state) => state.switchTarget);
   const isSwitching = useStore(readiness, (state) => state.isSwitching);
@@ -35,8 +35,8 @@ function SignInError() {
           {t('Переключить на {value0}', { value0: target.name })}
         </Button>
       ) : (
-        ways.onConnectAI && (
-          <Button size="sm" onClick={ways.onConnectAI}>
+        callbacks.onConnectAI && (
+          <Button size="sm" onClick={callbacks.onConnectAI}>
             {t('Подключить ИИ →')}
           </Button>
         )

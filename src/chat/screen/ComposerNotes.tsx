@@ -37,7 +37,7 @@ function Suggestions({ botId, threadId }: { botId: string; threadId: string }) {
 
 function StarterChoice() {
   const { readiness } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const isBlocked = useStore(readiness, (state) => state.isStarterBlocked);
   const starter = useStore(readiness, (state) => state.starter);
   if (!isBlocked || !starter) return null;
@@ -48,7 +48,7 @@ function StarterChoice() {
       props={{
         status: starter,
         onSignedIn: readiness.signedInToStarter,
-        onByo: ways.onConnectAI,
+        onByo: callbacks.onConnectAI,
       }}
     />
   );

@@ -11,7 +11,7 @@ import { Banner } from './Banner';
 export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: ReactNode }) {
   const { t } = useI18n();
   const { engine, view } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const isPutOff = useStore(view, (state) => state.isProviderPutOff);
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   const mayConnect = useStore(engine, hasFullAccess);
@@ -22,7 +22,7 @@ export function ConnectBanner({ icon, children }: { icon?: ReactNode; children: 
       icon={icon}
       actions={
         <>
-          <Button size="sm" onClick={ways.onConnectAI}>
+          <Button size="sm" onClick={callbacks.onConnectAI}>
             {t('Подключить ИИ')}
           </Button>
           <Button variant="ghost" size="sm" onClick={() => view.set({ isProviderPutOff: true })}>

@@ -2,7 +2,7 @@ import { LayoutTemplate, SquareMousePointer, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { pickedChipLabel } from '../../content/sandbox/pickedElement';
 import { useI18n } from '../../i18n/I18nProvider';
-import { without } from '../../shell/engineState/maps';
+import { omitKey } from '../../shell/engineState/maps';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 
@@ -46,7 +46,7 @@ export function ContextChips({ threadId }: { threadId: string }) {
           removeLabel={t('Убрать контекст Canvas')}
           onRemove={() =>
             composer.set((state) => ({
-              canvasContexts: without(state.canvasContexts, threadId),
+              canvasContexts: omitKey(state.canvasContexts, threadId),
             }))
           }
         />
@@ -60,7 +60,7 @@ export function ContextChips({ threadId }: { threadId: string }) {
           removeLabel={t('Убрать выбранный элемент')}
           onRemove={() =>
             composer.set((state) => ({
-              pickedElements: without(state.pickedElements, threadId),
+              pickedElements: omitKey(state.pickedElements, threadId),
             }))
           }
         />

@@ -1,6 +1,6 @@
 import { Search, Settings, Share, SquarePen, Wrench } from 'lucide-react';
 import { Suspense } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { listBusyThreads } from '../../shell/engineState/threads/listBusyThreads';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -51,13 +51,13 @@ function ConnectionPill() {
 function PhoneTools() {
   const { t } = useI18n();
   const { engine, workspaceStore } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   const isWorking = useStore(
     engine,
     (state) => listBusyThreads(state.bots, state.liveActivityByThread).length > 0,
   );
-  const { onOpenSearch, onOpenInbox, onOpenMemory, onOpenSettings } = ways;
+  const { onOpenSearch, onOpenInbox, onOpenMemory, onOpenSettings } = callbacks;
   return (
     <>
       <IconButton
@@ -95,7 +95,7 @@ function PhoneTools() {
 export function HeaderTools() {
   const { t } = useI18n();
   const { engine } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const botId = useStore(engine, (state) => state.selectedBot?.id);
   const messages = useStore(engine, (state) => state.selectedMessages);
   return (
@@ -103,7 +103,7 @@ export function HeaderTools() {
       <Screen
         name="BridgeHeaderChip"
         as="background"
-        props={{ onOpenSettings: () => ways.onOpenSettings('computers') }}
+        props={{ onOpenSettings: () => callbacks.onOpenSettings('computers') }}
       />
       <BotControls />
       <ConnectionPill />
@@ -116,7 +116,7 @@ export function HeaderTools() {
           className="chat-mobile-tools chat-mobile-new566"
           data-mobile-new-chat566
           label={t('+ Новый чат')}
-          onClick={() => tell('tolva:start-fresh')}
+          onClick={() => emitPageEvent('tolva:start-fresh')}
         >
           <SquarePen aria-hidden="true" />
         </IconButton>

@@ -1,6 +1,6 @@
 import { appendToDraft, focusComposer } from '../../composer';
 import { useI18n } from '../../i18n/I18nProvider';
-import { openWritable } from '../../shell/engineState/threads/openWritable';
+import { openWritableThread } from '../../shell/engineState/threads/openWritableThread';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
@@ -14,7 +14,7 @@ export function ImportedChat() {
   const thread = useStore(engine, (state) => state.selectedTask);
   if (!thread?.importedFrom) return null;
   const ask = () => {
-    const threadId = openWritable(engine);
+    const threadId = openWritableThread(engine);
     if (!threadId) return;
     appendToDraft(composer, threadId, t('В старом чате «{value0}»: ', { value0: thread.title }));
     focusComposer();

@@ -2,7 +2,7 @@ import { CircleAlert, CloudOff, RefreshCw } from 'lucide-react';
 import { Suspense, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Count } from '../../shell/kit/Count';
+import { CountBadge } from '../../shell/kit/CountBadge';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
@@ -70,7 +70,7 @@ function OutboxBanner() {
       actions={
         <>
           {count > 0 && (
-            <Count
+            <CountBadge
               className="outbox-banner__count count--calm"
               value={count}
               role="img"

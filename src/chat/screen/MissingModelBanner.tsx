@@ -13,7 +13,7 @@ import { useLasting } from './useLasting';
 export function MissingModelBanner({ missing: { name, account } }: { missing: MissingModel }) {
   const { t } = useI18n();
   const chat = useChat();
-  const { onConnectAI } = useWorkspace().ways;
+  const { onConnectAI } = useWorkspace().callbacks;
   // Whoever has just come back, or gets another model at once, needs no word.
   if (!useLasting(true, 600)) return null;
   const reason = account?.reason ?? t('Подключите её снова или выберите другую.');

@@ -1,5 +1,5 @@
 import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -8,11 +8,11 @@ import { useChat } from '../ChatParts';
 /** The terms of a rented bot, above the text field. */
 export function RentedDock({ botId }: { botId: string }) {
   const { engine, readiness, view, composer } = useChat();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const sendErrorRaw = useStore(engine, (state) => state.sendErrorRaw);
   const isBusy = useStore(engine, (state) => state.busy);
   const hasOwnModel = useStore(readiness, (state) => state.switchTarget !== null);
-  const { onConnectAI, onOpenBot } = ways;
+  const { onConnectAI, onOpenBot } = callbacks;
   const threadId = useStore(engine, ({ selection }) => selection?.threadId ?? '');
   const isReadOnly = useStore(view, (state) => state.isReadOnly);
   // Whoever writes draws nothing of this anew.
@@ -36,7 +36,7 @@ export function RentedDock({ botId }: { botId: string }) {
         onCreateBot: (templateId?: string) => {
           // Without a name it leads to all of them.
           setPendingCreateIntent({ templateId: templateId ?? '' });
-          tell('tolva:r19-create', {});
+          emitPageEvent('tolva:r19-create', {});
         },
         onReadonly: (isReadOnly: boolean) => view.set({ isReadOnly }),
       }}

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
 import { useChat } from '../ChatParts';
 import { busyTeammates } from './teammates';
@@ -26,7 +26,7 @@ export function TeammatesWorking() {
           <button
             key={bot.id}
             type="button"
-            onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
+            onClick={() => engine.selectThread(bot.id, getMainThreadId(bot))}
           >
             {bot.name}
           </button>

@@ -1,10 +1,10 @@
 import { Activity, Columns2, MonitorPlay } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { SPLIT_MIN_VIEWPORT } from '../../content/canvas/openCanvas';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Count } from '../../shell/kit/Count';
+import { CountBadge } from '../../shell/kit/CountBadge';
 import { IconButton } from '../../shell/kit/IconButton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -15,7 +15,7 @@ import { useWindowWidth } from '../split/useWindowWidth';
 /** What the bot sees: the panel beside the chat. */
 export function ScreenButton() {
   const { t } = useI18n();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const tab = useStore(sidePanel.state, (state) => (state.open ? state.tab : ''));
   const badge = useStore(sidePanel.state, (state) => state.badge);
   return (
@@ -25,10 +25,10 @@ export function ScreenButton() {
       data-fold="2"
       label={badge > 0 ? t('Экран бота · есть новое') : t('Экран бота')}
       aria-pressed={tab === 'live'}
-      onClick={ways.onShowScreen}
+      onClick={callbacks.onShowScreen}
     >
       <MonitorPlay aria-hidden="true" />
-      {badge > 0 && <Count className="count--over" value={badge} most={9} data-live-badge577 />}
+      {badge > 0 && <CountBadge className="count--over" value={badge} max={9} data-live-badge577 />}
     </IconButton>
   );
 }
@@ -61,7 +61,10 @@ function useSplitState(): boolean | null {
     document.documentElement.hasAttribute('data-split-seq70'),
   );
   useEffect(
-    () => hear('tolva:split-state-seq70', (detail) => setIsSplit(Boolean(asRecord(detail).open))),
+    () =>
+      onPageEvent('tolva:split-state-seq70', (detail) =>
+        setIsSplit(Boolean(asRecord(detail).open)),
+      ),
     [],
   );
   return hasRoom ? isSplit : null;
@@ -78,7 +81,7 @@ export function SplitButton() {
       data-fold="4"
       label={isSplit ? t('Закрыть разделение экрана') : t('Разделить экран')}
       aria-pressed={isSplit}
-      onClick={() => tell('tolva:split-toggle-seq70')}
+      onClick={() => emitPageEvent('tolva:split-toggle-seq70')}
     >
       <Columns2 aria-hidden="true" />
     </IconButton>

@@ -1,6 +1,6 @@
 import { focusComposer, setDraft } from '../../composer';
 import { setReplyTo } from '../../engine/replyTarget';
-import { openWritable } from '../../shell/engineState/threads/openWritable';
+import { openWritableThread } from '../../shell/engineState/threads/openWritableThread';
 import type { ChatParts } from '../ChatParts';
 import type { AskedText } from '../tools/messages/AskPill';
 import { prependQuote, quoteReply } from './quoteReply';
@@ -11,7 +11,7 @@ export function askAbout(
   { text, messageId, author }: AskedText,
 ): void {
   const { selection, selectedBot } = engine.get();
-  const threadId = openWritable(engine);
+  const threadId = openWritableThread(engine);
   if (!threadId) return;
   // Only a message of the same thread can be answered.
   if (messageId && threadId === selection?.threadId) {

@@ -1,9 +1,9 @@
 import { appendToDraft, focusComposer, setDraft } from '../../composer';
 import type { CanvasAction, CanvasContext, CanvasPick } from '../../content/sandbox/chatTexts';
-import { hearAll, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvents } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
-import { openWritable } from '../../shell/engineState/threads/openWritable';
-import { wordsForChat } from '../../shell/stores/wordsForChat';
+import { openWritableThread } from '../../shell/engineState/threads/openWritableThread';
+import { pendingChatText } from '../../shell/stores/pendingChatText';
 import type { ChatParts } from '../ChatParts';
 
 type Parts = Pick<ChatParts, 'engine' | 'composer' | 'sending'>;
@@ -19,7 +19,7 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
   };
 
   const insert = (text: string) => {
-    const threadId = openWritable(engine);
+    const threadId = openWritableThread(engine);
     if (!threadId) return;
     appendToDraft(composer, threadId, text);
     focusComposer();
@@ -30,22 +30,22 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
     // In another chat than the page's own it is the user who sends it.
     if (!mayGoOut) insert(text);
     const ok = mayGoOut && (await sending.quickSend(text));
-    tell('tolva:canvas-sent-seq77', { ok, kind });
+    emitPageEvent('tolva:canvas-sent-seq77', { ok, kind });
   };
   const takeWords = () => {
-    const { text } = wordsForChat.get();
+    const { text } = pendingChatText.get();
     if (!text) return;
-    wordsForChat.set({ text: '' });
+    pendingChatText.set({ text: '' });
     insert(text);
   };
   takeWords();
-  const endWords = wordsForChat.subscribe(takeWords);
+  const endWords = pendingChatText.subscribe(takeWords);
 
-  const endEvents = hearAll({
+  const endEvents = onPageEvents({
     'tolva:suggest-prompt': (text) => {
       if (typeof text !== 'string') return;
       const { selection } = engine.get();
-      const threadId = openWritable(engine);
+      const threadId = openWritableThread(engine);
       if (!threadId) return;
       // What stands in a chat that only now comes into view was not there to be replaced.
       const write = threadId === selection?.threadId ? setDraft : appendToDraft;
@@ -69,7 +69,7 @@ export function listenToChatEvents({ engine, composer, sending }: Parts): () => 
     }),
     'tolva:canvas-picked-seq78': inThread((detail) => {
       if (!asRecord(asRecord(detail).picked).tag) return;
-      const threadId = openWritable(engine);
+      const threadId = openWritableThread(engine);
       if (!threadId) return;
       composer.set(({ pickedElements }) => ({
         pickedElements: { ...pickedElements, [threadId]: detail as CanvasPick },

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { InboxItem } from '../../engine/records/workspaceTypes';
 import { createStore } from '../../engine/store';
 import { makeMessage } from '../../shell/engineState/testEngine';
@@ -23,7 +23,7 @@ const row = (threadId: string, read = false, kind = 'answer') =>
   ({ id: `row of ${threadId}`, kind, read, origin: { botId: 'a', threadId } }) as InboxItem;
 const answer = (id: string, values = {}) => {
   const message = makeMessage(id, Date.now(), { text: 'Done', turnTerminal: true, ...values });
-  page.tell({ type: 'message', threadId: 'a-main', message, patch: false });
+  page.emit({ type: 'message', threadId: 'a-main', message, patch: false });
 };
 
 beforeEach(async () => {
@@ -31,7 +31,7 @@ beforeEach(async () => {
   navigation.set({ overlay: null, pane: 'chat' });
   store.set({ inbox: [] });
   ({ engine, page } = await engineWith([makeMessage('old', 1)]));
-  answerCalls(engine.api, {
+  mockEngineCalls(engine.api, {
     markThreadSeen: async (threadId: string) => void seen.push(threadId),
   });
   stop = confirmSeen({ engine, workspaceStore: store, navigation } as unknown as Workspace);

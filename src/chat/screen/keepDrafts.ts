@@ -1,8 +1,8 @@
 import { type ComposerState, returnToDraft, setDraft } from '../../composer';
 import { deviceStorage, deviceStorageKeys } from '../../engine/deviceStorage';
 import type { Session } from '../../engine/records/types';
-import { personOf } from '../../shell/engineState/session/keepApart';
-import { botOfThread } from '../../shell/engineState/threads/bots';
+import { getPersonId } from '../../shell/engineState/session/personalStorage';
+import { findBotByThread } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { draftKey, readDraft, writeDraft } from './drafts';
 
@@ -27,7 +27,7 @@ export function adoptDraft(place: string): void {
 }
 
 function accountName(session: Session): string {
-  const person = personOf(session);
+  const person = getPersonId(session);
   return person === 'owner' ? 'loopback-' : `session-${person}`;
 }
 
@@ -48,7 +48,7 @@ function accountOf(engine: EngineState): string {
 export function placeOfDraft(engine: EngineState, threadId: string): string | undefined {
   const { allBots, selection } = engine.get();
   const isOpen = selection?.threadId === threadId;
-  const botId = isOpen ? selection.botId : botOfThread(allBots, threadId)?.id;
+  const botId = isOpen ? selection.botId : findBotByThread(allBots, threadId)?.id;
   return botId && draftKey(accountOf(engine), `${botId}/${threadId}`);
 }
 

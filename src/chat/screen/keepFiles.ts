@@ -1,7 +1,7 @@
 import { changeFiles } from '../../composer/composerState';
 import { toChosenFile } from '../../composer/toChosenFile';
 import type { PendingAttachment } from '../../composer/types';
-import { keepFilesAt, readKeptFiles } from '../../engine/keptFiles';
+import { readDraftFiles, saveDraftFiles } from '../../engine/draftFiles';
 import type { ChatParts } from '../ChatParts';
 import { adoptDraft, placeOfDraft } from './keepDrafts';
 
@@ -20,7 +20,7 @@ export function keepFiles({ engine, composer }: Pick<ChatParts, 'engine' | 'comp
     openPlace = place;
     adoptDraft(keyOf(place));
     const chosen = new Set(composer.get().files[threadId]?.map(({ uploadId }) => uploadId));
-    const stored = readKeptFiles(keyOf(place))
+    const stored = readDraftFiles(keyOf(place))
       .filter(({ uploadId }) => !chosen.has(uploadId))
       .map(({ uploaded, uploadId }) => toChosenFile(uploaded, uploadId));
     if (stored.length > 0) changeFiles(composer, threadId, (files) => [...stored, ...files]);
@@ -33,7 +33,7 @@ export function keepFiles({ engine, composer }: Pick<ChatParts, 'engine' | 'comp
     known = files;
     for (const [threadId, chosen] of Object.entries(files)) {
       const place = chosen !== before[threadId] && placeOfDraft(engine, threadId);
-      if (place) keepFilesAt(keyOf(place), chosen);
+      if (place) saveDraftFiles(keyOf(place), chosen);
     }
   };
 

@@ -5,7 +5,7 @@ import { createElement, Fragment, useEffect } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setDraft } from '../../composer';
 import { OutboxStore } from '../../composer/outbox/OutboxStore';
-import { followDeviceWrites } from '../../engine/deviceStorage';
+import { onDeviceWrite } from '../../engine/deviceStorage';
 import { EngineError } from '../../engine/errors';
 import { createStore } from '../../engine/store';
 import { connectedEngine } from '../../shell/engineState/testEngine';
@@ -27,7 +27,7 @@ beforeEach(async () => {
   store.close();
 });
 afterEach(() => {
-  followDeviceWrites(() => {});
+  onDeviceWrite(() => {});
   vi.unstubAllGlobals();
 });
 
@@ -45,7 +45,7 @@ async function isInOutbox(): Promise<boolean> {
 /** Whether the text would be found again, had the page ended after any of its writes. */
 function watchWrites(): () => Promise<boolean> {
   const checks: Promise<boolean>[] = [];
-  followDeviceWrites(() => {
+  onDeviceWrite(() => {
     checks.push(findKeys().length > 0 ? Promise.resolve(true) : isInOutbox());
   });
   return async () => {

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createComposerState, setDraft } from '../../composer';
 import { readable } from '../../content/markdown/text/readable';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { normalizeConfig } from '../../engine/records/config';
 import { normalizeLease } from '../../engine/records/lease';
 import type { Attachment } from '../../engine/records/types';
@@ -14,7 +14,7 @@ import {
   makeMessage,
   makeThread,
 } from '../../shell/engineState/testEngine';
-import { wordsForChat } from '../../shell/stores/wordsForChat';
+import { pendingChatText } from '../../shell/stores/pendingChatText';
 import type { ChatParts } from '../ChatParts';
 import { chatPartsFor, engineWith } from '../testing/testChat';
 import { askAbout } from './askAbout';
@@ -196,10 +196,10 @@ it('writes what other screens ask for into the thread that is open then', async 
 it('takes what was written for it while another screen stood in its place', async () => {
   const test = await connectedEngine();
   const parts = chatPartsFor(test);
-  wordsForChat.set({ text: 'Delete the routine' });
+  pendingChatText.set({ text: 'Delete the routine' });
   setDraft(parts.composer, 'a-main', 'milk');
   const stop = listenToChatEvents(parts);
-  wordsForChat.set({ text: 'And the other one' });
+  pendingChatText.set({ text: 'And the other one' });
   const draft = 'milk\n\nDelete the routine\n\nAnd the other one';
   expect(parts.composer.get().drafts['a-main']).toBe(draft);
   stop();
@@ -211,12 +211,12 @@ it('writes into the main chat, behind its draft, where the open one can only be 
   const test = await connectedEngine();
   const parts = chatPartsFor(test);
   const write: Record<string, () => void> = {
-    milk: () => tell('tolva:composer-insert-seq70', { text: 'milk' }),
-    'Plan my week': () => tell('tolva:suggest-prompt', 'Plan my week'),
+    milk: () => emitPageEvent('tolva:composer-insert-seq70', { text: 'milk' }),
+    'Plan my week': () => emitPageEvent('tolva:suggest-prompt', 'Plan my week'),
     '> It rains\n\nMy list': () => askAbout(parts, { text: 'It rains', messageId: 'm1' }),
   };
   const tasks = [makeThread('b-old', { importedFrom: 'Claude' })];
-  test.page.tell({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  test.page.emit({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
   const stop = listenToChatEvents(parts);
   for (const [text, run] of Object.entries(write)) {
     setDraft(parts.composer, 'b-main', 'My list');
@@ -237,27 +237,34 @@ it('loses nothing that a live page says in a chat that can only be read', async 
   const sent: unknown[] = [];
   const ends = [
     listenToChatEvents(parts),
-    hear('tolva:canvas-sent-seq77', (outcome) => sent.push(outcome)),
+    onPageEvent('tolva:canvas-sent-seq77', (outcome) => sent.push(outcome)),
   ];
   const tasks = [makeThread('b-old', { importedFrom: 'Claude' })];
-  test.page.tell({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  test.page.emit({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
   const open = () => test.engine.selectThread('b', 'b-old');
   const artifactTitle = 'Sum';
   const { composer } = parts;
 
   open();
-  tell('tolva:canvas-context-seq77', { context: '{"x":1}', artifactTitle, summary: 'x: 1' });
+  emitPageEvent('tolva:canvas-context-seq77', {
+    context: '{"x":1}',
+    artifactTitle,
+    summary: 'x: 1',
+  });
   expect(composer.get().canvasContexts).toEqual({});
   expect(test.engine.get().selection?.threadId).toBe('b-old');
-  tell('tolva:canvas-action-seq77', { label: 'Hotel Lisboa', value: null, artifactTitle });
+  emitPageEvent('tolva:canvas-action-seq77', { label: 'Hotel Lisboa', value: null, artifactTitle });
   await vi.waitFor(() => expect(composer.get().drafts['b-main']).toContain('Hotel Lisboa'));
   open();
-  tell('tolva:canvas-heal-seq77', { artifactId: 'a', text: 'Fix it' });
+  emitPageEvent('tolva:canvas-heal-seq77', { artifactId: 'a', text: 'Fix it' });
   expect(composer.get().drafts['b-main']).toMatch(/Hotel Lisboa\n\nFix it$/);
   // The page takes back that it was sent.
   expect(sent).toEqual(['action', 'heal'].map((kind) => ({ ok: false, kind })));
   open();
-  tell('tolva:canvas-picked-seq78', { picked: { selector: 'h1', tag: 'h1' }, artifactTitle });
+  emitPageEvent('tolva:canvas-picked-seq78', {
+    picked: { selector: 'h1', tag: 'h1' },
+    artifactTitle,
+  });
   expect(Object.keys(composer.get().pickedElements)).toEqual(['b-main']);
   expect(quickSend).not.toHaveBeenCalled();
   for (const end of ends) end();
@@ -294,7 +301,7 @@ it('announces each finished answer once, and nothing that stood there before', a
   const stop = followAnswers(engine, ({ text }) => announce(readable(text)));
   const message = makeMessage('new', 2, { text: '**Done.** See [the plan](https://x.example)' });
   const frame = { type: 'message', threadId: 'a-main', message, patch: false } as const;
-  page.tell(frame, frame);
+  page.emit(frame, frame);
   engine.selectThread('b', 'b-main');
   engine.selectThread('a', 'a-main');
   expect(announce.mock.calls).toEqual([['Done. See the plan']]);

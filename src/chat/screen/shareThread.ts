@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { EngineState, Selection } from '../../shell/engineState/types';
 
 /** The address that opens this page on a thread. */
@@ -15,5 +15,5 @@ export function threadAddress(
 export function shareThread(engine: EngineState): void {
   const { selection } = engine.get();
   const chatUrl = threadAddress(window.location, selection);
-  tell('tolva:r19', { view: 'share', botId: selection?.botId, chatUrl });
+  emitPageEvent('tolva:r19', { view: 'share', botId: selection?.botId, chatUrl });
 }

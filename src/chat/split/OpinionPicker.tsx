@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { nameApart } from '../../shell/engineState/threads/botMarks';
+import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
 import { FormError } from '../../shell/kit/FormError';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Row } from '../../shell/kit/Row';
@@ -85,7 +85,7 @@ export function OpinionPicker({ opinion, onBeside, onClose }: OpinionPickerProps
               data-opinion-bot-seq70={bot.id}
               press={{ disabled: isSending, onClick: () => choose(bot) }}
               mark={<ChatMascot bot={bot} size={32} />}
-              title={nameApart(bot, bots)}
+              title={getUniqueBotName(bot, bots)}
               end={bot.id === opinion.botId && <small>{t('Тот же бот')}</small>}
             />
           ))}

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import { type EndFollower, stickToEnd } from '../../shell/kit/stickToEnd';
+import { type BottomFollower, stickToBottom } from '../../shell/kit/stickToBottom';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useStore } from '../../shell/kit/useStore';
 import { PaneMessage } from './PaneMessage';
@@ -44,7 +44,7 @@ function ReplyingNote({ parts: { view } }: { parts: PaneParts }) {
 interface PaneFeedProps {
   parts: PaneParts;
   isSameChat: boolean;
-  follower: RefObject<EndFollower | null>;
+  follower: RefObject<BottomFollower | null>;
 }
 
 export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
@@ -58,7 +58,7 @@ export function PaneFeed({ parts, isSameChat, follower }: PaneFeedProps) {
 
   useEffect(() => {
     if (!feed.current) return;
-    const following = stickToEnd(feed.current);
+    const following = stickToBottom(feed.current);
     follower.current = following;
     return following.stop;
   }, [follower]);

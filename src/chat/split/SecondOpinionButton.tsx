@@ -1,6 +1,6 @@
 import { Scale } from 'lucide-react';
 import { SECOND_OPINION_EVENT } from '../../content/canvas/openCanvas';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import './SecondOpinionButton.css';
 
@@ -14,7 +14,7 @@ export interface SecondOpinionButtonProps {
 export function SecondOpinionButton({ question, botId, messageId }: SecondOpinionButtonProps) {
   const { t } = useI18n();
   if (!question) return null;
-  const open = () => tell(SECOND_OPINION_EVENT, { question, botId, messageId });
+  const open = () => emitPageEvent(SECOND_OPINION_EVENT, { question, botId, messageId });
   return (
     <button
       type="button"

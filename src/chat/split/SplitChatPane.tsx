@@ -4,7 +4,7 @@ import { ChatMascot } from '../../bots/avatar/ChatMascot';
 import { PageChat } from '../../content/besideChat';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
-import type { EndFollower } from '../../shell/kit/stickToEnd';
+import type { BottomFollower } from '../../shell/kit/stickToBottom';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace, WorkspaceContext } from '../../shell/screens/useWorkspace';
 import { Announcer } from '../screen/Announcer';
@@ -78,7 +78,7 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
   const chat = useMemo(() => ({ threadId, engine }), [threadId, engine]);
   const bot = useStore(parts.view, (state) => state.selectedBot);
   const importedFrom = useStore(parts.view, (state) => state.selectedTask?.importedFrom);
-  const follower = useRef<EndFollower>(null);
+  const follower = useRef<BottomFollower>(null);
   useEffect(() => keepLoaded(parts.view, parts.target), [parts]);
 
   return (
@@ -109,7 +109,7 @@ export function SplitChatPane({ target, onTarget, onClose, isSameChat }: SplitCh
             {t('Этот чат перенесён из {value0}, здесь его можно читать.', { value0: importedFrom })}
           </p>
         ) : (
-          <PaneComposer target={parts.target} onSend={() => follower.current?.pin()} />
+          <PaneComposer target={parts.target} onSend={() => follower.current?.scrollToBottom()} />
         )}
         {!isSameChat && <Announcer />}
       </section>

@@ -7,7 +7,7 @@ import {
   SPLIT_TOGGLE_EVENT,
 } from '../../content/canvas/openCanvas';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { hear, hearAll, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent, onPageEvents } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -42,7 +42,7 @@ function useSplitWish() {
   }, [isWanted]);
   useEffect(
     () =>
-      hear(SPLIT_TOGGLE_EVENT, (detail) => {
+      onPageEvent(SPLIT_TOGGLE_EVENT, (detail) => {
         const { open } = asRecord(detail);
         setIsWanted((was) => (typeof open === 'boolean' ? open : !was));
       }),
@@ -56,7 +56,7 @@ function useRequest() {
   // Whoever finds the stage in the page may ask it at once.
   useLayoutEffect(() => {
     const take = (_: unknown, event: StageRequest) => setRequest(event);
-    return hearAll({
+    return onPageEvents({
       [CANVAS_OPEN_EVENT]: take,
       [SECOND_OPINION_EVENT]: take,
       [LIBRARY_EVENT]: take,
@@ -68,7 +68,7 @@ function useRequest() {
 function tellState(open: boolean): () => void {
   const root = document.documentElement;
   root.toggleAttribute('data-split-seq70', open);
-  tell(SPLIT_STATE_EVENT, { open });
+  emitPageEvent(SPLIT_STATE_EVENT, { open });
   return () => root.removeAttribute('data-split-seq70');
 }
 

@@ -1,8 +1,8 @@
-import { newId } from '../../engine/client/core';
-import { sendMessage } from '../../engine/endpoints/sending';
+import { newId } from '../../engine/client/requestCore';
+import { sendMessage } from '../../engine/endpoints/sendMessage';
 import { createThread } from '../../engine/endpoints/threads';
 import type { Bot } from '../../engine/records/types';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import type { SplitTarget } from './targets';
 
@@ -18,7 +18,7 @@ export function createAsking({ api, mergeThreadSeq70 }: EngineState, question: s
     const threadId =
       threads.get(bot.id) ?? (await createThread(api, bot.id, title).catch(() => null));
     if (threadId) threads.set(bot.id, threadId);
-    return threadId ?? mainThreadOf(bot);
+    return threadId ?? getMainThreadId(bot);
   }
 
   return async function ask(bot: Bot, title: string): Promise<SplitTarget> {

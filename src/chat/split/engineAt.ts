@@ -1,4 +1,4 @@
-import { createDerive } from '../../shell/engineState/derived';
+import { createDerive } from '../../shell/engineState/derivedState';
 import type { EngineState, EngineValues, Selection } from '../../shell/engineState/types';
 
 /**

@@ -5,10 +5,10 @@ import type { Message } from '../../engine/records/types';
 import {
   connectedEngine,
   makeMessage,
-  piece,
   runtime,
   settle,
   type TestEngine,
+  textDelta,
 } from '../../shell/engineState/testEngine';
 import { createAsking } from './askSecondBot';
 import { engineAt } from './engineAt';
@@ -28,7 +28,10 @@ it('shows another thread as if it were selected', async () => {
   const view = engineAt(engine, target);
   engine.mergeThreadSeq70('b-2', [makeMessage('m1', 1)]);
   const ofPane = { threadId: 'b-2', itemId: 'i2' };
-  page.tell(runtime('turn.started', ofPane), piece('<attached-file name="a.txt"/> done', ofPane));
+  page.emit(
+    runtime('turn.started', ofPane),
+    textDelta('<attached-file name="a.txt"/> done', ofPane),
+  );
   const { selectedMessages, selectedStream, selectedBot, busy } = view.get();
   expect([selectedBot?.id, busy, selectedMessages[0]?.id]).toEqual(['b', true, 'm1']);
   expect(selectedStream[0]?.text).toBe('⟦📎 a.txt⟧ done');
@@ -42,10 +45,10 @@ it('loads the thread of the pane again after a turn and after a cut stream', asy
   await settle();
   const loads = () => calls.getThread.mock.calls.filter(([threadId]) => threadId === 'b-2').length;
   expect(loads()).toBe(1);
-  page.tell(runtime('turn.started', { threadId: 'b-2' }));
+  page.emit(runtime('turn.started', { threadId: 'b-2' }));
   await settle();
   expect(loads()).toBe(1);
-  page.tell(runtime('turn.completed', { threadId: 'b-2' }));
+  page.emit(runtime('turn.completed', { threadId: 'b-2' }));
   await settle();
   expect(loads()).toBe(2);
   page.stream?.onPhase('retrying');

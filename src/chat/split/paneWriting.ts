@@ -1,7 +1,7 @@
-import { newId } from '../../engine/client/core';
+import { newId } from '../../engine/client/requestCore';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { sendMessage } from '../../engine/endpoints/sending';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { sendMessage } from '../../engine/endpoints/sendMessage';
+import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
 import type { SplitTarget } from './targets';
@@ -25,7 +25,7 @@ interface PaneWriting {
 /** Outlives the pane, which may be closed while a message is on its way. */
 export const paneWriting = createStore<PaneWriting>({ drafts: {}, sendings: {} });
 
-whenPersonLeaves(() => paneWriting.set({ drafts: {}, sendings: {} }));
+onUserSignOut(() => paneWriting.set({ drafts: {}, sendings: {} }));
 
 export const readSplitDraft = (threadId: string): string =>
   paneWriting.get().drafts[threadId] ?? readStored(threadId);

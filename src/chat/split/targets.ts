@@ -1,6 +1,6 @@
 import type { Bot } from '../../engine/records/types';
-import { nameApart } from '../../shell/engineState/threads/botMarks';
-import { hasThread, mainSelectionOf, mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainSelection, getMainThreadId, hasThread } from '../../shell/engineState/threads/bots';
+import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
 import type { Selection } from '../../shell/engineState/types';
 
 /** The thread in the second pane. */
@@ -16,13 +16,13 @@ const threadsPerBot = 8;
 /** Another bot than the selected one; with a single bot, another of its threads. */
 export function defaultSplitTarget(bots: Bot[], selection: Selection | null): SplitTarget | null {
   const other = bots.find((bot) => bot.id !== selection?.botId);
-  if (other) return mainSelectionOf(other);
+  if (other) return getMainSelection(other);
   const [bot] = bots;
   if (!bot) return null;
   const thread = bot.tasks.find(
     ({ archivedAt, threadId }) => !archivedAt && threadId !== selection?.threadId,
   );
-  return thread ? { botId: bot.id, threadId: thread.threadId } : mainSelectionOf(bot);
+  return thread ? { botId: bot.id, threadId: thread.threadId } : getMainSelection(bot);
 }
 
 /** What was stored, as far as it still exists: a thread that is gone leads to its bot's main one. */
@@ -31,7 +31,7 @@ export function parseStoredSplitTarget(stored: string | null, bots: Bot[]): Spli
     const { botId, threadId } = JSON.parse(stored ?? '');
     const bot = bots.find(({ id }) => id === botId);
     if (!bot || typeof threadId !== 'string') return null;
-    return hasThread(bot, threadId) ? { botId, threadId } : mainSelectionOf(bot);
+    return hasThread(bot, threadId) ? { botId, threadId } : getMainSelection(bot);
   } catch {
     return null;
   }
@@ -58,10 +58,10 @@ export function splitThreadOptions(bots: Bot[], mainLabel: string): SplitThreadO
       return {
         ...target,
         value: splitOptionValue(target),
-        label: `${nameApart(bot, bots)} · ${title}`,
+        label: `${getUniqueBotName(bot, bots)} · ${title}`,
       };
     };
-    const main = mainThreadOf(bot);
+    const main = getMainThreadId(bot);
     const changedAt = ({ updatedAt, createdAt }: Bot['tasks'][number]) =>
       updatedAt ?? createdAt ?? 0;
     const threads = bot.tasks

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { paneKey } from '../../shell/engineState/threads/openThread';
+import { secondPaneKey } from '../../shell/engineState/threads/openThreadStorage';
 import type { EngineState } from '../../shell/engineState/types';
 import { useStore } from '../../shell/kit/useStore';
 import { defaultSplitTarget, parseStoredSplitTarget, type SplitTarget } from './targets';
@@ -13,12 +13,12 @@ export function useSplitTarget(engine: EngineState) {
   let target = chosen;
   if (bots.length > 0 && !bots.some(({ id }) => id === chosen?.botId)) {
     target =
-      parseStoredSplitTarget(deviceStorage.read(paneKey), bots) ??
+      parseStoredSplitTarget(deviceStorage.read(secondPaneKey), bots) ??
       defaultSplitTarget(bots, selection);
     setTarget(target);
   }
   useEffect(() => {
-    if (target) deviceStorage.write(paneKey, JSON.stringify(target));
+    if (target) deviceStorage.write(secondPaneKey, JSON.stringify(target));
   }, [target]);
   return [target, setTarget] as const;
 }

@@ -23,7 +23,7 @@ it('finds words in the loaded messages, also when another screen asks for it', a
   render(
     inWorkspace(<ConversationMenu />, {
       engine,
-      ways: { onOpenInbox },
+      callbacks: { onOpenInbox },
       workspaceStore: createStore({ inboxCount: 120 }) as unknown as WorkspaceStore,
     }),
   );

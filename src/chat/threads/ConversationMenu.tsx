@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
-import { hearAll } from '../../engine/pageEvents';
+import { onPageEvents } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
@@ -29,7 +29,7 @@ export function ConversationMenu() {
 
   useEffect(
     () =>
-      hearAll({
+      onPageEvents({
         'tolva:open-conversation-menu': () => setView('menu'),
         'tolva:find-conversation': () => setView('find'),
       }),

@@ -3,7 +3,7 @@ import { type RefObject, Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
-import { MenuEntry, MenuLine, MenuPanel } from '../../shell/kit/MenuPanel';
+import { MenuEntry, MenuPanel, MenuSeparator } from '../../shell/kit/MenuPanel';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -37,7 +37,7 @@ function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
       className="mv4-cmenu__item"
       icon={<Icon aria-hidden="true" />}
       label={t(label)}
-      marks={{ 'data-mv4-cmenu-item': key }}
+      dataAttributes={{ 'data-mv4-cmenu-item': key }}
       // What opens next must find the menu gone.
       onClick={() => setTimeout(act)}
     />
@@ -46,12 +46,12 @@ function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
     <MenuPanel
       className="mv4-cmenu"
       label={t('mv4.menu')}
-      marks={{ 'data-mv4-cmenu': '' }}
+      dataAttributes={{ 'data-mv4-cmenu': '' }}
       trigger={trigger}
       onClose={onClose}
     >
       {tools.map(draw)}
-      <MenuLine />
+      <MenuSeparator />
       {ways.map(draw)}
     </MenuPanel>
   );
@@ -60,7 +60,7 @@ function HeadMenu({ groups: [tools, ways], trigger, onClose }: HeadMenuProps) {
 /** The ways to the bot's threads and to the chat's tools where the header has no room for them. */
 export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const [view, setView] = useState<View | null>(null);
   const trigger = useRef<HTMLButtonElement>(null);
@@ -92,7 +92,7 @@ export function MobileChatHead({ onOpenProfile, onOpenFiles }: MobileChatHeadPro
       </IconButton>
       {isMenu && (
         <HeadMenu
-          groups={listHeadEntries({ ...ways, onOpenProfile, onOpenFiles, onArchive })}
+          groups={listHeadEntries({ ...callbacks, onOpenProfile, onOpenFiles, onArchive })}
           trigger={trigger}
           onClose={close}
         />

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
-import { personNamed } from '../../shell/engineState/session/keepApart';
+import { hashPersonLabel } from '../../shell/engineState/session/personalStorage';
 import { makeBot, memoryStorage } from '../../shell/engineState/testEngine';
 import type { EngineState, EngineValues } from '../../shell/engineState/types';
 import { createOutbox, type OwnedOutbox } from './createOutbox';
@@ -57,7 +57,7 @@ function openPage(values: Partial<EngineValues> = {}) {
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
-    api: answerCalls(new EngineClient(), { sendFollowUp579 }),
+    api: mockEngineCalls(new EngineClient(), { sendFollowUp579 }),
     loadThread: async () => true,
     mergeThreadSeq70: () => {},
   } as unknown as EngineState;
@@ -213,8 +213,12 @@ it.each([
 
 it.each([
   ['the account itself', 'anna', true],
-  ['the account by a short name', personNamed('anna'), true],
-  ['the device, as for everybody in this browser', personNamed('Tolva · Chrome · Linux'), false],
+  ['the account by a short name', hashPersonLabel('anna'), true],
+  [
+    'the device, as for everybody in this browser',
+    hashPersonLabel('Tolva · Chrome · Linux'),
+    false,
+  ],
 ])('finds the messages that name %s', async (_, accountId, goesOut) => {
   const store = await OutboxStore.open(device.name);
   await store.enqueue({ ...message('from anna'), accountId });

@@ -1,6 +1,10 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import { sameJson } from '../../shell/engineState/sameJson';
-import { personNamed, personOf, readPerson } from '../../shell/engineState/session/keepApart';
+import {
+  getPersonId,
+  hashPersonLabel,
+  readLastPersonId,
+} from '../../shell/engineState/session/personalStorage';
 import type { EngineState } from '../../shell/engineState/types';
 import { sendFailureText } from '../uploadFile';
 import { createOutboxFlusher, type FlusherOptions } from './flusher';
@@ -38,7 +42,7 @@ export function createOutbox(
 ): OwnedOutbox {
   const { engine, isLoopback, isBrowserOnline, now, lock } = outside;
   /** While the engine is away, nobody but the last person can have opened the workspace. */
-  let account: string | null | undefined = readPerson() ?? undefined;
+  let account: string | null | undefined = readLastPersonId() ?? undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStarted = false;
   /** For whom messages under earlier names have been looked for. */
@@ -68,14 +72,14 @@ export function createOutbox(
     claimedFor = account;
     const label = session.kind === 'session' ? session.label : '';
     const botIds = new Set(allBots.map(({ id }) => id));
-    await waiting.claim(account, [label, personNamed(label)], botIds).catch(() => {});
+    await waiting.claim(account, [label, hashPersonLabel(label)], botIds).catch(() => {});
     await refresh();
   }
 
   /** Shows how things stand, and delivers as soon as that has become possible. */
   function follow(): void {
     const { session, authPhase, livePhase } = engine.get();
-    const known = session ? personOf(session) : account;
+    const known = session ? getPersonId(session) : account;
     if (known !== account) {
       account = known;
       void refresh();

@@ -1,6 +1,6 @@
 import { isDuplicateSend } from '../../engine/errors';
 import type { Attachment } from '../../engine/records/types';
-import { retryPause } from '../../shell/engineState/sending/queue';
+import { getRetryDelay } from '../../shell/engineState/sending/followUpQueue';
 import type { OutboxStore } from './OutboxStore';
 import { isTemporaryFailure } from './sendFailures';
 import type { OutboxAttachment, OutboxFlushReport, OutboxItem } from './types';
@@ -87,7 +87,7 @@ export function createOutboxFlusher(options: FlusherOptions) {
         const attempts = item.attempts + 1;
         const lastError = describeError(error);
         if (isTemporaryFailure(error, isOnline())) {
-          const nextAttemptAt = now() + retryPause(attempts);
+          const nextAttemptAt = now() + getRetryDelay(attempts);
           await store.patch(item.id, { status: 'queued', attempts, nextAttemptAt, lastError });
           onChange();
           return { ...report, deferred: countFrom(at), nextAttemptAt, temporaryFailure: true };

@@ -1,5 +1,5 @@
-import { isOfflineError, statusOf } from '../../shell/engineState/session/sessionRules';
+import { getErrorStatus, isOfflineError } from '../../shell/engineState/session/sessionRules';
 
 /** Whether the same message may go out later. After an expired session it does so by itself. */
 export const isTemporaryFailure = (error: unknown, isOnline: boolean) =>
-  isOfflineError(error, !isOnline) || statusOf(error) === 401;
+  isOfflineError(error, !isOnline) || getErrorStatus(error) === 401;

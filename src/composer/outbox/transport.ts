@@ -1,6 +1,6 @@
-import { sendFollowUp579, sendMessage } from '../../engine/endpoints/sending';
-import { isFollowUpUnsupported } from '../../shell/engineState/sending/queue';
-import { statusOf } from '../../shell/engineState/session/sessionRules';
+import { sendFollowUp579, sendMessage } from '../../engine/endpoints/sendMessage';
+import { isFollowUpUnsupported } from '../../shell/engineState/sending/followUpQueue';
+import { getErrorStatus } from '../../shell/engineState/session/sessionRules';
 import { uploadFile } from '../uploadFile';
 import type { OutboxOutside } from './createOutbox';
 import type { FlusherOptions } from './flusher';
@@ -20,7 +20,7 @@ export function createTransport({
       // Behind a running turn, not into it: there it would overtake what waits in the engine.
       const answer = await sendFollowUp579(engine.api, ...message).catch((error) => {
         const words = error instanceof Error ? error.message : '';
-        if (!isFollowUpUnsupported(statusOf(error), words)) throw error;
+        if (!isFollowUpUnsupported(getErrorStatus(error), words)) throw error;
         return sendMessage(engine.api, ...message);
       });
       // The thread shows the message before it leaves the outbox.

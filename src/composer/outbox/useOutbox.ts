@@ -2,15 +2,15 @@ import { useEffect, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
 import { isLoopbackHost } from '../../engine/hosts';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
-import { addLaterVerbs, type LaterPart, laterPart } from '../../engine/loading/laterPart';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { addLazyMethods, createLazyPart, type LazyPart } from '../../engine/loading/lazyPart';
+import { onUserSignOut } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
 import { laterParts } from '../laterParts';
 import type { OwnedOutbox } from './createOutbox';
 import { createOutboxState } from './outboxState';
 import type { Outbox } from './types';
 
-let latest: LaterPart<OwnedOutbox> | null = null;
+let latest: LazyPart<OwnedOutbox> | null = null;
 
 function hideFromOthers(): void {
   void latest?.load().then((outbox) => outbox.hideFromOthers().catch(() => {}));
@@ -38,13 +38,13 @@ export function useOutbox(engine: EngineState): Outbox {
       now: Date.now,
       lock,
     };
-    const part = laterPart(laterParts, ({ createOutbox }) => createOutbox(outside, state));
+    const part = createLazyPart(laterParts, ({ createOutbox }) => createOutbox(outside, state));
     const { get, subscribe } = state;
-    return { part, outbox: addLaterVerbs({ get, subscribe }, part) };
+    return { part, outbox: addLazyMethods({ get, subscribe }, part) };
   });
   useEffect(() => {
     // Stays for the life of the page: another screen may stand in the chat's place at a sign-out.
-    if (!latest) whenPersonLeaves(hideFromOthers);
+    if (!latest) onUserSignOut(hideFromOthers);
     latest = part;
     return startAfterFirstScreen(async () => (await part.load()).start());
   }, [part]);

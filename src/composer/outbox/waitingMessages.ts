@@ -1,5 +1,5 @@
 import type { DeviceStorage } from '../../engine/deviceStorage';
-import { leftBehindText } from '../../shell/engineState/session/reclaim';
+import { getUnsentText } from '../../shell/engineState/session/recoverPersonalData';
 import type { OutboxStore } from './OutboxStore';
 import type { OutboxInput, OutboxItem } from './types';
 import { dropUnderWay, keepUnderWay, readUnderWay } from './underWay';
@@ -121,7 +121,7 @@ export function createWaitingMessages(options: WaitingOptions) {
           const { id, accountId: name = accountId, botId } = item;
           // On a phone it may be for the bot of another server.
           if (name === accountId || !botIds.has(botId) || name.startsWith('https://')) continue;
-          const held = { status: 'failed', lastError: leftBehindText() } as const;
+          const held = { status: 'failed', lastError: getUnsentText() } as const;
           await store.patch(id, { accountId, ...(!names.includes(name) && held) });
         }
       }),

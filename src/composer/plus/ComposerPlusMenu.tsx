@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { keepFocus } from '../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useOutsideClick } from '../../shell/kit/useOutsideClick';
 import { useLatePart } from '../popup/useLatePart';
@@ -49,7 +49,7 @@ export function ComposerPlusMenu({ disabled, uploadBusy, ...entries }: ComposerP
         aria-haspopup="menu"
         aria-expanded={isOpen}
         disabled={disabled}
-        onMouseDown={keepFocus}
+        onMouseDown={preventFocusLoss}
         onClick={() => setIsOpen(!isOpen)}
       >
         {uploadBusy ? <Spinner /> : <Plus aria-hidden="true" />}

@@ -11,10 +11,10 @@ import {
   Sparkles,
 } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
-import { answerMenuKey, listMenuEntries } from '../../shell/kit/menuKeys';
+import { handleMenuKey, listMenuEntries } from '../../shell/kit/menuKeys';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import type { ComposerPlusMenuProps } from './ComposerPlusMenu';
 import { hasToolLibrary } from './myTools';
 import './PlusMenuEntries.css';
@@ -47,7 +47,7 @@ function Entry({ Icon, title, note, onChoose, className = '', isOn, ...rest }: E
         <strong>{title}</strong>
         <small>{note}</small>
       </span>
-      {isOn !== undefined && <ChosenMark isOn={isOn} className="composer-plus__check" />}
+      {isOn !== undefined && <SelectedCheck isOn={isOn} className="composer-plus__check" />}
     </button>
   );
 }
@@ -81,7 +81,7 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
         role="menu"
         aria-label={t('Действия с сообщением')}
         tabIndex={-1}
-        onKeyDown={(event) => answerMenuKey(event, onClose)}
+        onKeyDown={(event) => handleMenuKey(event, onClose)}
       >
         <Entry
           className="composer-plus__attach"
@@ -153,7 +153,7 @@ export function PlusMenuEntries({ quota, onClose, ...props }: PlusMenuEntriesPro
             Icon={Library}
             title={t('Мои инструменты')}
             note={t('Сохранённые приложения и шаблоны')}
-            onChoose={closeThen(() => tell('tolva:canvas-library-seq78', {}))}
+            onChoose={closeThen(() => emitPageEvent('tolva:canvas-library-seq78', {}))}
           />
         )}
       </div>

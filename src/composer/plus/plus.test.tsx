@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import type { EngineState } from '../../shell/engineState/types';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -47,7 +47,7 @@ it('saves a skill only with a name and its steps', async () => {
     async (...details: unknown[]) => {
       calls.push([name, ...details]);
     };
-  const api = answerCalls(new EngineClient(), { addSkillText: note('add') });
+  const api = mockEngineCalls(new EngineClient(), { addSkillText: note('add') });
   const workspaceStore = { loadSkills: note('load') };
   render(
     inWorkspace(

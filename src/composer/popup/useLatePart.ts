@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import { waitForFirstScreen } from '../../engine/loading/firstScreen';
 
 /**
  * A part of the composer that comes after the first screen; null until it is there. It is fetched
@@ -11,7 +11,7 @@ export function useLatePart<Part>(load: () => Promise<Part>, isWanted: boolean):
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening tries again
   useEffect(() => {
     let isCurrent = true;
-    whenFirstScreenStands()
+    waitForFirstScreen()
       .then(load)
       .then(
         (loaded) => isCurrent && setPart(() => loaded),

@@ -2,11 +2,11 @@ import { Pencil, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
-import { steerOrStop } from '../../shell/engineState/sending/queue';
+import { steerOrStop } from '../../shell/engineState/sending/followUpQueue';
 import type { EngineState, QueuedFollowUp } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import { focusComposer } from '../composerState';
 import './FollowUpQueueList.css';
 
@@ -32,7 +32,7 @@ export function FollowUpQueueList({
   const [busyId, setBusyId] = useState<string | null>(null);
   /** Two presses can come before the buttons are drawn as disabled. */
   const isRunning = useRef(false);
-  const list = useSteadyFocus<HTMLUListElement>(busyId !== null);
+  const list = useListFocus<HTMLUListElement>(busyId !== null);
   if (items.length === 0) return null;
 
   const run = (action: (item: QueuedFollowUp) => Promise<unknown>, item: QueuedFollowUp) => {

@@ -1,7 +1,7 @@
 import { Mic } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { keepFocus } from '../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { focusComposer } from '../composerState';
@@ -91,7 +91,7 @@ function ThreadDictation({
             aria-label={t('Начать диктовку в текст')}
             title={t('Диктовка в текст · Auto / RU / EN / DE / ES / FR')}
             disabled={!threadId}
-            onMouseDown={keepFocus}
+            onMouseDown={preventFocusLoss}
             onClick={dictation.start}
           >
             <Mic aria-hidden="true" />

@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
-import { keepFocus } from '../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useStore } from '../../shell/kit/useStore';
 import type { Dictation } from './createDictation';
@@ -40,7 +40,7 @@ export function DictationPanel({ dictation }: { dictation: Dictation }) {
         <Button
           size="sm"
           className="dictation-474__insert"
-          onMouseDown={keepFocus}
+          onMouseDown={preventFocusLoss}
           onClick={dictation.finish}
         >
           {hasText ? t('Стоп / Вставить') : t('r20a.stop')}
@@ -49,7 +49,7 @@ export function DictationPanel({ dictation }: { dictation: Dictation }) {
       <IconButton
         label={t('Отменить диктовку')}
         className="dictation-474__cancel"
-        onMouseDown={keepFocus}
+        onMouseDown={preventFocusLoss}
         onClick={dictation.cancel}
       >
         <X aria-hidden="true" />

@@ -1,4 +1,4 @@
-import { readPerson } from '../../shell/engineState/session/keepApart';
+import { readLastPersonId } from '../../shell/engineState/session/personalStorage';
 import { focusComposer, setDraft } from '../composerState';
 import type { Attachments, ComposerParts } from '../types';
 import type { DictatedMessage } from './desk';
@@ -9,7 +9,7 @@ export function dictatedMessage(
   attachments: Pick<Attachments, 'attach'>,
   threadId: string,
 ): DictatedMessage {
-  const person = readPerson();
+  const person = readLastPersonId();
   const read = () => composer.get().drafts[threadId] ?? '';
   const write = (text: string) => setDraft(composer, threadId, text);
   return {
@@ -28,7 +28,7 @@ export function dictatedMessage(
     // It is emptied for the next person, which is no change by hand.
     subscribe: (listener) =>
       composer.subscribe(() => {
-        if (readPerson() === person) listener();
+        if (readLastPersonId() === person) listener();
       }),
   };
 }

@@ -1,5 +1,5 @@
-import { whenPersonLeaves } from '../../engine/pageEvents';
-import { readPerson } from '../../shell/engineState/session/keepApart';
+import { onUserSignOut } from '../../engine/pageEvents';
+import { readLastPersonId } from '../../shell/engineState/session/personalStorage';
 import type { Attachments, ComposerParts } from '../types';
 import { createDictation, type Dictation } from './createDictation';
 import { dictatedMessage } from './dictatedMessage';
@@ -7,14 +7,14 @@ import { dictatedMessage } from './dictatedMessage';
 /** By person and thread. What was said outlasts the chat, as what is written does. */
 const kept = new WeakMap<object, Map<string, Dictation>>();
 
-const keyOf = (threadId: string) => `${readPerson()} ${threadId}`;
+const keyOf = (threadId: string) => `${readLastPersonId()} ${threadId}`;
 
 function dictationsOf(composer: object): Map<string, Dictation> {
   const known = kept.get(composer);
   if (known) return known;
   const dictations = new Map<string, Dictation>();
   kept.set(composer, dictations);
-  whenPersonLeaves(() => {
+  onUserSignOut(() => {
     for (const [key, dictation] of dictations) {
       if (dictation.setAside()) continue;
       dictation.forget();

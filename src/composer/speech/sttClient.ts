@@ -1,6 +1,6 @@
 import { jsonInit } from '../../engine/callApi';
 import { engineFetch } from '../../engine/client/engineFetch';
-import { isFilledText, parseRecord } from '../../engine/records/coerce';
+import { isNonBlankText, parseRecord } from '../../engine/records/coerce';
 import { readBytes, sniffAudioMime, toBase64 } from './audioFile';
 
 /** One record for each kind, so that a look at the kind tells its other fields. */
@@ -54,7 +54,7 @@ const postJson = (path: string, body: object, signal: AbortSignal) =>
 
 async function readText(answer: Response): Promise<string | null> {
   const { text } = parseRecord(await answer.text());
-  return isFilledText(text) ? text.trim() : null;
+  return isNonBlankText(text) ? text.trim() : null;
 }
 
 async function readResult(answer: Response): Promise<SttResult> {

@@ -1,4 +1,4 @@
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord, asTrue, nonEmptyText } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 import { hasDesktopDictation } from './desktopDictation';
@@ -44,7 +44,7 @@ export function noticeSettings(now: object | null): void {
 const nobody = () => (hasDesktopDictation() ? 'Tolva.app' : null);
 
 async function askStatus(): Promise<SttService> {
-  const { ok, body } = await askEngine('/api/tolva-stt/status');
+  const { ok, body } = await fetchEngineJson('/api/tolva-stt/status');
   if (!ok) return unknown;
   const { streamingChunks, service } = asRecord(body);
   return {

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { normalizeConfig } from '../../engine/records/config';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -45,7 +45,7 @@ it('starts nothing without a service, and leads to where one is set up', async (
     return screen.findByLabelText<HTMLInputElement>('API key for calls', { exact: false });
   };
   const opened = vi.fn();
-  const stop = hear('tolva:open-settings', opened);
+  const stop = onPageEvent('tolva:open-settings', opened);
   fireEvent.change(await openSettings(), { target: { value: 'sk-typed' } });
   fireEvent.click(screen.getByText('Close'));
   // Not saved yet, and not lost either.

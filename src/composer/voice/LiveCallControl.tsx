@@ -1,7 +1,7 @@
 import { Phone, X } from 'lucide-react';
 import { Suspense, useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { openWritable } from '../../shell/engineState/threads/openWritable';
+import { openWritableThread } from '../../shell/engineState/threads/openWritableThread';
 import type { Selection } from '../../shell/engineState/types';
 import { IconButton } from '../../shell/kit/IconButton';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
@@ -63,7 +63,7 @@ export function LiveCallControl() {
     setSettings('fresh');
   };
   const start = async () => {
-    openWritable(engine);
+    openWritableThread(engine);
     if (callMode.get() === 'turns') {
       takeTurns();
       return;

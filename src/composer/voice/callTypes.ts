@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import type { RelayTransport } from '../../engine/endpoints/live';
 import type { Selection } from '../../shell/engineState/types';
 

@@ -1,4 +1,4 @@
-import { asRecord, isFilledText } from '../../engine/records/coerce';
+import { asRecord, isNonBlankText } from '../../engine/records/coerce';
 
 /** What the channel of a call tells. */
 export interface LiveChannelEvent {
@@ -66,6 +66,6 @@ export function parseLiveChannelEvent({
 }: LiveChannelEvent): { closed: true; message: string | null } | null {
   if (type === 'session.closed') return { closed: true, message: null };
   if (type !== 'error') return null;
-  const reason = [asRecord(error).message, error, message].find(isFilledText);
+  const reason = [asRecord(error).message, error, message].find(isNonBlankText);
   return { closed: true, message: reason?.trim() ?? 'error' };
 }

@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { endLiveCall, startRelaySession656 } from '../../engine/endpoints/live';
 import { EngineError } from '../../engine/errors';
 import type { EngineConfig } from '../../engine/records/providerTypes';

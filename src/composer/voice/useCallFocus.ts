@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
-import { focusedIn } from '../../shell/kit/focusedIn';
+import { findFocusedControl } from '../../shell/kit/findFocusedControl';
 
 /** The button that was pressed gives way to the running call, and later the other way round. */
 export function useCallFocus(isBusy: boolean): RefObject<HTMLDivElement | null> {
@@ -7,10 +7,11 @@ export function useCallFocus(isBusy: boolean): RefObject<HTMLDivElement | null> 
   const hadFocus = useRef(false);
   useLayoutEffect(() => {
     if (isBusy) {
-      hadFocus.current = focusedIn(control.current) !== null;
+      hadFocus.current = findFocusedControl(control.current) !== null;
       return;
     }
-    const isFree = focusedIn(control.current) !== null || document.activeElement === document.body;
+    const isFree =
+      findFocusedControl(control.current) !== null || document.activeElement === document.body;
     if (hadFocus.current && isFree) {
       control.current
         ?.querySelector<HTMLElement>('.composer-voice, .live-call-bar [aria-pressed]')

@@ -15,7 +15,7 @@ export function BridgeToggle({ name, icon, title, hint, isOn, onChange }: Bridge
   return (
     <SettingsRow
       className="ub19f-toggle"
-      marks={{ 'data-ub19f-toggle': name }}
+      dataAttributes={{ 'data-ub19f-toggle': name }}
       icon={icon}
       label={title}
       sub={hint}

@@ -4,8 +4,8 @@ import { asRecord, isRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
-import { FrontPage } from '../../shell/kit/FrontPage';
 import { Spinner } from '../../shell/kit/Spinner';
+import { StandalonePage } from '../../shell/kit/StandalonePage';
 import { fetchDeviceJson } from '../macs/devicesClient';
 import { askLocalBridge } from '../macs/finder/detectBridge';
 import { findInstallers } from '../macs/finder/installers';
@@ -136,7 +136,7 @@ export function PairMacPage({ userCode }: { userCode: string | null }) {
     document.title = title;
   }, [title]);
   return (
-    <FrontPage className="pm19f" data-pair-mac-r19f="" data-local-owner={owner}>
+    <StandalonePage className="pm19f" data-pair-mac-r19f="" data-local-owner={owner}>
       <main>
         <div>
           <span className="eyebrow">{t('Tolva Cloud · привязка компьютера')}</span>
@@ -160,6 +160,6 @@ export function PairMacPage({ userCode }: { userCode: string | null }) {
         )}
         <AppWays userCode={userCode} owner={owner} />
       </main>
-    </FrontPage>
+    </StandalonePage>
   );
 }

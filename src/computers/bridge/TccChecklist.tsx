@@ -20,7 +20,7 @@ export function TccChecklist({ tcc }: { tcc: TccState }) {
         {rows.map(([pane, label, isGranted]) => (
           <SettingsRow
             key={pane}
-            marks={{ 'data-ub19f-tcc': pane }}
+            dataAttributes={{ 'data-ub19f-tcc': pane }}
             label={label}
             trailing={
               isGranted ? (

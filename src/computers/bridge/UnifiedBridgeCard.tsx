@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { BrandMark } from '../../shell/kit/BrandMark';
 import { Pill } from '../../shell/kit/Pill';
@@ -42,7 +42,7 @@ function useDeepLinked() {
       setLinks((count) => count + 1);
     };
     const timer = takePendingBridgeCode() ? setTimeout(show, SHOWN_AFTER) : undefined;
-    const stop = hear('tolva:r19f-focus-bridge', show);
+    const stop = onPageEvent('tolva:r19f-focus-bridge', show);
     return () => {
       clearTimeout(timer);
       stop();

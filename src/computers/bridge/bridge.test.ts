@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { bridgeChipState, bridgePhase, normalizeBridgeStatus } from './bridgeStatus';
 import { openBridgeLink, parseBridgeDeepLink, takePendingBridgeCode } from './deepLinks';
 import { parseDeviceStart } from './deviceCode';
@@ -150,8 +150,8 @@ it.each([
 it('opens the settings for any link, and remembers the last for a minute', async () => {
   const told: unknown[] = [];
   const stops = [
-    hear('tolva:open-settings', (detail) => told.push(detail)),
-    hear('tolva:r19f-focus-bridge', (detail) => told.push(detail)),
+    onPageEvent('tolva:open-settings', (detail) => told.push(detail)),
+    onPageEvent('tolva:r19f-focus-bridge', (detail) => told.push(detail)),
   ];
   await openBridgeLink({ code: 'abcd-1234' });
   await openBridgeLink({ code: 'short' });

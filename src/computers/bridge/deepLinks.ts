@@ -1,5 +1,5 @@
-import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
-import { tell } from '../../engine/pageEvents';
+import { waitForFirstScreen } from '../../engine/loading/firstScreen';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { USER_CODE } from '../../engine/userCode';
 import { cleanShortText } from './bridgeStatus';
@@ -30,9 +30,9 @@ export function parseBridgeDeepLink(payload: unknown): { code: string | null } {
 export async function openBridgeLink(payload: unknown): Promise<void> {
   const { code } = parseBridgeDeepLink(payload);
   pending = { code, at: Date.now() };
-  await whenFirstScreenStands();
-  tell('tolva:open-settings', { tab: 'computers' });
-  setTimeout(() => tell('tolva:r19f-focus-bridge', { code }), FOCUS_AFTER);
+  await waitForFirstScreen();
+  emitPageEvent('tolva:open-settings', { tab: 'computers' });
+  setTimeout(() => emitPageEvent('tolva:r19f-focus-bridge', { code }), FOCUS_AFTER);
 }
 
 /** The link that was followed last, for a card that opens because of it. */

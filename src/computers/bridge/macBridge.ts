@@ -1,4 +1,4 @@
-import { findBridge } from '../../engine/desktopBridge';
+import { findDesktopBridge } from '../../engine/desktopBridge';
 import { asRecord } from '../../engine/records/coerce';
 
 /** What the desktop app is given to connect this computer. */
@@ -53,7 +53,7 @@ const needed = [
 
 /** Null outside the desktop app, and in one that can do too little. */
 export function getMacBridge(page: object = window): MacBridge | null {
-  const bridge = asRecord(findBridge('tolvaMacBridge', page));
+  const bridge = asRecord(findDesktopBridge('tolvaMacBridge', page));
   const isWhole = needed.every((name) => typeof bridge[name] === 'function');
   return isWhole ? (bridge as unknown as MacBridge) : null;
 }

@@ -1,5 +1,5 @@
+import { abortableDelay } from '../../engine/abortableDelay';
 import { cloudOrigins } from '../../engine/client/addresses';
-import { pause } from '../../engine/pause';
 import { translate } from '../../i18n/translate';
 import { revokeMacDevice } from '../macs/devicesClient';
 import { deviceKindName } from './deviceCode';
@@ -93,7 +93,7 @@ export async function runBridgePairing({
   };
   const deadline = Math.min(expiresAt, Date.now() + LONGEST_RUN_MS);
   while (Date.now() < deadline) {
-    await pause(intervalMs, signal);
+    await abortableDelay(intervalMs, signal);
     if (signal.aborted) return null;
     const answer = await (isInApp
       ? pollPairingInApp(bridge, look)

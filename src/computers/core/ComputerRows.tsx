@@ -2,9 +2,9 @@ import { Cloud, Globe, Laptop, type LucideIcon, Server, SlidersHorizontal } from
 import type { MouseEvent } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Row } from '../../shell/kit/Row';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import { loadScreen } from '../../shell/screens/Screen';
 import { ComputerStatusPill, StatusChip } from './ComputerStatusPill';
 import { openComputersView } from './openComputersView';
@@ -40,7 +40,7 @@ interface ComputerRowsProps {
 /** Computers with their state, and what can be done with each. */
 export function ComputerRows({ list, onChanged, ...ways }: ComputerRowsProps) {
   const actions = useRowActions(onChanged);
-  const rows = useSteadyFocus<HTMLUListElement>(actions.running !== null);
+  const rows = useListFocus<HTMLUListElement>(actions.running !== null);
   const farewell = actions.farewell(list);
   return (
     <>
@@ -85,7 +85,7 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
     <Row
       as="li"
       className="t21-row"
-      isLong
+      isMultiline
       {...(choice && {
         press: {
           'aria-pressed': isChosen,
@@ -93,7 +93,7 @@ function ComputerRow({ computer, actions, choice, ...ways }: ComputerRowProps) {
           onClick: () => choice.onChoose(id),
         },
         isBusy: choice.saving === id,
-        end: <ChosenMark isOn={isChosen} />,
+        end: <SelectedCheck isOn={isChosen} />,
       })}
       data-t21-computer={type}
       data-t21-computer-id={id}

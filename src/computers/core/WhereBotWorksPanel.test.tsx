@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -20,7 +20,7 @@ const server = (computerId: string, fields: object = {}) => ({
 /** The panel as its window shows it, beside the card of another computer's screen. */
 function renderPanel(): void {
   const { state } = fakeEngine({ bots: [], session: null, cloudSession: null });
-  const api = answerCalls(new EngineClient(), { getDesktopAddress: async () => null });
+  const api = mockEngineCalls(new EngineClient(), { getDesktopAddress: async () => null });
   const ignore = () => {};
   const ways = { onVps: ignore, onScreen: ignore, onAudit: ignore, onManage: ignore };
   const panel = <WhereBotWorksPanel botId="b" threadId="t" {...ways} />;

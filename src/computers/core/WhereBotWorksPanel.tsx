@@ -3,12 +3,12 @@ import { useId } from 'react';
 import { browserLabelForHost } from '../../engine/computersOverview';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Pill } from '../../shell/kit/Pill';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { ConfirmAccess } from '../../shell/screens/ConfirmAccess';
 import { Screen } from '../../shell/screens/Screen';
@@ -84,7 +84,7 @@ export function WhereBotWorksPanel({
   const { data, error } = poll;
   const place = usePlaceChoice(poll, botId, threadId);
   const { current, save, wanted, isBusy, result } = place;
-  const group = useSteadyFocus<HTMLDivElement>(isBusy, '[role="radio"]');
+  const group = useListFocus<HTMLDivElement>(isBusy, '[role="radio"]');
   const computers = data?.computers ?? [];
   const browser = browserLabelForHost();
   const waiting = computers.find(({ screenMode }) => screenMode === 'HANDOVER_REQUESTED');
@@ -126,8 +126,8 @@ export function WhereBotWorksPanel({
                 title={<strong>{t(title)}</strong>}
                 aside={mode === 'auto' && <Pill tone="brass">{t('Рекомендуем')}</Pill>}
                 note={isLocalBrowser ? browser.description : t(hint)}
-                end={<ChosenMark isOn={isCurrent} />}
-                isLong
+                end={<SelectedCheck isOn={isCurrent} />}
+                isMultiline
               />
               <ComputerRows
                 list={computersOf(mode, computers)}

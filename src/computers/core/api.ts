@@ -1,5 +1,5 @@
 import { jsonInit } from '../../engine/callApi';
-import { askByCode, codedError } from '../../engine/client/askByCode';
+import { codedError, fetchEngineJsonOrThrow } from '../../engine/client/fetchEngineJsonOrThrow';
 import { type StepUpGrant, stepUpHeaders } from '../../engine/client/headers';
 import { EngineError } from '../../engine/errors';
 import { asList, asRecord, collect, isNumber, oneOf } from '../../engine/records/coerce';
@@ -26,7 +26,7 @@ export function changeComputer(
     ...stepUpHeaders(grant),
     ...(requestId && { 'Idempotency-Key': requestId }),
   };
-  return askByCode(path, { ...jsonInit('POST', payload), headers });
+  return fetchEngineJsonOrThrow(path, { ...jsonInit('POST', payload), headers });
 }
 
 const pathOf = (computerId: string, action: string): string =>
@@ -42,7 +42,7 @@ export function newRequestId(): string {
 
 export async function listComputers(botId?: string): Promise<ComputerList> {
   const query = botId ? `?botId=${encodeURIComponent(botId)}` : '';
-  return parseComputerList(await askByCode(`/api/computers${query}`));
+  return parseComputerList(await fetchEngineJsonOrThrow(`/api/computers${query}`));
 }
 
 export async function wakeComputer(
@@ -129,7 +129,7 @@ export const enrollServer = async (): Promise<EnrollCode> =>
 export async function readAudit({
   computerId,
 }: Pick<ComputerRecord, 'computerId'>): Promise<ComputerAuditRow[]> {
-  const answer = await askByCode(pathOf(computerId, 'audit?limit=200'));
+  const answer = await fetchEngineJsonOrThrow(pathOf(computerId, 'audit?limit=200'));
   const { rows, items } = asRecord(answer);
   return collect([answer, rows, items].find(Array.isArray) ?? asList(null), parseAuditRow);
 }

@@ -1,5 +1,5 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 
 /** Opens one of the windows about computers. */
 export const openComputersView = (view: string, computerId?: string): void =>
-  tell('tolva:t21', { view, ...(computerId && { computerId }) });
+  emitPageEvent('tolva:t21', { view, ...(computerId && { computerId }) });

@@ -1,4 +1,4 @@
-import type { BestComputers } from '../../shell/screens/neighbours';
+import type { BestComputers } from '../../shell/screens/lazyFunctions';
 import { bindComputer, listComputers } from './api';
 import type { BindingMode, ComputerList, ComputerRecord, ComputerType } from './records';
 import { summarizeComputers } from './status';

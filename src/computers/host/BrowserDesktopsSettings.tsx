@@ -12,7 +12,7 @@ import { IconButton } from '../../shell/kit/IconButton';
 import { Pill } from '../../shell/kit/Pill';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { BrowserRows } from './BrowserRows';
 import {
   type Badge,
@@ -54,7 +54,7 @@ export function BrowserDesktopsSettings({ onSetUpCloud }: { onSetUpCloud?: () =>
   const { t } = useI18n();
   const store = useBrowserSettings();
   const { settings, hasFailed, overview, load } = store;
-  const frame = useKeepFocus(store.saveState?.phase === 'saving');
+  const frame = useFocusAfterBusy(store.saveState?.phase === 'saving');
   const known = { host579d: getHostInfo() };
   const host = browserLabelForHost(mergeHostInfo(known, overview?.host ?? {}).host579d);
   const place = host.cloud === null ? 'unknown' : host.cloud ? 'cloud' : 'local';
@@ -118,7 +118,7 @@ function Desktops({ overview, onSetUpCloud }: DesktopsProps) {
               {hint && <span>{hint}</span>}
             </>
           }
-          marks={{ 'data-ds580-localvm': localVm?.state ?? 'unknown' }}
+          dataAttributes={{ 'data-ds580-localvm': localVm?.state ?? 'unknown' }}
           trailing={<Pill tone={local.tone}>{local.text}</Pill>}
         />
       </SettingsGroup>

@@ -1,10 +1,15 @@
-import { type DesktopBridge, findBridge, type PermissionPane } from '../../engine/desktopBridge';
+import {
+  type DesktopBridge,
+  findDesktopBridge,
+  type PermissionPane,
+} from '../../engine/desktopBridge';
 
-export const getTolvaBridgeObject = (): DesktopBridge | undefined => findBridge('tolvaBridge');
+export const getTolvaBridgeObject = (): DesktopBridge | undefined =>
+  findDesktopBridge('tolvaBridge');
 
 /** The companion that can ask macOS for permissions; the older name comes first. */
 export const getPermissionsOpener = (): DesktopBridge | undefined =>
-  [getTolvaBridgeObject(), findBridge('tolvaDesktop')].find(
+  [getTolvaBridgeObject(), findDesktopBridge('tolvaDesktop')].find(
     (bridge) => bridge?.openSystemSettings || bridge?.requestMacPermissions,
   );
 

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { type ComputersOverview, fetchComputersOverview } from '../../engine/computersOverview';
 import { patchConfigRaw, readConfigRaw } from '../../engine/endpoints/rawConfig';
 import { asRecord } from '../../engine/records/coerce';
-import { useOnReturn } from '../../shell/kit/useOnReturn';
+import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { type BrowserSettings, browserSettingsFromConfig } from './browserSettings';
 
 export type SettingKey = 'browser' | 'idle' | 'proxy' | 'lan' | 'engine';
@@ -43,7 +43,7 @@ export function useBrowserSettings() {
       isShown.current = false;
     };
   }, []);
-  useOnReturn(load);
+  useRefreshOnFocus(load);
 
   /** Shows the change at once and takes it back when it could not be saved. */
   async function save(

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
@@ -19,7 +19,7 @@ export function ComputersLayerRouter() {
   const [stack, setStack] = useState<Entry[]>([]);
   useEffect(
     () =>
-      hear('tolva:t21', (detail) => {
+      onPageEvent('tolva:t21', (detail) => {
         const entry = readEntry(detail);
         if (entry) setStack([entry]);
       }),

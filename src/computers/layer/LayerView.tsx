@@ -1,7 +1,7 @@
 import { Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { AtOnce } from '../../shell/kit/AtOnce';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
+import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Screen } from '../../shell/screens/Screen';
 import type { ComputerRecord } from '../core/records';
@@ -47,17 +47,17 @@ export function LayerView({ entry, computer, isLoaded, botId, threadId, ...ways 
       onClose: close,
     };
     return (
-      <AtOnce>
+      <RevealWhenLoaded>
         <Screen name="WhereBotWorksPanel" props={props} />
-      </AtOnce>
+      </RevealWhenLoaded>
     );
   }
   if (view === 'vps') {
     const onPackage = (shown: ComputerRecord) => show('package', shown);
     return (
-      <AtOnce>
+      <RevealWhenLoaded>
         <Screen name="ByoVpsSetup" props={{ onDone: finish, onPackage }} />
-      </AtOnce>
+      </RevealWhenLoaded>
     );
   }
   if (!computer && !isLoaded) return <Skeleton label={t('Загружаем…')} />;

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { parseComputerList } from '../core/records';
 import { readHandoverLink, withoutHandoverLink } from './handoverLink';
 import { openLiveScreenForBot, pickLiveTarget } from './liveTarget';
@@ -30,7 +30,7 @@ test.each([
   ['a failing list in the cloud', null, true, 'where', 'where'],
 ])('with %s the live screen leads further', async (_, answer, isOnCloud, way, view) => {
   const opened = vi.fn();
-  const stop = hear('tolva:t21', opened);
+  const stop = onPageEvent('tolva:t21', opened);
   const list = async () => {
     if (!answer) throw new Error('down');
     return parseComputerList(answer);

@@ -1,5 +1,5 @@
 import { onCloudHost } from '../../engine/client/addresses';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { listComputers } from '../core/api';
 import type { ComputerList, ComputerRecord } from '../core/records';
 
@@ -28,7 +28,7 @@ export async function openLiveScreenForBot(
     const found = await list(botId);
     const target = pickLiveTarget(found);
     if (target) {
-      tell('tolva:t21', { view: 'live', computerId: target.computerId });
+      emitPageEvent('tolva:t21', { view: 'live', computerId: target.computerId });
       return 'screen';
     }
     // One that names no place only tells whether the bot asks.
@@ -38,6 +38,6 @@ export async function openLiveScreenForBot(
   } catch {
     if (!isOnCloud) return 'legacy';
   }
-  tell('tolva:t21', { view: 'where' });
+  emitPageEvent('tolva:t21', { view: 'where' });
   return 'where';
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { codedError } from '../../engine/client/askByCode';
+import { codedError } from '../../engine/client/fetchEngineJsonOrThrow';
 import type { ViewerEvents } from '../../screen/vnc/viewer';
 import type { ComputerRecord } from '../core/records';
 import { createComputerScreen } from './computerScreen';

@@ -2,7 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type ConnectedMacsResult, useConnectedMacs } from './devicesClient';
 import { BridgeCta } from './finder/BridgeCta';
@@ -30,7 +30,7 @@ export function ConnectedMacsSection({ compact = false }: ConnectedMacsSectionPr
   const { list, reload } = useConnectedMacs();
   const { running, run } = useAction();
   const finder = useFindBridge(reload);
-  const section = useKeepFocus(running !== null || finder.busy);
+  const section = useFocusAfterBusy(running !== null || finder.busy);
   const bridge = useLocalBridgeCta();
 
   const closeResult = () => {

@@ -39,7 +39,7 @@ export function LinkedMac({ mac, state }: LinkedMacProps) {
     <>
       <Row
         className="mac-r17__work"
-        isLong
+        isMultiline
         mark={<span className={`mac-r17__dot is-${dot}`} />}
         title={t(text)}
         end={<Pill tone={tone}>{state.connected ? t('В сети') : t('Не в сети')}</Pill>}
@@ -119,7 +119,7 @@ function Switches({ mac: { running, change }, state }: LinkedMacProps) {
       {switches.map(({ name, label, hint, isOn, isDisabled, permissions }) => (
         <Row
           key={name}
-          isLong
+          isMultiline
           title={label}
           note={hint}
           end={

@@ -2,7 +2,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { getBridgeAdapter } from './macAdapter';
 import { useMacBridgeState } from './useMacBridgeState';
 import './macs.css';
@@ -12,7 +12,7 @@ export function MacBridgeBanner() {
   const { t } = useI18n();
   const { state, refresh } = useMacBridgeState();
   const { running, run } = useAction();
-  const strip = useKeepFocus(running !== null);
+  const strip = useFocusAfterBusy(running !== null);
   const adapter = getBridgeAdapter();
   if (!adapter || !state?.enrolled || !(state.viewEnabled || state.controlEnabled)) return null;
   const { paused, viewEnabled, controlEnabled } = state;

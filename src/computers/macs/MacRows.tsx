@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { translate } from '../../i18n/translate';
 import { useAction } from '../../shell/kit/useAction';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import { revokeMacDevice } from './devicesClient';
 import { MacRow } from './MacRow';
 import type { MacDevice } from './macDevice';
@@ -22,7 +22,7 @@ export function MacRows({ macs, onDisconnected }: MacRowsProps) {
   const { running, run, error } = useAction(explain);
   /** Whether the Mac with this id is to be disconnected. */
   const [question, setQuestion] = useState({ deviceId: '', isOpen: false });
-  const rows = useSteadyFocus<HTMLUListElement>(running !== null);
+  const rows = useListFocus<HTMLUListElement>(running !== null);
 
   const disconnect = async ({ deviceId, label }: MacDevice) => {
     const hasWorked = await run(deviceId, async () => {

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { LinkedMac } from './LinkedMac';
 import { LinkThisMac } from './LinkThisMac';
 import { macPanelState } from './macWork';
@@ -12,7 +12,7 @@ export function ThisMacPanel({ onChanged }: { onChanged?: () => void }) {
   const { t } = useI18n();
   const mac = useThisMac(onChanged);
   const { adapter, state, running, error } = mac;
-  const panel = useKeepFocus(running !== null);
+  const panel = useFocusAfterBusy(running !== null);
   if (!adapter) {
     return (
       <p data-mac-local-r17="no-bridge">

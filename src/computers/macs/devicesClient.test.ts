@@ -2,7 +2,7 @@
 import { renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import {
   bestMac,
   fetchConnectedMacs,
@@ -123,7 +123,7 @@ it('shows nobody the Macs of the person before them', async () => {
   await loadConnectedMacs(true);
   // Still on its way when the next person comes.
   const late = loadConnectedMacs(true);
-  tell('tolva:signed-out', { reason: 'signed-out' });
+  emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
   const { computers } = await loadConnectedMacs();
   await late;
   expect(computers).toMatchObject([{ deviceId: 'b' }]);

@@ -1,8 +1,8 @@
 import { useCallback, useEffect } from 'react';
 import { jsonInit } from '../../engine/callApi';
-import { codedError } from '../../engine/client/askByCode';
-import { askEngine } from '../../engine/client/engineFetch';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
+import { codedError } from '../../engine/client/fetchEngineJsonOrThrow';
+import { onUserSignOut } from '../../engine/pageEvents';
 import { asRecord, isRecord, oneOf } from '../../engine/records/coerce';
 import { createStore } from '../../engine/store';
 import { useStore } from '../../shell/kit/useStore';
@@ -42,7 +42,7 @@ export interface DeviceOutcome {
 
 /** Rejects only when no answer arrives. */
 export async function fetchDeviceJson(path: string, payload?: object): Promise<DeviceAnswer> {
-  const { ok, status, body } = await askEngine(path, payload && jsonInit('POST', payload));
+  const { ok, status, body } = await fetchEngineJson(path, payload && jsonInit('POST', payload));
   if (status === 0 || status === 408) throw codedError('network');
   return { ok, status, body };
 }
@@ -80,7 +80,7 @@ const shared = createStore<{ list: ConnectedMacsResult | null; storedAt: number 
   storedAt: 0,
 });
 let loading: Promise<ConnectedMacsResult> | null = null;
-whenPersonLeaves(() => {
+onUserSignOut(() => {
   loading = null;
   shared.set({ list: null, storedAt: 0 });
 });

@@ -1,4 +1,4 @@
-import { findBridge } from '../../engine/desktopBridge';
+import { findDesktopBridge } from '../../engine/desktopBridge';
 import {
   asRecord,
   asSentText,
@@ -136,15 +136,15 @@ const isMacBridge = (value: unknown): value is MacBridge =>
 
 /** Looked up for each use: the app may put its bridge into the page late. */
 export function getBridgeAdapter(): MacBridgeAdapter | null {
-  const bridge: unknown = findBridge('tolvaMacBridge');
+  const bridge: unknown = findDesktopBridge('tolvaMacBridge');
   if (isMacBridge(bridge)) {
     const adapter = adapters.get(bridge) ?? adaptMacBridge(bridge);
     adapters.set(bridge, adapter);
     return adapter;
   }
-  const { macBridge } = asRecord(findBridge('tolvaDesktop'));
+  const { macBridge } = asRecord(findDesktopBridge('tolvaDesktop'));
   return isRecord(macBridge) ? (macBridge as unknown as MacBridgeAdapter) : null;
 }
 
 export const isInsideDesktopApp = (): boolean =>
-  isRecord(findBridge('tolvaDesktop')) || isRecord(findBridge('tolvaMacBridge'));
+  isRecord(findDesktopBridge('tolvaDesktop')) || isRecord(findDesktopBridge('tolvaMacBridge'));

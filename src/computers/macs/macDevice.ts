@@ -3,7 +3,7 @@ import {
   asTrue,
   collect,
   cutText,
-  isFilledText,
+  isNonBlankText,
   isNumber,
   isRecord,
   nonEmptyText,
@@ -54,11 +54,11 @@ function parseDeviceTime(value: unknown): number | null {
     if (value <= 0) return null;
     return value < 1e12 ? value * 1000 : value;
   }
-  return isFilledText(value) ? numberOrNull(Date.parse(value)) : null;
+  return isNonBlankText(value) ? numberOrNull(Date.parse(value)) : null;
 }
 
 function readSleepLag(value: unknown): number {
-  const seconds = isFilledText(value) ? Number(value) : value;
+  const seconds = isNonBlankText(value) ? Number(value) : value;
   return isNumber(seconds) && seconds > 0 && seconds <= 600 ? seconds : DEFAULT_SLEEP_LAG_SEC;
 }
 

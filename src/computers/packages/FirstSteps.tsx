@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
-import type { ChecklistAction, PackageChecklistItem } from '../../engine/computers/catalogue';
-import { tell } from '../../engine/pageEvents';
+import type { ChecklistAction, PackageChecklistItem } from '../../engine/computers/builtinPackages';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Row } from '../../shell/kit/Row';
@@ -20,7 +20,7 @@ export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps
   const ways: Record<ChecklistAction, { text: string; go: () => void } | undefined> = {
     open_screen: { text: t('Открыть экран'), go: onOpenScreen },
     open_files: { text: t('Открыть папку'), go: onOpenFiles },
-    connect_apps: { text: t('Подключить'), go: () => tell('tolva:open-apps-589') },
+    connect_apps: { text: t('Подключить'), go: () => emitPageEvent('tolva:open-apps-589') },
     none: undefined,
   };
   if (steps.length === 0) return null;
@@ -35,7 +35,7 @@ export function FirstSteps({ steps, onOpenScreen, onOpenFiles }: FirstStepsProps
             <Row
               key={step.id}
               as="li"
-              isLong
+              isMultiline
               className={isDone(step) ? 'seq66-step is-done' : 'seq66-step'}
               data-seq66-step={step.id}
               mark={

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { openComputersView } from '../core/openComputersView';
 import { type HandoverOutcome, newRequestKey, resumeHandover } from './packagesApi';
 import './HandoverBar.css';
@@ -18,7 +18,7 @@ interface HandoverBarProps {
 export function HandoverBar({ computerId, handoverId, onResumed }: HandoverBarProps) {
   const { t } = useI18n();
   const [state, setState] = useState<'waiting' | 'busy' | HandoverOutcome>('waiting');
-  const frame = useKeepFocus(state === 'busy');
+  const frame = useFocusAfterBusy(state === 'busy');
   const [requestId] = useState(() => newRequestKey('ho_'));
   const waiting = t(
     'Бот ждёт тебя: введи код или пройди проверку на экране, потом нажми «Готово, продолжай».',

@@ -6,7 +6,7 @@ import {
   Play,
   ReceiptText,
 } from 'lucide-react';
-import type { ComputerPackage, PackageId } from '../../engine/computers/catalogue';
+import type { ComputerPackage, PackageId } from '../../engine/computers/builtinPackages';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
-import type { ComputerPackage, PackageId } from '../../engine/computers/catalogue';
+import type { ComputerPackage, PackageId } from '../../engine/computers/builtinPackages';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
-import { useTakeFocus } from '../../shell/kit/useTakeFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
+import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 import { PackageCard } from './PackageCard';
 import { applyPackage, listPackages, newRequestKey } from './packagesApi';
 import type { PackageStatus } from './records';
@@ -27,8 +27,8 @@ export function PackagePicker({ computerId, onApplied, onSkip, skipLabel }: Pack
   const { running, run, error } = useAction(() =>
     t('Не получилось запустить набор. Повторить безопасно — ничего не задвоится.'),
   );
-  const frame = useKeepFocus(running !== null);
-  useTakeFocus(frame);
+  const frame = useFocusAfterBusy(running !== null);
+  useInheritFocus(frame);
   // Another try with the same setup is the same work.
   const requestIds = useRef(new Map<PackageId, string>());
 

@@ -1,12 +1,12 @@
 import { Check, CircleAlert, Dot, type LucideIcon } from 'lucide-react';
 import { useRef } from 'react';
-import { findPackage } from '../../engine/computers/catalogue';
+import { findPackage } from '../../engine/computers/builtinPackages';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { ProgressBar } from '../../shell/kit/ProgressBar';
 import { Row } from '../../shell/kit/Row';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useTakeFocus } from '../../shell/kit/useTakeFocus';
+import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 import type { ComputerRecord } from '../core/records';
 import { FirstSteps } from './FirstSteps';
 import { describeLayer, layerName } from './layerRows';
@@ -28,7 +28,7 @@ export function PackageProgress(props: PackageProgressProps) {
   const { status, computer, onChanged, onOpenScreen, onOpenFiles, onChangePackage } = props;
   const { t, language } = useI18n();
   const frame = useRef<HTMLElement>(null);
-  useTakeFocus(frame);
+  useInheritFocus(frame);
   const isApplying = status.status === 'applying';
   const value0 = findPackage(status.packageId)?.title[language] ?? '';
   const ended =

@@ -1,7 +1,7 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { resumeRoutine } from './packagesApi';
 import type { PackageStatus, PausedRoutine } from './records';
 
@@ -15,7 +15,7 @@ interface PausedRoutineNoteProps {
 export function PausedRoutineNote({ status, computerId, onChanged }: PausedRoutineNoteProps) {
   const { t, language } = useI18n();
   const { running, error, done, run } = useAction();
-  const frame = useKeepFocus(running !== null);
+  const frame = useFocusAfterBusy(running !== null);
   const { pausedRoutine } = status;
 
   const resume = ({ routineId }: PausedRoutine) =>

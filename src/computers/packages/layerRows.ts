@@ -1,4 +1,4 @@
-import type { PackageLayerId } from '../../engine/computers/catalogue';
+import type { PackageLayerId } from '../../engine/computers/builtinPackages';
 import { translate } from '../../i18n/translate';
 import type { ComputerRecord } from '../core/records';
 import {

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { parseComputerList } from '../core/records';
 import { HandoverBar } from './HandoverBar';
@@ -96,7 +96,7 @@ it('follows a setup while it is looked at, until it stands', async () => {
   expect(screen.getByText('The routine is running again')).toBeTruthy();
 
   const opened = vi.fn();
-  const end = hear('tolva:open-apps-589', opened);
+  const end = onPageEvent('tolva:open-apps-589', opened);
   fireEvent.click(screen.getByRole('button', { name: 'Connect' }));
   expect(opened).toHaveBeenCalledOnce();
   end();

@@ -1,9 +1,9 @@
-import { askByCode, codedError } from '../../engine/client/askByCode';
+import { codedError, fetchEngineJsonOrThrow } from '../../engine/client/fetchEngineJsonOrThrow';
 import {
   BUILTIN_PACKAGES,
   type ComputerPackage,
   type PackageId,
-} from '../../engine/computers/catalogue';
+} from '../../engine/computers/builtinPackages';
 import { EngineError } from '../../engine/errors';
 import { asRecord, isNumber } from '../../engine/records/coerce';
 import { changeComputer, generationOf, newRequestId } from '../core/api';
@@ -53,7 +53,7 @@ export interface PackageList {
 
 export async function listPackages(): Promise<PackageList> {
   try {
-    const answer = await askByCode('/api/computers/packages');
+    const answer = await fetchEngineJsonOrThrow('/api/computers/packages');
     return { packages: normalizePackageList(answer), source: 'server' };
   } catch {
     return { packages: BUILTIN_PACKAGES, source: 'builtin' };
@@ -80,7 +80,7 @@ export async function applyPackage(
 }
 
 export const readPackageStatus = async (computerId: string): Promise<PackageStatus> =>
-  normalizePackageStatus(await askByCode(pathOf(computerId, 'package/status')));
+  normalizePackageStatus(await fetchEngineJsonOrThrow(pathOf(computerId, 'package/status')));
 
 export async function resumeRoutine(computerId: string, routineId: string): Promise<void> {
   await changeComputer(pathOf(computerId, `package/routines/${needId(routineId)}/resume`), {});
@@ -118,7 +118,7 @@ export async function restartSafely(
 }
 
 export const listSnapshots = async (computerId: string): Promise<PackageSnapshot[]> =>
-  normalizeSnapshots(await askByCode(pathOf(computerId, 'snapshots')));
+  normalizeSnapshots(await fetchEngineJsonOrThrow(pathOf(computerId, 'snapshots')));
 
 export async function restoreSnapshot(
   computerId: string,
@@ -132,7 +132,10 @@ export async function restoreSnapshot(
 export async function listFolder(computerId: string, path = ''): Promise<SharedFolderEntry[]> {
   const folder = needPath(path);
   const query = folder && `?path=${encodeURIComponent(folder)}`;
-  return normalizeFolderEntries(await askByCode(pathOf(computerId, `files${query}`)), folder);
+  return normalizeFolderEntries(
+    await fetchEngineJsonOrThrow(pathOf(computerId, `files${query}`)),
+    folder,
+  );
 }
 
 /** The address of a file in the shared folder; null for what is none. */
@@ -149,7 +152,11 @@ export async function uploadToFolder(computerId: string, path: string, file: Fil
   body.append('path', folder);
   body.append('file', file, file.name);
   const timeoutMs = UPLOAD_TIMEOUT_MS;
-  await askByCode(pathOf(computerId, 'files'), { method: 'POST', body }, { timeoutMs });
+  await fetchEngineJsonOrThrow(
+    pathOf(computerId, 'files'),
+    { method: 'POST', body },
+    { timeoutMs },
+  );
 }
 
 export type HandoverOutcome = 'resumed' | 'already_used' | 'forbidden' | 'error';

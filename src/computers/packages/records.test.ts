@@ -1,5 +1,5 @@
 import { describe, expect, it, test } from 'vitest';
-import { BUILTIN_PACKAGE_IDS, BUILTIN_PACKAGES } from '../../engine/computers/catalogue';
+import { BUILTIN_PACKAGE_IDS, BUILTIN_PACKAGES } from '../../engine/computers/builtinPackages';
 import { normalizeFolderEntries, normalizeFolderPath } from './folderRecords';
 import { describeLayer } from './layerRows';
 import {

@@ -9,7 +9,7 @@ import {
   type PackageChecklistItem,
   type PackageId,
   type PackageLayerId,
-} from '../../engine/computers/catalogue';
+} from '../../engine/computers/builtinPackages';
 import {
   asList,
   asRecord,

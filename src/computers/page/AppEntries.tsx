@@ -1,5 +1,5 @@
 import { createPairing } from '../../engine/endpoints/devices';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { PAIRING_CODE_TTL_MS } from '../../engine/pairingCode';
 import type { Device, PairingCode } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -24,7 +24,7 @@ export function ComputerSetupEntry() {
       </header>
       <p>{t('Простая настройка в три шага — без терминала и ИИ.')}</p>
       <div>
-        <Button variant="primary" onClick={() => tell('tolva:open-computer-setup', {})}>
+        <Button variant="primary" onClick={() => emitPageEvent('tolva:open-computer-setup', {})}>
           {t('Настроить этот компьютер')}
         </Button>
       </div>
@@ -58,7 +58,7 @@ export function ServerPairing() {
         <div>
           <Button
             variant="primary"
-            onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+            onClick={() => emitPageEvent('tolva:open-computer-setup', { autoConnect: false })}
           >
             {t('Подключить по коду')}
           </Button>

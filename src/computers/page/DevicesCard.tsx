@@ -62,7 +62,7 @@ export function DevicesCard({ rows }: { rows: ComputerRow[] }) {
         />
         {parts.map(({ Icon, name, count, what, open }) => (
           <Row
-            isLong
+            isMultiline
             key={name}
             as="li"
             mark={<Icon aria-hidden="true" />}

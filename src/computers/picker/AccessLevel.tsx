@@ -6,12 +6,12 @@ import {
   approvalModeLabel,
 } from '../../shell/engineState/session/approvalRules';
 import type { SettingScope } from '../../shell/engineState/types';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import type { Places } from './findPlaces';
 import type { SurfaceChoice } from './useSurfaceChoice';
 
@@ -49,7 +49,7 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
   const { t } = useI18n();
   const { bot, thread, instance, mode, ownMode } = places;
   const isForBot = scope === 'bot';
-  const group = useSteadyFocus<HTMLDivElement>(choice.running !== null, '[role="radio"]');
+  const group = useListFocus<HTMLDivElement>(choice.running !== null, '[role="radio"]');
   const head = (
     <h3>
       {t('Уровень доступа')}
@@ -97,7 +97,7 @@ export function AccessLevel({ places, threadId, scope, choice }: AccessLevelProp
                 onClick: () => choice.chooseMode(level),
               }}
               title={<strong>{level ? approvalModeLabel(level) : t('Как у бота')}</strong>}
-              end={isSaving ? <Spinner /> : <ChosenMark isOn={isChosen} />}
+              end={isSaving ? <Spinner /> : <SelectedCheck isOn={isChosen} />}
             />
           );
         })}

@@ -1,7 +1,7 @@
 import { effectiveApprovalMode, effectiveSurface } from '../../engine/computerGuards';
 import type { Bot } from '../../engine/records/types';
 import { instanceOfSelection, taskOfThread } from '../../shell/engineState/screen/surfaceRules';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { reveal } from '../../shell/kit/reveal';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -13,7 +13,7 @@ import './SurfacePicker.css';
 /** Whether a bot asks before it acts, in all its threads. */
 export function BotAccessLevel({ bot }: { bot: Bot }) {
   const instances = useStore(useWorkspace().engine, (state) => state.instances);
-  const threadId = mainThreadOf(bot);
+  const threadId = getMainThreadId(bot);
   const thread = taskOfThread(bot, threadId);
   const mode = effectiveApprovalMode(bot);
   const places = {

@@ -5,12 +5,12 @@ import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope } from '../../shell/engineState/types';
 import { Button } from '../../shell/kit/Button';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Row } from '../../shell/kit/Row';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
-import type { BestComputers } from '../../shell/screens/neighbours';
+import { useListFocus } from '../../shell/kit/useListFocus';
+import type { BestComputers } from '../../shell/screens/lazyFunctions';
 import { PinnedPlaceNote } from '../core/PinnedPlaceNote';
 import { MacSurfaceRow } from '../macs/MacSurfaceRow';
 import type { PlaceId, Places } from './findPlaces';
@@ -48,7 +48,7 @@ export function SurfaceOptions(props: SurfaceOptionsProps) {
   const { t } = useI18n();
   const { places, scope, choice } = props;
   const isBusy = choice.running !== null;
-  const group = useSteadyFocus<HTMLDivElement>(isBusy, '[role="radio"]');
+  const group = useListFocus<HTMLDivElement>(isBusy, '[role="radio"]');
   const { current } = places;
   const isForBot = scope === 'bot';
   return (
@@ -172,7 +172,7 @@ function SurfaceOption({
     <Row
       className={needsSetup ? 'surface-option needs-setup-825' : 'surface-option'}
       data-surface-option={id}
-      isLong
+      isMultiline
       isSelected={isCurrent}
       press={{
         role: 'radio',
@@ -201,7 +201,7 @@ function SurfaceOption({
           (refusals[id] ?? readyState())
         )
       }
-      end={isSaving ? <Spinner /> : <ChosenMark isOn={isCurrent} />}
+      end={isSaving ? <Spinner /> : <SelectedCheck isOn={isCurrent} />}
     >
       {needsSetup && isExpanded && <SetupPanel id={id} places={places} setup={setup} />}
     </Row>

@@ -5,13 +5,13 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope } from '../../shell/engineState/types';
 import { AnchoredPanel } from '../../shell/kit/AnchoredPanel';
-import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
+import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Segmented } from '../../shell/kit/Segmented';
 import { Spinner } from '../../shell/kit/Spinner';
 import { useAction } from '../../shell/kit/useAction';
-import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
+import { type BestComputers, lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { AccessLevel } from './AccessLevel';
@@ -47,7 +47,7 @@ function useBestComputers(botId: string, onFound: SetComputers): void {
   const { engine } = useWorkspace();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a state's setter never changes
   useEffect(() => {
-    const { computers } = neighbours;
+    const { computers } = lazyFunctions;
     let isOpen = true;
     const read = () => {
       if (document.hidden) return;
@@ -177,7 +177,7 @@ function OpenPanel({
             setExpanded={setExpanded}
           />
         </section>
-        <AtOnce className="surface-panel">
+        <RevealWhenLoaded className="surface-panel">
           <Screen
             name="CompactComputerPicker"
             as="background"
@@ -200,7 +200,7 @@ function OpenPanel({
           {isForBot && <PlaceNotes places={places} />}
           <AccessLevel places={places} threadId={threadId} scope={scope} choice={choice} />
           {onOpenSettings && <Screen name="BotAccessPanel" as="background" props={{ bot }} />}
-        </AtOnce>
+        </RevealWhenLoaded>
       </div>
       <ChoiceOutcome choice={choice} />
     </AnchoredPanel>

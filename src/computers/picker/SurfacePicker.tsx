@@ -7,11 +7,11 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import { approvalModeLabel } from '../../shell/engineState/session/approvalRules';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { SettingScope } from '../../shell/engineState/types';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
-import type { BestComputers } from '../../shell/screens/neighbours';
+import type { BestComputers } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { detectBridgePlatform } from '../macs/finder/detectBridge';
 import { hostIsCloud } from '../macs/macDevice';
@@ -38,7 +38,7 @@ export function SurfacePicker({ bot: wanted, threadId, ...ways }: SurfacePickerP
   const bot = wanted ?? selected;
   if (!bot || isOffline) return null;
   const open = bot.id === selected?.id ? selection?.threadId : undefined;
-  const thread = threadId ?? open ?? mainThreadOf(bot);
+  const thread = threadId ?? open ?? getMainThreadId(bot);
   if (!thread) return null;
   return <PickerOfThread key={`${bot.id} ${thread}`} bot={bot} threadId={thread} {...ways} />;
 }

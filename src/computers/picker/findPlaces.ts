@@ -19,7 +19,7 @@ import {
   taskOfThread,
 } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope, Surface, SurfaceStatus } from '../../shell/engineState/types';
-import type { BestComputers } from '../../shell/screens/neighbours';
+import type { BestComputers } from '../../shell/screens/lazyFunctions';
 
 export type PlaceId = Exclude<Surface, 'vm'>;
 

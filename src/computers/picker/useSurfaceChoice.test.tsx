@@ -3,7 +3,7 @@ import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { setHostInfo } from '../../engine/computersOverview';
 import type { EngineState } from '../../shell/engineState/types';
-import { neighbours } from '../../shell/screens/neighbours';
+import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { loadConnectedMacs } from '../macs/devicesClient';
@@ -61,7 +61,7 @@ it('lets the rights of one choice arrive before those of the next', async () => 
   const arrived = new Promise<void>((resolve) => {
     arrive = resolve;
   });
-  const computers = neighbours.computers as NonNullable<typeof neighbours.computers>;
+  const computers = lazyFunctions.computers as NonNullable<typeof lazyFunctions.computers>;
   const mirror = vi.spyOn(computers, 'mirrorSurfaceToBinding').mockReturnValue(arrived);
   const saveApproval = vi.fn(async () => true);
   const saves = { saveSurface: async () => true, saveApproval };

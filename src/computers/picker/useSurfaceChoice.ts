@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react';
-import type { StepUpGrant } from '../../engine/client/core';
+import type { StepUpGrant } from '../../engine/client/requestCore';
 import { engineErrorText } from '../../engine/errorTexts';
 import type { ApprovalMode } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import { surfaceLabel } from '../../shell/engineState/screen/surfaceRules';
 import type { SettingScope } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
-import { neighbours } from '../../shell/screens/neighbours';
+import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { PlaceId, Places } from './findPlaces';
 import { useMacGate } from './useMacGate';
@@ -101,7 +101,7 @@ export function useSurfaceChoice(
         setSaved(savedAt(id));
         // The place of one thread is not that of its bot, and neither are its rights.
         if (scope === 'bot') {
-          mirroring.current = neighbours.computers.mirrorSurfaceToBinding(id, bot.id);
+          mirroring.current = lazyFunctions.computers.mirrorSurfaceToBinding(id, bot.id);
         }
         if (macs.isOnCloud) setGateNote((await macs.open(null))?.text ?? null);
       });

@@ -1,6 +1,6 @@
 import { Check, Circle, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
@@ -22,7 +22,7 @@ interface CloudComputerCardProps {
 }
 
 const openLiveScreen = ({ liveScreenSessionId }: CloudProvisionState): void =>
-  tell('tolva:open-live-screen', { sessionId: liveScreenSessionId ?? 'primary' });
+  emitPageEvent('tolva:open-live-screen', { sessionId: liveScreenSessionId ?? 'primary' });
 
 /** Starts a computer in the cloud, and follows it until a bot can work there. */
 export function CloudComputerCard({

@@ -1,7 +1,7 @@
 import { isLocalOnlyPath, onCloudHost } from '../../engine/client/addresses';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { EngineError } from '../../engine/errors';
-import { asRecord, isFilledText, type RawRecord } from '../../engine/records/coerce';
+import { asRecord, isNonBlankText, type RawRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 
 export interface CloudAnswer {
@@ -23,7 +23,7 @@ const isAllowed = (path: string, method: string): boolean =>
 
 /** Sends and waits, whatever status comes back. */
 export async function sendCloud(path: string, init: RequestInit, ms: number): Promise<CloudAnswer> {
-  const { ok, status, body } = await askEngine(path, init, ms);
+  const { ok, status, body } = await fetchEngineJson(path, init, ms);
   if (status !== 0 && status !== 408) return { ok, status, body: asRecord(body) };
   throw new EngineError(translate('Сервис облачных компьютеров недоступен'), 0, 'unreachable');
 }
@@ -50,7 +50,7 @@ export async function cloudComputerFetch(
 /** What the server says of its refusal. */
 export function failureOf({ status, body }: CloudAnswer, usualCode: string): EngineError {
   const { error } = body;
-  const words = isFilledText(error) ? error : asRecord(error).message;
-  const code = [body.code, body.errorKey].find(isFilledText) ?? usualCode;
-  return new EngineError(isFilledText(words) ? words : `HTTP ${status}`, status, code);
+  const words = isNonBlankText(error) ? error : asRecord(error).message;
+  const code = [body.code, body.errorKey].find(isNonBlankText) ?? usualCode;
+  return new EngineError(isNonBlankText(words) ? words : `HTTP ${status}`, status, code);
 }

@@ -1,7 +1,7 @@
 import { onCloudHost } from '../../engine/client/addresses';
 import { csrfHeader } from '../../engine/client/headers';
 import { EngineError } from '../../engine/errors';
-import { asRecord, isFilledText, oneOf, type RawRecord } from '../../engine/records/coerce';
+import { asRecord, isNonBlankText, oneOf, type RawRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { cloudComputerFetch, failureOf, sendCloud } from './cloudFetch';
 
@@ -28,7 +28,7 @@ export const PROVISION_TIMEOUT_MS = 180_000;
 const PLAN = 'tolva-cloud-computer';
 
 const firstText = (...values: unknown[]): string | null =>
-  values.find(isFilledText)?.trim() ?? null;
+  values.find(isNonBlankText)?.trim() ?? null;
 
 export const isTenantId = (id: string | null): id is string =>
   id !== null && /^[a-z\d-]{1,128}$/.test(id);

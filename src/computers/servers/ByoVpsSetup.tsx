@@ -4,7 +4,7 @@ import { writeClipboardText } from '../../content/clipboard';
 import { formatMinutesSeconds } from '../../i18n/formatMinutesSeconds';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { CopyWord } from '../../shell/kit/CopyWord';
+import { CopyLabel } from '../../shell/kit/CopyLabel';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { StatusChip } from '../core/ComputerStatusPill';
 import { type ComputerRecord, computerRowTitle } from '../core/records';
@@ -89,7 +89,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
                 data-t21-copy-command=""
                 onClick={() => copy('command', installCommand())}
               >
-                <CopyWord isCopied={copied === 'command'}>{t('Скопировать')}</CopyWord>
+                <CopyLabel isCopied={copied === 'command'}>{t('Скопировать')}</CopyLabel>
               </Button>
               <span className="t21-hint">{t('Команда одна для всех, секретов в ней нет.')}</span>
             </div>
@@ -111,7 +111,7 @@ function Enrolment({ onDone, onPackage }: ByoVpsSetupProps) {
             <div className="t21-actions">
               {code && (
                 <Button size="sm" data-t21-copy-code="" onClick={() => copy('code', code.code)}>
-                  <CopyWord isCopied={copied === 'code'}>{t('Скопировать код')}</CopyWord>
+                  <CopyLabel isCopied={copied === 'code'}>{t('Скопировать код')}</CopyLabel>
                 </Button>
               )}
               {code && (

@@ -1,11 +1,11 @@
 import { type FormEvent, useId, useState } from 'react';
 import {
-  checkServerForm,
   type ServerField,
   type ServerForm,
   type SignInMethod,
   signInMethods,
-} from '../../engine/computers/serverRules';
+  validateServerForm,
+} from '../../engine/computers/validateServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
@@ -45,13 +45,13 @@ export function ServerFormView({ server, isBusy, onSave, onCancel }: ServerFormV
   const methodId = useId();
   const [form, setForm] = useState(server ? formOf(server) : empty);
   const [isSubmitted, setSubmitted] = useState(false);
-  const faults = (isSubmitted && checkServerForm(form).faults) || {};
+  const faults = (isSubmitted && validateServerForm(form).faults) || {};
 
   const change = (part: Partial<ServerForm>) => setForm((known) => ({ ...known, ...part }));
   const submit = (event: FormEvent) => {
     event.preventDefault();
     setSubmitted(true);
-    if (!isBusy && checkServerForm(form).payload) onSave(form);
+    if (!isBusy && validateServerForm(form).payload) onSave(form);
   };
   const field = (name: ServerField) => {
     const fault = faults[name];

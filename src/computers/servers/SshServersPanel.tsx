@@ -6,7 +6,7 @@ import { Pill } from '../../shell/kit/Pill';
 import { Row } from '../../shell/kit/Row';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import { HostKeyDialog } from './HostKeyDialog';
 import { ServerFormView } from './ServerFormView';
 import type { VpsServer } from './serversApi';
@@ -33,7 +33,7 @@ export function SshServersPanel({ formOpen, onFormOpen, onChanged }: SshServersP
     setEditedId(null);
     onFormOpen(false);
   };
-  const panel = useSteadyFocus<HTMLDivElement>(list.busy !== null);
+  const panel = useListFocus<HTMLDivElement>(list.busy !== null);
   const cancel = () => {
     const opener = edited ? `[data-vps-server="${edited.id}"] [data-vps-edit]` : '[data-vps-add]';
     panel.current?.querySelector<HTMLElement>(opener)?.focus();
@@ -167,7 +167,7 @@ function ServerRow({ server, list, onEdit }: ServerRowProps) {
       className="t21-row"
       data-vps-server={id}
       data-vps-status={status}
-      isLong
+      isMultiline
       mark={<Server aria-hidden="true" />}
       title={<strong>{label}</strong>}
       aside={<Pill tone={toneOf(status)}>{t(statusTexts[status])}</Pill>}

@@ -1,4 +1,4 @@
-import type { FieldFault, SignInMethod } from '../../engine/computers/serverRules';
+import type { FieldFault, SignInMethod } from '../../engine/computers/validateServerForm';
 import type { VpsServer } from './serversApi';
 
 export const faultTexts: Record<FieldFault, string> = {

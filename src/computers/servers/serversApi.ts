@@ -1,16 +1,16 @@
 import {
-  checkServerForm,
   isFingerprint,
   type ServerForm,
   type SignInMethod,
   signInMethods,
-} from '../../engine/computers/serverRules';
+  validateServerForm,
+} from '../../engine/computers/validateServerForm';
 import { EngineError } from '../../engine/errors';
 import {
   asNumber,
   asRecord,
   collect,
-  isFilledText,
+  isNonBlankText,
   isRecord,
   numberOrNull,
   oneOf,
@@ -39,7 +39,7 @@ export interface VpsServer {
   archivedAt: number | null;
 }
 
-const textOf = (value: unknown): string | null => (isFilledText(value) ? value.trim() : null);
+const textOf = (value: unknown): string | null => (isNonBlankText(value) ? value.trim() : null);
 
 export function parseVpsServer(value: unknown): VpsServer | null {
   const raw = asRecord(value);
@@ -85,7 +85,7 @@ async function sendServer(path: string, body: object, usualCode: string): Promis
 
 /** Adds a server, or corrects the one with this id. */
 export async function saveVpsServer(form: ServerForm, id?: string): Promise<VpsServer> {
-  const { payload } = checkServerForm(form);
+  const { payload } = validateServerForm(form);
   if (!payload) throw new EngineError(translate('Неверный сервер'), 0, 'invalid_server');
   if (id === undefined) return sendServer(PATH, payload, 'vps_add_failed');
   return sendServer(`${PATH}/${encodeURIComponent(id)}`, payload, 'vps_change_failed');

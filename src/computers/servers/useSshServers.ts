@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { ServerForm } from '../../engine/computers/serverRules';
+import type { ServerForm } from '../../engine/computers/validateServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
   archiveVpsServer,

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { MutationConfirmHost } from './MutationConfirmHost';
 import { intentId, makeAnswer } from './testing/makeAnswer';
@@ -174,7 +174,7 @@ it('a late answer never touches the action that is open by then', async () => {
   await press('Confirm action');
   const other = `cmi_${'f'.repeat(32)}`;
   reads = [{ body: makeAnswer({ intentId: other }) }];
-  act(() => void tell('tolva:c9-approve', { intentId: other }));
+  act(() => void emitPageEvent('tolva:c9-approve', { intentId: other }));
   await pass(0);
   answer({ body: {} });
   await pass(0);

@@ -1,6 +1,6 @@
 import { Suspense, useEffect, useState } from 'react';
 import { c9IntentFromLink, isC9IntentId } from '../../engine/approvalLinks';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
@@ -34,7 +34,7 @@ export function MutationConfirmHost({ enabled }: MutationConfirmHostProps) {
   useEffect(() => {
     if (!enabled) return;
     setIntentId((open) => readC9FromUrl() ?? open);
-    const stopHearing = hear('tolva:c9-approve', (detail) => {
+    const stopHearing = onPageEvent('tolva:c9-approve', (detail) => {
       const asked = asRecord(detail).intentId;
       if (isC9IntentId(asked)) setIntentId(asked);
     });

@@ -1,6 +1,6 @@
 import { isC9IntentId } from '../../engine/approvalLinks';
 import { jsonInit } from '../../engine/callApi';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { csrfHeader } from '../../engine/client/headers';
 import { asRecord, nonEmptyText, type RawRecord } from '../../engine/records/coerce';
 import { type MutationIntent, parseMutationIntent } from './intent';
@@ -20,7 +20,7 @@ const fail = (status: number, body?: unknown) => ({
 
 export async function fetchMutationIntent(intentId: string): Promise<MutationIntentResult> {
   if (!isC9IntentId(intentId)) return fail(404);
-  const { ok, status, body } = await askEngine(C9_MUTATIONS_API + intentId);
+  const { ok, status, body } = await fetchEngineJson(C9_MUTATIONS_API + intentId);
   if (!ok) return fail(status, body);
   const value = parseMutationIntent(body);
   return value ? { ok: true, value } : fail(404);
@@ -33,6 +33,9 @@ export async function decideMutationIntent(
   if (!isC9IntentId(intentId)) return fail(404);
   const reason = decision === 'deny' ? { reason: 'user_denied' } : {};
   const init = { ...jsonInit('POST', reason), headers: csrfHeader };
-  const { ok, status, body } = await askEngine(`${C9_MUTATIONS_API}${intentId}/${decision}`, init);
+  const { ok, status, body } = await fetchEngineJson(
+    `${C9_MUTATIONS_API}${intentId}/${decision}`,
+    init,
+  );
   return ok ? { ok, value: asRecord(body) } : fail(status, body);
 }

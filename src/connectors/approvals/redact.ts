@@ -1,4 +1,4 @@
-import { decodePart } from '../../engine/decodePart';
+import { decodeUrlPart } from '../../engine/decodeUrlPart';
 import { cutText, isRecord } from '../../engine/records/coerce';
 
 export const REDACTED_MARK = '••••';
@@ -83,9 +83,9 @@ export function redactUrlForDisplay(address: string): string {
     );
   }
   const { protocol, host, pathname, searchParams, hash } = new URL(address);
-  const path = pathname.split('/').map((segment) => redactText(decodePart(segment)));
+  const path = pathname.split('/').map((segment) => redactText(decodeUrlPart(segment)));
   const query = [...searchParams].map(([key, value]) => redactPair(key, value));
-  const fragment = redactText(decodePart(hash.slice(1)));
+  const fragment = redactText(decodeUrlPart(hash.slice(1)));
   return [
     `${protocol}//${host}${path.join('/')}`,
     query.length > 0 && `?${query.join('&')}`,

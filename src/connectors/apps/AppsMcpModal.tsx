@@ -106,7 +106,7 @@ function ConnectedApps() {
 
 function McpServers() {
   const { t } = useI18n();
-  const { settingsStore, ways } = useWorkspace();
+  const { settingsStore, callbacks } = useWorkspace();
   const servers = useStore(settingsStore, (state) => state.mcpServers);
   const error = useStore(settingsStore, (state) => state.mcpError);
   const isLoading = useStore(settingsStore, (state) => state.mcpLoading);
@@ -140,7 +140,7 @@ function McpServers() {
             title={t('MCP-серверов пока нет')}
             description={t('Список пуст. Добавить или изменить сервер в этом окне нельзя.')}
             action={
-              <Button size="sm" onClick={() => openServer(ways.onOpenSettings, NEW_SERVER)}>
+              <Button size="sm" onClick={() => openServer(callbacks.onOpenSettings, NEW_SERVER)}>
                 {t('Добавить в настройках')}
               </Button>
             }
@@ -169,7 +169,7 @@ function McpServers() {
                 {server.enabled ? t('Вкл.') : t('Выкл.')}
               </Pill>
             }
-            press={{ onClick: () => openServer(ways.onOpenSettings, server.id) }}
+            press={{ onClick: () => openServer(callbacks.onOpenSettings, server.id) }}
           />
         ))}
       </ul>

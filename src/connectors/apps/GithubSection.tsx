@@ -84,7 +84,7 @@ function GithubAccount({ github, action }: GithubAccountProps) {
   return (
     <div className="rows">
       <Row
-        isLong
+        isMultiline
         mark={<ConnectionMiniIcon id="github" size={20} />}
         title={<strong>{title}</strong>}
         note={

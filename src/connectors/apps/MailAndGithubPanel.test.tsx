@@ -1,15 +1,15 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../engine/errors';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { createWorkspaceStore } from '../../shell/stores/workspaceStore';
 import { fakeServers } from '../testing/fakeServers';
 import { MailAndGithubPanel } from './MailAndGithubPanel';
 
-function show(answers: Parameters<typeof answerCalls>[1] = {}) {
+function show(answers: Parameters<typeof mockEngineCalls>[1] = {}) {
   const workspace = fakeServers();
-  answerCalls(workspace.api, {
+  mockEngineCalls(workspace.api, {
     getEmail: async () => ({ state: 'signed-out', accounts: [] }),
     getGithub: async () => ({ state: 'signed-out', connected: false }),
     ...answers,

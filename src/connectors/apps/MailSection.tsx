@@ -106,7 +106,7 @@ function MailAccountRow({ account, action }: MailAccountRowProps) {
   return (
     <Row
       as="li"
-      isLong
+      isMultiline
       mark={<Mail aria-hidden="true" />}
       title={<strong>{address}</strong>}
       note={

@@ -1,5 +1,5 @@
 import { cloudOrigins } from '../../engine/client/addresses';
-import { callbackPath } from '../../engine/connectors/loopback';
+import { oauthCallbackPath } from '../../engine/connectors/oauthCallback';
 
 // What a deployment sets when it builds the client. A service whose address is missing is not
 // offered, and a link that is missing is not shown.
@@ -15,5 +15,5 @@ export const craftAnythingPage: string = import.meta.env.VITE_TOLVA_CRAFT_PAGE ?
 /** Where a sign-in comes back to the cloud's own page; empty in a build without a cloud. */
 export const cloudCallback = (): string => {
   const [origin] = cloudOrigins();
-  return origin ? origin + callbackPath : '';
+  return origin ? origin + oauthCallbackPath : '';
 };

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { loopbackPortFor } from '../../engine/connectors/loopback';
+import { loopbackPortFor } from '../../engine/connectors/oauthCallback';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { sha256Hex } from '../../engine/sha256Hex';
 import { isReadOnlyScopeSet, setupConsoleUrl } from '../setup/checks';

@@ -1,16 +1,16 @@
 import { type FormEvent, useLayoutEffect, useRef, useState } from 'react';
 import {
-  leadsElsewhere,
+  hasNewOrigin,
   type McpServerForm,
   type McpTransport,
 } from '../../engine/endpoints/mcpServerForm';
 import { useI18n } from '../../i18n/I18nProvider';
+import { addUrlScheme } from '../../shell/kit/addUrlScheme';
 import { Button } from '../../shell/kit/Button';
-import { bindText } from '../../shell/kit/bindText';
+import { bindTextField } from '../../shell/kit/bindTextField';
 import { SelectField } from '../../shell/kit/SelectField';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
-import { withScheme } from '../../shell/kit/withScheme';
 import type { VaultOption } from '../useSkillsMcp';
 import { isValueNameless, placeForKey } from './rowRules';
 import { SecretRows } from './SecretRows';
@@ -57,7 +57,7 @@ export function McpServerEditor({
   const isProgram = form.type === 'stdio';
   const problem = validateMcpServerForm(form);
   const kind = isProgram ? 'env' : 'headers';
-  const keptKeys = leadsElsewhere(form) ? [] : savedKeys;
+  const keptKeys = hasNewOrigin(form) ? [] : savedKeys;
   const isNameless = form[kind].some(isValueNameless);
   const isTouched = [form.name, form.url, form.command].some((text) => text !== '');
 
@@ -71,7 +71,7 @@ export function McpServerEditor({
     element.current?.querySelector<HTMLElement>('[aria-invalid]')?.focus();
   }, [tries]);
 
-  const bind = bindText(form, setForm);
+  const bind = bindTextField(form, setForm);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (busy || problem) return;
@@ -129,7 +129,7 @@ export function McpServerEditor({
           autoComplete="off"
           spellCheck={false}
           {...bind('url')}
-          onBlur={() => setForm((last) => ({ ...last, url: withScheme(last.url) }))}
+          onBlur={() => setForm((last) => ({ ...last, url: addUrlScheme(last.url) }))}
         />
       )}
       <SecretRows

@@ -46,7 +46,7 @@ export function McpServerRow({
       as="li"
       className={enabled ? undefined : 'is-off'}
       data-mcp-r12-row={name}
-      isLong
+      isMultiline
       title={
         <>
           <strong>{name}</strong> · {isProgram ? t('команда') : type.toUpperCase()}

@@ -1,4 +1,4 @@
-import { type McpServerForm, newUrlOf } from '../../engine/endpoints/mcpServerForm';
+import { getChangedUrl, type McpServerForm } from '../../engine/endpoints/mcpServerForm';
 
 const MCP_NAME_RE = /^[a-z][a-z0-9_-]{0,31}$/;
 
@@ -23,6 +23,6 @@ function checkUrl(text: string): McpFormError | null {
 export function validateMcpServerForm(form: McpServerForm): McpFormError | null {
   if (!form.saved && !MCP_NAME_RE.test(form.name.trim())) return 'name';
   if (form.type === 'stdio') return form.command.trim() === '' ? 'command' : null;
-  const url = newUrlOf(form);
+  const url = getChangedUrl(form);
   return url === undefined ? null : checkUrl(url);
 }

@@ -1,4 +1,4 @@
-import { loopbackPortFor } from '../../engine/connectors/loopback';
+import { loopbackPortFor } from '../../engine/connectors/oauthCallback';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { WRAPPER_FILE } from './paths';
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import type { McpServer } from '../../engine/records/workspaceTypes';
 import { fakeServers } from '../testing/fakeServers';
 import { holdAutoEnable, recheckPendingOAuth } from './autoEnable';
@@ -32,7 +32,7 @@ it.each<[string, Partial<McpServer>, object, string[], boolean]>([
     test: () => result as never,
   });
   const told: unknown[] = [];
-  const stop = hear('tolva:oauth-auto-on-seq64', (detail) => told.push(detail));
+  const stop = onPageEvent('tolva:oauth-auto-on-seq64', (detail) => told.push(detail));
   await recheckPendingOAuth(workspace);
   stop();
   expect(workspace.sent.map((call) => call.replace(' notion', ''))).toEqual(expected);

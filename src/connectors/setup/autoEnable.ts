@@ -1,5 +1,5 @@
 import { patchMcpServerEnabled, testMcpServer } from '../../engine/endpoints/connections';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { McpServer } from '../../engine/records/workspaceTypes';
 import type { ConnectorWorkspace } from './connectorWorkspace';
 import { findConnectorSpec } from './findConnector';
@@ -59,7 +59,7 @@ export async function autoEnablePendingServers(
   await workspace.settingsStore.loadMcpServers();
   for (const id of enabled) {
     const name = findConnectorSpec(id)?.name ?? googleTileFor(id)?.name ?? id;
-    tell('tolva:oauth-auto-on-seq64', { id, name });
+    emitPageEvent('tolva:oauth-auto-on-seq64', { id, name });
   }
   return enabled;
 }

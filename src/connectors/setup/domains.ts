@@ -1,4 +1,4 @@
-import { isLocalOrPrivateHost, plainHost } from '../../engine/connectors/localHosts';
+import { isLocalOrPrivateHost, normalizeHostName } from '../../engine/connectors/localHosts';
 import { connectorMessages } from '../catalog/messages';
 import { type Outcome, refuse } from './outcome';
 
@@ -26,7 +26,7 @@ export function validatePublicHttpsDomain(
   if (port !== '') return refuse(connectorMessages.noPort);
   if (pathname !== '/' || search !== '' || hash !== '') return refuse(connectorMessages.noPath);
 
-  const host = plainHost(hostname);
+  const host = normalizeHostName(hostname);
   if (isLocalOrPrivateHost(host)) return refuse(connectorMessages.privateHost);
   if (!isFullName(host)) return refuse(connectorMessages.fullDomain);
 

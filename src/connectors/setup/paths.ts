@@ -1,4 +1,4 @@
-import { hasPlainSegments, longestPath } from '../../engine/connectors/absolutePaths';
+import { hasNoDotSegments, MAX_PATH_LENGTH } from '../../engine/connectors/absolutePaths';
 import { connectorMessages } from '../catalog/messages';
 import { type Outcome, refuse } from './outcome';
 
@@ -10,12 +10,12 @@ const projectForm =
 
 export function validateWrapperPath(text = ''): Outcome<{ path: string }> {
   const path = text.trim();
-  const fits = path.length <= longestPath && wrapperForm.test(path) && hasPlainSegments(path);
+  const fits = path.length <= MAX_PATH_LENGTH && wrapperForm.test(path) && hasNoDotSegments(path);
   return fits ? { ok: true, path } : refuse(connectorMessages.wrapperPath);
 }
 
 export function validateCraftProjectPath(text = ''): Outcome<{ path: string }> {
   const path = text.trim();
-  const fits = projectForm.test(path) && hasPlainSegments(path);
+  const fits = projectForm.test(path) && hasNoDotSegments(path);
   return fits ? { ok: true, path } : refuse(connectorMessages.projectFolder);
 }

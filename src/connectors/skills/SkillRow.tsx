@@ -39,7 +39,7 @@ export function SkillRow({
       as="li"
       className={enabled ? undefined : 'is-off'}
       {...{ [rowMark(botId)]: name }}
-      isLong
+      isMultiline
       title={<strong>{name}</strong>}
       note={description || t('Без описания')}
       aside={badge}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { useOnReturn } from '../../shell/kit/useOnReturn';
+import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 
@@ -11,7 +11,7 @@ export function SkillsOffNote({ children = null }: { children?: ReactNode }) {
   const { t } = useI18n();
   const { settingsStore, navigation } = useWorkspace();
   const isOff = useStore(settingsStore, ({ config }) => config?.features?.skillBurger === false);
-  useOnReturn(settingsStore.loadConfig);
+  useRefreshOnFocus(settingsStore.loadConfig);
   if (!isOff) return children;
   return (
     <p role="status" data-skills-off="">

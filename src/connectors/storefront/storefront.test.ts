@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { ConnectorSpec } from '../../engine/connectors/types';
 import { EngineError } from '../../engine/errors';
 import { translateConnectorText } from '../catalog/texts';
@@ -194,7 +194,7 @@ describe('a read-only template', () => {
 
   it('is started by the program that the desktop names', async () => {
     const { api, storefront, bodies, servers } = await openStorefront({ mint: ready });
-    answerCalls(api, { materializeMintDesktop675: written });
+    mockEngineCalls(api, { materializeMintDesktop675: written });
     await vi.waitFor(() => expect(storefront.get().mint.runnerReady).toBe(true));
     await storefront.configureConnector(weather);
     const [body] = bodies;
@@ -208,7 +208,7 @@ describe('a read-only template', () => {
     ['no whole path', undefined, /^Connector Mint writes this template only/],
   ])('leaves nothing behind when the answer names %s', async (_, mint, detail) => {
     const { api, storefront, sent, cardOf } = await openStorefront({ mint });
-    answerCalls(api, {
+    mockEngineCalls(api, {
       materializeMintDesktop675: (...call: Parameters<typeof written>) => ({
         ...written(...call),
         command: 'sh',

@@ -1,12 +1,12 @@
 import { vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { McpServer, McpServerTest } from '../../engine/records/workspaceTypes';
-import { laterVerbs } from '../../shell/stores/laterVerbs';
+import { lazyStoreActions } from '../../shell/stores/lazyStoreActions';
 import { createSettingsStore } from '../../shell/stores/settingsStore';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 
-await laterVerbs.load();
+await lazyStoreActions.load();
 
 interface Behaviour {
   servers?: Partial<McpServer>[];
@@ -31,7 +31,7 @@ export function fakeServers(behaviour: Behaviour = {}) {
   };
   for (const server of behaviour.servers ?? []) put(server.id ?? '', server);
 
-  const api = answerCalls(new EngineClient(), {
+  const api = mockEngineCalls(new EngineClient(), {
     getMcpServers: async () => [...servers.values()],
     getConfig: async () => ({ supportsVaultBinding: true, ...behaviour.config }),
     getVaultSecretsMetadata: async () => behaviour.vault ?? [],

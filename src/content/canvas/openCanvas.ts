@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { CanvasOpenRequest } from './artifacts';
 
 export const CANVAS_OPEN_EVENT = 'tolva:canvas-open-seq70';
@@ -13,5 +13,5 @@ export const SPLIT_MIN_VIEWPORT = 1100;
 
 /** Asks the conversation view to show a source beside the chat. */
 export function openCanvas(request: CanvasOpenRequest): void {
-  tell(CANVAS_OPEN_EVENT, request);
+  emitPageEvent(CANVAS_OPEN_EVENT, request);
 }

@@ -1,6 +1,6 @@
 import { Check, Copy, Download, WrapText } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { ChangingWord } from '../../shell/kit/ChangingWord';
+import { StableLabel } from '../../shell/kit/StableLabel';
 import { useTransientValue } from '../../shell/kit/useTransientValue';
 import { writeClipboardText } from '../clipboard';
 import { downloadText } from './downloadText';
@@ -28,9 +28,9 @@ function CopyButton({ code }: { code: string }) {
       onClick={async () => showOutcome((await writeClipboardText(code)) ? 'done' : 'fail')}
     >
       {status === 'done' ? <Check size={15} /> : <Copy size={15} />}
-      <ChangingWord words={[t('Копировать'), t(copyNames.done)]}>
+      <StableLabel labels={[t('Копировать'), t(copyNames.done)]}>
         {status === 'idle' ? t('Копировать') : name}
-      </ChangingWord>
+      </StableLabel>
     </button>
   );
 }

@@ -1,6 +1,6 @@
 import { type RefObject, startTransition, useEffect, useMemo, useState } from 'react';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
-import { loadPatiently } from '../../engine/loading/loadPatiently';
+import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { codeHash, codeTokenCache } from './codeTokenCache';
 import type { HighlightLine } from './tokenise';
 import { useNearViewport } from './useNearViewport';
@@ -25,7 +25,7 @@ export function useCodeTokens(
   useEffect(() => {
     if (!key || codeTokenCache.has(key)) return;
     return startAfterFirstScreen(async () => {
-      const { highlight, queueHighlight } = await loadPatiently(() => import('./highlightQueue'));
+      const { highlight, queueHighlight } = await loadWithRetry(() => import('./highlightQueue'));
       if (!isNear) return queueHighlight(key, code, language);
       let isCurrent = true;
       const show = () => {

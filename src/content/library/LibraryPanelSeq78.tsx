@@ -76,7 +76,7 @@ export function LibraryPanelSeq78(props: LibraryPanelProps) {
           chosen={shown}
           onChoose={(tab) => view.set({ tab })}
           panelId={panelId}
-          mark="data-library-tab-seq78"
+          dataAttribute="data-library-tab-seq78"
         />
       }
     >

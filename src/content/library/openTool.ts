@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { openCanvas } from '../canvas/openCanvas';
 import { setHydrateHandoff } from '../sandbox/hydrateHandoff';
 import { accountStateKey, isTrustedStateKey } from '../sandbox/stateStore';
@@ -25,6 +25,6 @@ export function openToolWithData(
 ): void {
   const stateKey = accountStateKey(accountId, tool.stateKey);
   setHydrateHandoff(stateKey, data);
-  tell('tolva:canvas-hydrate-seq78', { stateKey, data });
+  emitPageEvent('tolva:canvas-hydrate-seq78', { stateKey, data });
   openTool(tool);
 }

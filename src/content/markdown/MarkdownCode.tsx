@@ -1,6 +1,6 @@
 import type { Code } from 'mdast';
 import { Suspense } from 'react';
-import { isWholePage, mayBecomePage } from '../../engine/wholePage';
+import { isHtmlPage, mayBecomeHtmlPage } from '../../engine/htmlPage';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { fenceKind } from '../canvas/fenceKind';
 import { OpenInCanvasButton } from '../canvas/OpenInCanvasButton';
@@ -14,7 +14,7 @@ const MadePage = lazyNamed(() => import('../sandbox/MadePage'), 'MadePage');
 
 /** Larger pages stay code. */
 const isShownAsPage = (code: string, isOpen: boolean) =>
-  (isOpen ? mayBecomePage(code) : isWholePage(code)) && fitsCard(code);
+  (isOpen ? mayBecomeHtmlPage(code) : isHtmlPage(code)) && fitsCard(code);
 
 /** `js {1,3}` and `js:file.js` are JavaScript too. */
 const languageOf = (info: string | null | undefined) => /^[\w.+#-]+/.exec(info ?? '')?.[0] ?? '';

@@ -1,7 +1,7 @@
 import { render } from '@testing-library/react';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { BesideChat } from '../besideChat';
 import type { FileLinkContext } from './fileContext';
@@ -44,7 +44,7 @@ beforeAll(async () => {
 
 it('leads from the news of a wish to where it is answered', () => {
   const heard = vi.fn();
-  const stop = hear('tolva:r19', heard);
+  const stop = onPageEvent('tolva:r19', heard);
   draw('[Codes & access](tolva://access)').querySelector('button')?.click();
   stop();
   expect(heard.mock.calls[0]?.[0]).toEqual({ view: 'access', tab: 'requests' });

@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense, startTransition, useEffect, useState } from 'react';
-import { loadPatiently } from '../../engine/loading/loadPatiently';
+import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 import { useI18n } from '../../i18n/I18nProvider';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { sorting } from './table/sorting';
@@ -77,7 +77,7 @@ export function SortableTable({ head, rows, align }: SortableTableProps) {
   const sortBy = (column: number) => {
     const next = () => setSort(nextSortState(sort, column));
     if (sorting.ifLoaded()) next();
-    else void loadPatiently(sorting.load).then(next);
+    else void loadWithRetry(sorting.load).then(next);
   };
   const shownTable = () => ({
     head: textsOf(head),

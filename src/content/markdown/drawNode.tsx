@@ -11,7 +11,7 @@ import type {
 } from 'mdast';
 import { Fragment, type ReactNode } from 'react';
 import { c9IntentFromLink } from '../../engine/approvalLinks';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { LazyMathView } from '../rich/LazyMathView';
 import type { Drawing } from './drawing';
 import { restoreFileLinks } from './links/fileLinks';
@@ -54,8 +54,8 @@ function drawLink({ url, children }: Link, drawing: Drawing): ReactNode {
         className="message-link-seq58"
         onClick={() =>
           tab
-            ? tell('tolva:open-settings', { tab })
-            : tell('tolva:r19', { view: 'access', tab: 'requests' })
+            ? emitPageEvent('tolva:open-settings', { tab })
+            : emitPageEvent('tolva:r19', { view: 'access', tab: 'requests' })
         }
       >
         {content}

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import type { Attachment } from '../../engine/records/types';
 
 /** A link to a file on the user's computer that stood in a message. */

@@ -1,6 +1,6 @@
-import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import { waitForFirstScreen } from '../../engine/loading/firstScreen';
 import { loadOnce } from '../../engine/loading/loadOnce';
-import { loadPatiently } from '../../engine/loading/loadPatiently';
+import { loadWithRetry } from '../../engine/loading/loadWithRetry';
 
 const chatMarkdown = loadOnce(() => import('./ChatMarkdownSeq59'));
 const helpers = loadOnce(() => import('./copy/markdownToClipboard'));
@@ -17,8 +17,8 @@ export const completionIfLoaded = completion.ifLoaded;
 export function preloadMarkdown(): void {
   loadChatMarkdown().catch(() => undefined);
   // No text grows before the first screen stands: what tells of new pieces comes in the same file.
-  void whenFirstScreenStands().then(() => loadPatiently(loadCompletion));
-  void whenFirstScreenStands()
+  void waitForFirstScreen().then(() => loadWithRetry(loadCompletion));
+  void waitForFirstScreen()
     .then(loadMarkdownHelpers)
     .catch(() => undefined);
 }

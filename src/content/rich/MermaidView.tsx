@@ -1,6 +1,6 @@
 import { Download, Maximize2 } from 'lucide-react';
 import { type CSSProperties, memo, useContext, useState } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { mediaMatches } from '../../shell/device/probe';
 import { BesideChat } from '../besideChat';
@@ -35,7 +35,8 @@ export const MermaidView = memo(function MermaidView({ code }: { code: string })
   const [, width, height] = /^<svg width="(\d+)" height="(\d+)"/.exec(svg ?? '') ?? [];
   const address = svg && `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
   const enlarge = () =>
-    address && tell('tolva:lightbox-seq62', { shots: [{ src: address, alt: name }], index: 0 });
+    address &&
+    emitPageEvent('tolva:lightbox-seq62', { shots: [{ src: address, alt: name }], index: 0 });
   return (
     <div
       className="mermaid-seq65"

@@ -1,4 +1,4 @@
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { Store } from '../../engine/store';
 import { currentLanguage } from '../../i18n/translate';
@@ -66,7 +66,11 @@ export function createChatReports(
     keptContext = isChatOpen() ? null : context;
     if (keptContext !== null) return;
     const summary = canvasContextSummary(context);
-    tell('tolva:canvas-context-seq77', { context, artifactTitle: describe().title, summary });
+    emitPageEvent('tolva:canvas-context-seq77', {
+      context,
+      artifactTitle: describe().title,
+      summary,
+    });
   }
 
   return {
@@ -84,12 +88,12 @@ export function createChatReports(
       if (isKeptBack() || !isActionAllowed()) return;
       showSent(label);
       unanswered.add('action');
-      tell('tolva:canvas-action-seq77', { label, value, ...artifact() });
+      emitPageEvent('tolva:canvas-action-seq77', { label, value, ...artifact() });
     },
 
     tellPicked(picked: PickedElement): void {
       if (isKeptBack()) return;
-      tell('tolva:canvas-picked-seq78', { picked, ...artifact() });
+      emitPageEvent('tolva:canvas-picked-seq78', { picked, ...artifact() });
     },
 
     /** Asks the bot to repair the app, once for each artifact and tab. */
@@ -101,12 +105,12 @@ export function createChatReports(
       if (!takeHealBudget(artifactId)) return;
       unanswered.add('heal');
       const text = canvasHealText({ title, version, ...error }, currentLanguage());
-      tell('tolva:canvas-heal-seq77', { artifactId, text });
+      emitPageEvent('tolva:canvas-heal-seq77', { artifactId, text });
     },
 
     /** Hears the chat's answers until the returned function is called. */
     listen(): () => void {
-      const stopHearing = hear('tolva:canvas-sent-seq77', hearChat);
+      const stopHearing = onPageEvent('tolva:canvas-sent-seq77', hearChat);
       return () => {
         stopHearing();
         window.clearTimeout(sentTimer);

@@ -1,4 +1,4 @@
-import { makeNonce } from '../../engine/sandbox/nonce';
+import { createNonce } from '../../engine/sandbox/nonce';
 import type { ExportReply } from './protocol';
 
 /** An export that the app's page refused, with its reason. */
@@ -21,7 +21,7 @@ export function createFrameExports(post: (message: Record<string, unknown>) => v
   return {
     pending,
     request(kind: ExportKind): Promise<string> {
-      const reqId = makeNonce();
+      const reqId = createNonce();
       return new Promise((resolve, reject) => {
         const timer = window.setTimeout(() => {
           pending.delete(reqId);

@@ -1,4 +1,4 @@
-import { LARGEST_STATE } from '../../engine/sandbox/largestState';
+import { MAX_APP_STATE_BYTES } from '../../engine/sandbox/maxAppState';
 import { byteLength, collapse, cutToBytes, toJson } from './measures';
 import type { PickedElement } from './pickedElement';
 import { type FrameIdentity, readFrameData, type SandboxData } from './protocol';
@@ -35,7 +35,7 @@ function readStateRequest(data: SandboxData): SandboxRequest | null {
     return { type: 'state', reqId, op, key, value: null };
   const value = toJson(data.value);
   if (value === null) return { type: 'refused', reqId, error: 'not-json' };
-  if (byteLength(value) > LARGEST_STATE) return { type: 'refused', reqId, error: 'quota' };
+  if (byteLength(value) > MAX_APP_STATE_BYTES) return { type: 'refused', reqId, error: 'quota' };
   return { type: 'state', reqId, op, key, value };
 }
 

@@ -1,5 +1,5 @@
 import { detectSandboxLibs } from '../../engine/sandbox/libraries';
-import { makeNonce } from '../../engine/sandbox/nonce';
+import { createNonce } from '../../engine/sandbox/nonce';
 import { createStore } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import { artifactId as idOfArtifact } from '../canvas/artifacts';
@@ -39,7 +39,7 @@ interface Surroundings {
 
 /** One frame with one app: the handshake, then everything that passes between app and client. */
 export function createSandboxSession(generation: Generation, { read, isChatOpen }: Surroundings) {
-  const nonce = makeNonce();
+  const nonce = createNonce();
   const artifactId = () => read().artifactId ?? idOfArtifact('html', read().html);
   const reason = firstReason(read().html);
   const view = createStore<SandboxView>({

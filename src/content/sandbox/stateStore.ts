@@ -1,5 +1,5 @@
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
-import { LARGEST_STATE } from '../../engine/sandbox/largestState';
+import { MAX_APP_STATE_BYTES } from '../../engine/sandbox/maxAppState';
 import { artifactHash } from '../canvas/artifacts';
 import { byteLength } from './measures';
 
@@ -68,7 +68,7 @@ function load(stateKey: string): Values {
 
 function save(stateKey: string, values: Values): boolean {
   const text = JSON.stringify(Object.fromEntries(values));
-  if (byteLength(text) > LARGEST_STATE) return false;
+  if (byteLength(text) > MAX_APP_STATE_BYTES) return false;
   if (isStorageUsable()) return deviceStorage.write(storageKey(stateKey), text);
   inMemory.set(stateKey, values);
   return true;

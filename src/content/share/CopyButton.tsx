@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button, type ButtonProps } from '../../shell/kit/Button';
-import { CopyWord } from '../../shell/kit/CopyWord';
+import { CopyLabel } from '../../shell/kit/CopyLabel';
 import { useStore } from '../../shell/kit/useStore';
 import type { CanvasShareStatus } from './records';
 import type { ShareSession } from './shareSession';
@@ -22,7 +22,7 @@ export function CopyButton({ session, share, ...rest }: CopyButtonProps) {
   }, [isCopied, view]);
   return (
     <Button className="canvas-seq78__btn" onClick={() => void session.copy(share)} {...rest}>
-      <CopyWord isCopied={isCopied}>{t('Скопировать')}</CopyWord>
+      <CopyLabel isCopied={isCopied}>{t('Скопировать')}</CopyLabel>
     </Button>
   );
 }

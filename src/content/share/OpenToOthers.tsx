@@ -1,6 +1,6 @@
 import { engineLocation } from '../../engine/client/addresses';
 import { isLoopbackHost } from '../../engine/client/loopback';
-import { turnOutside } from '../../engine/endpoints/outside';
+import { setRemoteAccess } from '../../engine/endpoints/remoteAccess';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -42,7 +42,7 @@ function AtHome({ onOpened }: Pick<OpenToOthersProps, 'onOpened'>) {
   if (!isOwnerHere || !isLoopbackHost()) return null;
   const open = () =>
     run('open', async () => {
-      const { routes } = await turnOutside(engine.api, 'wifi', true);
+      const { routes } = await setRemoteAccess(engine.api, 'wifi', true);
       const { origin } = asRecord(asRecord(routes).wifi);
       if (typeof origin === 'string') onOpened(origin);
     });

@@ -1,5 +1,5 @@
-import type { RawResponse } from '../../engine/client/core';
 import { EngineClient } from '../../engine/client/EngineClient';
+import type { RawResponse } from '../../engine/client/requestCore';
 import { collapse } from '../sandbox/measures';
 import { type ShareChoices, secondsOf } from './records';
 

@@ -1,8 +1,9 @@
-import { createRequestCore, type RequestCore } from './core';
+import { createRequestCore, type RequestCore } from './requestCore';
 
 /**
- * The one gateway to the engine; every call in `endpoints/` takes it as its first argument.
- * `onAuthLost` hears the path of every call that was refused because this page is signed out.
+ * Sends all requests to the engine. Every function in `endpoints/` takes it as its first
+ * argument. `onAuthLost` is called with the path of each request that failed because this page is
+ * signed out.
  */
 export class EngineClient implements RequestCore {
   private readonly core = createRequestCore((path) => this.onAuthLost(path));

@@ -1,25 +1,31 @@
 import { phoneApp } from '../phoneApp';
-import { bareHost, isLoopbackHost } from './loopback';
+import { isLoopbackHost, stripHostBrackets } from './loopback';
 
-/** Where the page and its engine stand. The cloud host names are settings of the build. */
+/** The cloud host names in this file are build settings. */
 type PageLocation = Pick<Location, 'protocol' | 'hostname' | 'origin'>;
 
-/** Where others reach the engine of this page: the phone app shows its page under a name of its own. */
+/**
+ * The address under which other devices reach the engine. The phone app serves its page from an
+ * address of its own, so the paired server counts there.
+ */
 export const engineLocation = (): PageLocation => phoneApp()?.server ?? window.location;
 
 const cloudHost = () => (import.meta.env.VITE_TOLVA_CLOUD_HOST ?? '').toLowerCase();
 const cloudTestHost = () => (import.meta.env.VITE_TOLVA_CLOUD_TEST_HOST ?? '').toLowerCase();
 
-/** Where the accounts of the cloud live; the first is the one for everybody. */
+/** Origins for cloud accounts. The production host comes first. */
 export const cloudOrigins = (): string[] =>
   [cloudHost(), cloudTestHost()].filter(Boolean).map((host) => `https://${host}`);
 
-/** Where people open Tolva: in the cloud, or else at the engine that answers here. */
+/** The public address of Tolva: the cloud if there is one, otherwise this engine. */
 export const publicOrigin = (): string => cloudOrigins()[0] ?? engineLocation().origin;
 
-/** What the page's address tells of its host; null when it tells nothing. */
+/**
+ * Returns true for a cloud host, false for a local page and null if the address is not enough to
+ * decide.
+ */
 export function isCloudHost(location: PageLocation = engineLocation()): boolean | null {
-  const host = bareHost(location.hostname);
+  const host = stripHostBrackets(location.hostname);
   if (['file:', 'app:', 'tauri:'].includes(location.protocol)) return false;
   if (isLoopbackHost(host) || /\.(localhost|local)$/.test(host)) return false;
   const cloud = cloudHost();
@@ -30,7 +36,7 @@ export function onCloudHost(location: PageLocation = engineLocation()): boolean 
   const isCloud = isCloudHost(location);
   if (isCloud !== null) return isCloud;
   const testHost = cloudTestHost();
-  return testHost !== '' && bareHost(location.hostname) === testHost;
+  return testHost !== '' && stripHostBrackets(location.hostname) === testHost;
 }
 
 export function localEngineOrigin(location: PageLocation = engineLocation()): string {
@@ -38,7 +44,7 @@ export function localEngineOrigin(location: PageLocation = engineLocation()): st
   return /^https?:\/\/[^/?#]+$/.test(origin) ? origin : 'http://127.0.0.1:18899';
 }
 
-/** The link that hands a one-time code to another device. */
+/** Builds the link that another device opens to use a pairing code. */
 export function pairingUrl(
   code: string,
   serverAddress?: string | null,
@@ -59,8 +65,8 @@ const localOnlyPaths = [
   '/api/tolva-starter/waitlist',
 ];
 
-/** Calls that only an engine on the user's own computer answers. */
+/** True for paths that only an engine on the user's own computer serves. */
 export function isLocalOnlyPath(path: string): boolean {
-  const [bare = ''] = path.split('?');
-  return localOnlyPaths.includes(bare) || /^\/api\/(tolva-vps|provisioner)\//.test(bare);
+  const [pathname = ''] = path.split('?');
+  return localOnlyPaths.includes(pathname) || /^\/api\/(tolva-vps|provisioner)\//.test(pathname);
 }

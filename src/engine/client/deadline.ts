@@ -1,17 +1,17 @@
-/** The cancellation of one call: by its own time limit or by the caller's signal. */
+/** Aborts a request after its timeout, or when the caller cancels it. */
 export interface Deadline {
   signal: AbortSignal;
-  /** Starts the time again. */
+  /** Restarts the timeout. */
   extend(): void;
   end(): void;
 }
 
-export function startDeadline(timeoutMs: number, caller?: AbortSignal | null): Deadline {
+export function startDeadline(timeoutMs: number, callerSignal?: AbortSignal | null): Deadline {
   const controller = new AbortController();
   const abort = () => controller.abort();
   let timer = setTimeout(abort, timeoutMs);
-  if (caller?.aborted) abort();
-  else caller?.addEventListener('abort', abort);
+  if (callerSignal?.aborted) abort();
+  else callerSignal?.addEventListener('abort', abort);
   return {
     signal: controller.signal,
     extend() {
@@ -20,7 +20,7 @@ export function startDeadline(timeoutMs: number, caller?: AbortSignal | null): D
     },
     end() {
       clearTimeout(timer);
-      caller?.removeEventListener('abort', abort);
+      callerSignal?.removeEventListener('abort', abort);
     },
   };
 }

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
 import { applyLanguage } from '../../i18n/translate';
-import { askEngine } from './engineFetch';
-import { stubFetch, stubSilence } from './testing/stubFetch';
+import { fetchEngineJson } from './engineFetch';
+import { stubFetch, stubHangingFetch } from './testing/stubFetch';
 
 afterEach(() => {
   applyLanguage('en');
@@ -12,7 +12,7 @@ afterEach(() => {
 it('names the language and the clock of the page, whatever else is sent', async () => {
   const sent = stubFetch({});
   applyLanguage('ru');
-  await askEngine('/api/a', { method: 'POST', body: '{}', headers: { 'X-Own': '1' } });
+  await fetchEngineJson('/api/a', { method: 'POST', body: '{}', headers: { 'X-Own': '1' } });
   const names = ['accept-language', 'x-tolva-time-zone', 'content-type', 'x-own'];
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   expect(names.map((name) => sent[0]?.headers.get(name))).toEqual([
@@ -32,17 +32,17 @@ it.each([
   [new TypeError('Failed to fetch'), { ok: false, status: 0, body: null }],
 ])('gives whatever comes of a call: %j', async (answer, expected) => {
   stubFetch(answer);
-  expect(await askEngine('/api/a')).toMatchObject(expected);
+  expect(await fetchEngineJson('/api/a')).toMatchObject(expected);
 });
 
 it('ends a call that takes too long, and rejects only when the caller gives it up', async () => {
   vi.useFakeTimers();
-  stubSilence();
-  const late = askEngine('/api/a', {}, 2000);
+  stubHangingFetch();
+  const late = fetchEngineJson('/api/a', {}, 2000);
   await vi.advanceTimersByTimeAsync(2000);
   expect(await late).toMatchObject({ ok: false, status: 408 });
   const caller = new AbortController();
-  const call = askEngine('/api/a', { signal: caller.signal });
+  const call = fetchEngineJson('/api/a', { signal: caller.signal });
   caller.abort();
   await expect(call).rejects.toMatchObject({ name: 'AbortError' });
 });

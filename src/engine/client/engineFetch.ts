@@ -2,18 +2,18 @@ import { currentLanguage } from '../../i18n/translate';
 import { parseJson } from '../records/coerce';
 import { startDeadline } from './deadline';
 
-export const isRead = (init: RequestInit) => (init.method ?? 'GET').toUpperCase() === 'GET';
+export const isGetRequest = (init: RequestInit) => (init.method ?? 'GET').toUpperCase() === 'GET';
 
-export const defaultTimeout = (init: RequestInit) => (isRead(init) ? 20_000 : 30_000);
+export const defaultTimeout = (init: RequestInit) => (isGetRequest(init) ? 20_000 : 30_000);
 
-let readsUnderWay = 0;
+let pendingReads = 0;
 
-/** Whether something is on its way that the page may show. */
-export const isReading = (): boolean => readsUnderWay > 0;
+/** True while a GET request to the engine is running. */
+export const hasPendingReads = (): boolean => pendingReads > 0;
 
 /**
- * Every call to the engine leaves the page here, so that each names the language of the page and
- * the clock of the user: the engine may stand elsewhere, and answers and plans by them.
+ * Sends every request to the engine, with the language of the page and the user's time zone. The
+ * engine may run in another place and uses both for its texts and schedules.
  */
 export function engineFetch(path: string, init: RequestInit = {}): Promise<Response> {
   const headers = new Headers({
@@ -25,35 +25,35 @@ export function engineFetch(path: string, init: RequestInit = {}): Promise<Respo
   new Headers(init.headers).forEach((value, name) => {
     headers.set(name, value);
   });
-  const answer = fetch(path, { credentials: 'include', ...init, headers });
-  if (isRead(init)) {
-    readsUnderWay += 1;
+  const response = fetch(path, { credentials: 'include', ...init, headers });
+  if (isGetRequest(init)) {
+    pendingReads += 1;
     const end = () => {
-      readsUnderWay -= 1;
+      pendingReads -= 1;
     };
-    answer.then(end, end);
+    response.then(end, end);
   }
-  return answer;
+  return response;
 }
 
-export interface EngineAnswer {
+export interface EngineResponse {
   ok: boolean;
-  /** 408 when the call's own time ran out, 0 when no answer arrived. */
+  /** 408 after a timeout, 0 if there was no response. */
   status: number;
-  /** Null for what is no JSON. */
+  /** Null if the body is not JSON. */
   body: unknown;
   headers?: Headers;
 }
 
 /**
- * Asks for JSON and gives whatever comes of it; only the caller's own cancellation rejects. Parts
- * that belong to a service beside the engine ask here: its offline mode does not stop them.
+ * Fetches JSON and resolves for every status. Rejects only if the caller cancels. Offline mode
+ * does not block it, so use it for services that work without the engine client.
  */
-export async function askEngine(
+export async function fetchEngineJson(
   path: string,
   init: RequestInit = {},
   timeoutMs = defaultTimeout(init),
-): Promise<EngineAnswer> {
+): Promise<EngineResponse> {
   const deadline = startDeadline(timeoutMs, init.signal);
   try {
     const response = await engineFetch(path, {

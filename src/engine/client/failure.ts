@@ -8,21 +8,24 @@ export function isPairPath(path: string): boolean {
   return path.split('?')[0] === '/api/auth/pair';
 }
 
-/** The engine's own words for a failure, else the status. */
+/** Returns the error text of the engine, or the HTTP status. */
 export function failureMessage(body: RawRecord, status: number): string {
   const { error } = body;
   const text = typeof error === 'string' ? error : asRecord(error).message;
   return typeof text === 'string' ? cleanDisplayName(text) : `HTTP ${status}`;
 }
 
-/** The message of a failure caused by a sponsor's protected quota, with the figures screens show. */
+/**
+ * Returns the message for errors that protect a sponsor's quota, with the numbers that screens
+ * show.
+ */
 export function quotaProtectedMessage(
   body: RawRecord,
   error: RawRecord,
   code: string | undefined,
 ): string | undefined {
-  const marks = [code, body.code, body.errorKey, body.error, error.code, error.errorKey];
-  if (!marks.some((mark) => typeof mark === 'string' && mark.includes(quotaMarker))) {
+  const codes = [code, body.code, body.errorKey, body.error, error.code, error.errorKey];
+  if (!codes.some((mark) => typeof mark === 'string' && mark.includes(quotaMarker))) {
     return undefined;
   }
   const figures: Record<string, number> = {};
@@ -33,9 +36,9 @@ export function quotaProtectedMessage(
   return `${quotaMarker} ${JSON.stringify(figures)}`;
 }
 
-/** Turns a refused JSON call into its error. */
-export function classifyFailure(path: string, status: number, answer: unknown): EngineError {
-  const body = asRecord(answer);
+/** Converts the response of a failed JSON request to an EngineError. */
+export function classifyFailure(path: string, status: number, response: unknown): EngineError {
+  const body = asRecord(response);
   const code = nonEmptyText(body.code) ?? nonEmptyText(body.errorKey) ?? undefined;
   if (isPairPath(path) && status === 401) {
     return new EngineError(failureMessage(body, status), status, 'pairing_code_rejected_r14');
@@ -45,7 +48,10 @@ export function classifyFailure(path: string, status: number, answer: unknown): 
   return new EngineError(failureMessage(body, status), status, code);
 }
 
-/** Whether a refused JSON call says that this page is signed out. A wrong pairing code does not. */
+/**
+ * True if a failed JSON request means that this page is signed out. A wrong pairing code returns
+ * 401 too and does not count.
+ */
 export function isAuthLoss(path: string, status: number): boolean {
   if (isPairPath(path)) return false;
   return status === 401 || (status === 403 && path === '/api/auth/session');

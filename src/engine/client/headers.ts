@@ -1,8 +1,8 @@
-/** Markers agreed with the engine; it refuses the guarded calls without them. */
+/** The engine refuses protected requests without these headers. */
 export const csrfHeader = { 'X-Tolva-CSRF': '1' };
 export const deleteConfirmHeader = { 'X-Tolva-Delete-Confirm': '2-step' };
 
-/** What a passkey confirmation gives for one guarded call. */
+/** Proof of a passkey confirmation, valid for one protected request. */
 export interface StepUpGrant {
   token: string;
   digest: string;
@@ -13,9 +13,10 @@ export function stepUpHeaders(grant?: StepUpGrant | null): Record<string, string
   return { 'x-tolva-step-up-token': grant.token, 'x-tolva-step-up-digest': grant.digest };
 }
 
-/** A new unique id for a send, an upload or a submitted widget. */
+/** Creates a unique id for a message, an upload or a submitted widget. */
 export function newId(): string {
-  // Browsers offer randomUUID only on secure pages, not on plain http in a home network.
+  // `crypto.randomUUID` is missing on pages served over plain http, for example in a home
+  // network.
   if (typeof crypto !== 'undefined' && typeof crypto.randomUUID === 'function') {
     return crypto.randomUUID();
   }

@@ -1,13 +1,13 @@
 import { EngineError } from '../errors';
 
-// One flag for all clients of the page: they share the engine that is out of reach.
+// All clients of the page share this flag, because they use the same engine.
 let isOffline = false;
 
 export function setOfflineMode(flag: boolean): void {
   isOffline = flag;
 }
 
-/** In offline mode only the session check passes: it is the way back. */
+/** Throws in offline mode. Only the session check may pass: it detects that the engine is back. */
 export function assertOnline(path: string): void {
   if (isOffline && path !== '/api/auth/session') {
     throw new EngineError('Offline: no verified engine session', 0, 'offline_mode', true);

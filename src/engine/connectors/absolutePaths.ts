@@ -1,17 +1,17 @@
-export const longestPath = 512;
+export const MAX_PATH_LENGTH = 512;
 
-/** Every segment after the leading slash is a name of its own. */
-export const hasPlainSegments = (path: string) =>
+/** Rejects empty segments, "." and "..". */
+export const hasNoDotSegments = (path: string) =>
   path
     .slice(1)
     .split('/')
     .every((segment) => !['', '.', '..'].includes(segment));
 
 export const isPosixAbsPath = (text: string): boolean =>
-  /^\/[A-Za-z0-9._/-]{1,512}$/.test(text) && hasPlainSegments(text);
+  /^\/[A-Za-z0-9._/-]{1,512}$/.test(text) && hasNoDotSegments(text);
 
 export function isWindowsAbsPath(text: string): boolean {
-  if (text.length > longestPath || !/^[A-Za-z]:\\/.test(text)) return false;
+  if (text.length > MAX_PATH_LENGTH || !/^[A-Za-z]:\\/.test(text)) return false;
   return text
     .slice(3)
     .split('\\')

@@ -2,11 +2,13 @@ const localNames = /(?:^|\.)localhost$|\.(?:local|localdomain|internal|lan|home\
 const dottedNumbers = /^\d{1,3}(?:\.\d{1,3}){3}$/;
 const wholeNumber = /^(?:\d+|0x[0-9a-f]+)$/;
 
-export const plainHost = (host: string) => host.trim().toLowerCase().replace(/\.$/, '');
+export const normalizeHostName = (host: string) => host.trim().toLowerCase().replace(/\.$/, '');
 
-/** Also every address written as numbers: a service that people sign in to has a name. */
+/**
+ * Also true for every numeric address, because services that people sign in to have a host name.
+ */
 export function isLocalOrPrivateHost(hostName: string): boolean {
-  const host = plainHost(hostName);
+  const host = normalizeHostName(hostName);
   return (
     host === '' ||
     /:|^\[|\]$/.test(host) ||

@@ -7,7 +7,7 @@ export interface MintExpectation {
   serviceId: string;
   manifestSha256: string;
   credHost: string;
-  /** Null where the service takes no key. */
+  /** Null if the service needs no key. */
   envName: string | null;
 }
 

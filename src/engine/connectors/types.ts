@@ -1,4 +1,4 @@
-/** How the user proves who they are to a service. */
+/** How the user authenticates with a service. */
 export type ConnectorAuthMode =
   'oauth_dcr' | 'oauth_static_app' | 'api_key_vault' | 'local_stdio' | 'mint_stdio';
 
@@ -17,15 +17,15 @@ export interface ConnectorGroup {
 export interface ConnectorRegion {
   id: 'us' | 'eu';
   label: string;
-  /** Absent where the region only names a data centre. */
+  /** Absent if the region has no address of its own. */
   url?: string;
   note?: string;
 }
 
-/** A key of the vault that goes out in a request header. */
+/** A key from the vault that is sent in a request header. */
 export interface ConnectorKeySpec {
   headerName?: string;
-  /** Stands before the key; "Bearer " when absent. */
+  /** Text before the key in the header; "Bearer " by default. */
   prefix?: string;
   vaultLabelHint?: string;
   docsUrl?: string;
@@ -50,7 +50,10 @@ export interface MintEndpoint {
   responseLimits: { timeoutMs: number; maxBytes: number };
 }
 
-/** What the runner may ask of one service. The order of its members counts: its text is hashed. */
+/**
+ * The requests that the runner may send to one service. The order of the fields matters, because
+ * the JSON text is hashed.
+ */
 export interface ConnectorMintManifest {
   serviceId: string;
   version: string;
@@ -66,7 +69,7 @@ export interface ConnectorMintSpec {
   headerName?: string;
   defaultHost: string;
   basePath: string;
-  /** Present where the user has an instance of their own. */
+  /** Present if users can have their own instance of the service. */
   customDomain?: {
     label: string;
     placeholder: string;
@@ -78,7 +81,7 @@ export interface ConnectorMintSpec {
   expectedManifestSha256?: string;
 }
 
-/** An application that the user creates at the provider. */
+/** An OAuth app that the user creates at the provider. */
 export interface ConnectorOAuthAppSpec {
   setupDocsUrl: string;
   internalGuideRef?: string;
@@ -91,7 +94,7 @@ export interface ConnectorOAuthAppSpec {
   scopesNote?: string;
 }
 
-/** A program on the user's own computer. */
+/** A program that runs on the user's own computer. */
 export interface ConnectorLocalSpec {
   command: string;
   args: string[];
@@ -103,7 +106,7 @@ export interface ConnectorLocalSpec {
   licenseFiles: { label: string; href: string }[];
 }
 
-/** An outside service that can be linked to bots. */
+/** An external service that can be connected to bots. */
 export interface ConnectorSpec {
   /** Also the name of its MCP server. */
   id: string;

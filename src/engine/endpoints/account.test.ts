@@ -14,7 +14,7 @@ import {
   testMcpServer,
   updateMcpServer,
 } from './connections';
-import { setConnectorNamesLoad } from './connectorNames';
+import { setConnectorNamesLoader } from './connectorNames';
 import {
   cancelPairing,
   createPairing,
@@ -99,7 +99,7 @@ describe('a pairing code', () => {
 });
 
 describe('MCP servers', () => {
-  afterEach(() => setConnectorNamesLoad(() => Promise.resolve()));
+  afterEach(() => setConnectorNamesLoader(() => Promise.resolve()));
 
   it('are addressed by their own name, however it is shown', async () => {
     stubFetch({
@@ -148,7 +148,7 @@ describe('MCP servers', () => {
   it('are read after the connector names came, or failed to come', async () => {
     const sent = stubFetch({ body: {} });
     let finish: (() => void) | undefined;
-    setConnectorNamesLoad(
+    setConnectorNamesLoader(
       () =>
         new Promise((_resolve, reject) => {
           finish = () => reject(new Error('gone'));

@@ -1,24 +1,24 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { asRecord, asSentText, collect, nonEmptyText } from '../records/coerce';
-import { titleOfThread } from '../records/thread';
+import { formatThreadTitle } from '../records/thread';
 import { botPath } from './botPath';
 
-/** Something that a bot may do without asking. */
+/** Something that a bot may do without approval. */
 export interface AllowedAction {
   allowKey: string;
-  /** What it may do, as the end of "It may …". */
+  /** Completes the sentence "It may …". */
   scope: string;
-  /** The only thread in which it may; empty where that is everywhere. */
+  /** The only thread in which the action is allowed; empty if it is allowed everywhere. */
   threadId: string;
   threadTitle: string;
 }
 
-const pathOf = (botId: string) => `${botPath(botId)}/always-allow`;
+const allowedActionsPath = (botId: string) => `${botPath(botId)}/always-allow`;
 
 export const getAllowedActions = (client: RequestCore, botId: string): Promise<AllowedAction[]> =>
-  client.request(pathOf(botId), {}, (answer) =>
-    collect(asRecord(answer).allowed, (value) => {
+  client.request(allowedActionsPath(botId), {}, (response) =>
+    collect(asRecord(response).allowed, (value) => {
       const action = asRecord(value);
       const allowKey = nonEmptyText(action.allowKey);
       if (allowKey === null) return null;
@@ -26,14 +26,15 @@ export const getAllowedActions = (client: RequestCore, botId: string): Promise<A
         allowKey,
         scope: asSentText(action.scope, allowKey),
         threadId: asSentText(action.threadId),
-        threadTitle: titleOfThread(action.threadTitle),
+        threadTitle: formatThreadTitle(action.threadTitle),
       };
     }),
   );
 
-/** The bot asks again before it does this. */
+/** Makes the bot ask for approval again. */
 export const disallowAction = (
   client: RequestCore,
   botId: string,
   { allowKey, threadId }: AllowedAction,
-): Promise<unknown> => client.request(pathOf(botId), jsonInit('DELETE', { allowKey, threadId }));
+): Promise<unknown> =>
+  client.request(allowedActionsPath(botId), jsonInit('DELETE', { allowKey, threadId }));

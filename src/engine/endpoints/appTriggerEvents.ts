@@ -5,19 +5,19 @@ import { type ApiClient, callFeatureApi } from './callFeatureApi';
 export interface AppEvent {
   app: string;
   event: string;
-  /** The names of both. */
+  /** Names of the app and the event. */
   label: string;
 }
 
 export interface AppEventCatalogue {
   events: AppEvent[];
-  /** Why events are missing, in the engine's words. */
+  /** Why events are missing, as a text from the engine. */
   unavailable: string;
-  /** The names of apps that would offer more. */
+  /** Names of apps that offer more events once they are connected. */
   notConnected: string[];
 }
 
-const [MOST_EVENTS, MOST_NAMES] = [200, 12];
+const [MAX_EVENTS, MAX_NAMES] = [200, 12];
 
 function readApp(value: unknown): AppEvent[] {
   const { app, name, events } = asRecord(value);
@@ -32,15 +32,15 @@ function readApp(value: unknown): AppEvent[] {
 }
 
 const readCatalogue = ({ apps, unavailable, notConnected }: RawRecord): AppEventCatalogue => ({
-  events: collect(apps, readApp).flat().slice(0, MOST_EVENTS),
+  events: collect(apps, readApp).flat().slice(0, MAX_EVENTS),
   unavailable: asSentText(unavailable),
   notConnected: collect(notConnected, (entry) => nonEmptyText(asRecord(entry).name)).slice(
     0,
-    MOST_NAMES,
+    MAX_NAMES,
   ),
 });
 
-/** What can wake a bot. */
+/** Returns the app events that can start a bot. */
 export const getAppTriggerEvents = (
   client: ApiClient,
   botId: string,

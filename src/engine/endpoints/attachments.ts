@@ -1,12 +1,12 @@
 import { jsonInit } from '../callApi';
-import { type BlobDownload, newId, type RequestCore } from '../client/core';
+import { type BlobDownload, newId, type RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { asNumber, asRecord, nonEmptyText } from '../records/coerce';
 import type { Attachment } from '../records/types';
 
 const MIB = 1024 * 1024;
 
-const references: [character: string, reference: string][] = [
+const xmlEntities: [character: string, reference: string][] = [
   ['&', '&amp;'],
   ['"', '&quot;'],
   ['<', '&lt;'],
@@ -16,21 +16,21 @@ const references: [character: string, reference: string][] = [
   ['\n', '&#10;'],
 ];
 
-const escapeValue = (text: string) =>
-  references.reduce(
+const escapeAttribute = (text: string) =>
+  xmlEntities.reduce(
     (result, [character, reference]) => result.replaceAll(character, reference),
     text,
   );
 
-/** How an attachment stands inside the text of a message. */
-export function attachmentTag({ kind, path, name }: Attachment): string {
+/** Formats an attachment as a tag in the text of a message. */
+export function formatAttachmentTag({ kind, path, name }: Attachment): string {
   const tag = kind === 'image' ? 'attached-image' : 'attached-file';
-  return `<${tag} path="${escapeValue(path)}" name="${escapeValue(name)}" />`;
+  return `<${tag} path="${escapeAttribute(path)}" name="${escapeAttribute(name)}" />`;
 }
 
-/** The text that is sent: what was typed, then one tag for each attachment. */
-export function messageText(text: string, attachments: Attachment[]): string {
-  return [text.trim(), ...attachments.map(attachmentTag)]
+/** Returns the text to send: the typed text, followed by a tag for each attachment. */
+export function withAttachmentTags(text: string, attachments: Attachment[]): string {
+  return [text.trim(), ...attachments.map(formatAttachmentTag)]
     .filter((part) => part !== '')
     .join('\n\n');
 }
@@ -40,8 +40,8 @@ const isImage = (file: File) => /^image\/(png|jpeg|gif|webp)$/i.test(file.type);
 export function getAttachmentStorage(
   client: RequestCore,
 ): Promise<{ usedBytes: number; maxBytes: number }> {
-  return client.request('/api/attachment-storage', {}, (answer) => {
-    const body = asRecord(answer);
+  return client.request('/api/attachment-storage', {}, (response) => {
+    const body = asRecord(response);
     return { usedBytes: asNumber(body.usedBytes), maxBytes: asNumber(body.maxBytes) };
   });
 }
@@ -69,8 +69,8 @@ export async function uploadAttachment(
       body: file,
       headers: { 'content-type': mime, 'idempotency-key': uploadId },
     },
-    (answer) => {
-      const body = asRecord(answer);
+    (response) => {
+      const body = asRecord(response);
       const stored = nonEmptyText(body.path);
       if (!stored) throw new EngineError('Upload returned no path', 500);
       return {

@@ -14,7 +14,7 @@ export interface CronRoutineInput {
   prompt: string;
   botId: string;
   enabled: boolean;
-  /** Five fields: minute, hour, day, month, weekday. */
+  /** Five cron fields: minute, hour, day of the month, month, day of the week. */
   expression: string;
   timeZone: string;
 }
@@ -38,7 +38,7 @@ export interface WebhookInput {
   eventTypes: string[];
 }
 
-/** An event of a connected app that wakes a bot. */
+/** An event of a connected app that starts a bot. */
 export interface AppTrigger {
   id: string;
   name: string;
@@ -47,13 +47,13 @@ export interface AppTrigger {
   event: string;
   prompt: string;
   enabled: boolean;
-  /** Why the engine cannot hear of the event at the moment. */
+  /** Why the engine cannot receive the event at the moment. */
   problem: string;
 }
 
 export type AppTriggerInput = Omit<AppTrigger, 'id' | 'enabled' | 'problem'>;
 
-const shortName = (name: string) => name.trim().slice(0, 120);
+const trimName = (name: string) => name.trim().slice(0, 120);
 
 export function isValidTimeZone(zone: string): boolean {
   if (zone === '' || zone.length > 64) return false;
@@ -64,7 +64,7 @@ export function isValidTimeZone(zone: string): boolean {
   }
 }
 
-/** The event types that the user typed, separated by blanks or commas. */
+/** Splits the typed event types at spaces and commas. */
 export function parseEventTypes(text: string): string[] {
   const types = text.split(/[\s,]+/).filter((type) => /^[\w.:*-]{1,80}$/.test(type));
   return [...new Set(types)].slice(0, 20);
@@ -72,7 +72,7 @@ export function parseEventTypes(text: string): string[] {
 
 export function routineBody(input: CronRoutineInput) {
   return {
-    name: shortName(input.name),
+    name: trimName(input.name),
     prompt: input.prompt.trim(),
     botId: input.botId,
     enabled: input.enabled,
@@ -84,15 +84,15 @@ export function routineBody(input: CronRoutineInput) {
   };
 }
 
-const savedRoutine = (body: RawRecord) => asRecord(body.routine);
+const readSavedRoutine = (body: RawRecord) => asRecord(body.routine);
 
 export const createCronRoutine = (
   client: ApiClient,
   input: CronRoutineInput,
 ): Promise<ApiResult<RawRecord>> =>
-  callFeatureApi(client, '/api/routines', jsonInit('POST', routineBody(input)), savedRoutine);
+  callFeatureApi(client, '/api/routines', jsonInit('POST', routineBody(input)), readSavedRoutine);
 
-/** A routine stays with its bot. */
+/** Does not send `botId`, because a routine cannot move to another bot. */
 export const updateCronRoutine = (
   client: ApiClient,
   routineId: string,
@@ -100,7 +100,7 @@ export const updateCronRoutine = (
 ): Promise<ApiResult<RawRecord>> => {
   const { botId: _, ...fields } = routineBody(input);
   const path = `/api/routines/${encodeURIComponent(routineId)}`;
-  return callFeatureApi(client, path, jsonInit('PATCH', fields), savedRoutine);
+  return callFeatureApi(client, path, jsonInit('PATCH', fields), readSavedRoutine);
 };
 
 function readWebhook(value: unknown): Webhook | null {
@@ -124,7 +124,7 @@ const webhookPath = (webhookId: string) => `/api/webhooks/${encodeURIComponent(w
 export const listWebhooks = (client: ApiClient): Promise<ApiResult<Webhook[]>> =>
   callFeatureApi(client, '/api/webhooks', {}, (body) => collect(body.webhooks, readWebhook));
 
-/** `credential` holds the address and the secret. The engine tells them this once. */
+/** `credential` contains the URL and the secret of the webhook. The engine sends them only once. */
 export const createWebhook = (
   client: ApiClient,
   { name, prompt, botId, enabled, eventTypes }: WebhookInput,
@@ -133,7 +133,7 @@ export const createWebhook = (
     client,
     '/api/webhooks',
     jsonInit('POST', {
-      name: shortName(name),
+      name: trimName(name),
       prompt: prompt.trim(),
       botId,
       enabled,
@@ -171,14 +171,14 @@ function readAppTrigger(value: unknown): AppTrigger | null {
   };
 }
 
-const savedTrigger = (body: RawRecord) => readAppTrigger(body.trigger ?? body);
+const readSavedTrigger = (body: RawRecord) => readAppTrigger(body.trigger ?? body);
 
 const triggerPath = (triggerId: string) => `/api/app-triggers/${encodeURIComponent(triggerId)}`;
 
 export const listAppTriggers = (client: ApiClient): Promise<ApiResult<AppTrigger[]>> =>
   callFeatureApi(client, '/api/app-triggers', {}, (body) => collect(body.triggers, readAppTrigger));
 
-/** Status 403: the bot may not use that app. */
+/** Fails with status 403 if the bot may not use the app. */
 export const createAppTrigger = (
   client: ApiClient,
   { botId, name, prompt, app, event }: AppTriggerInput,
@@ -186,8 +186,8 @@ export const createAppTrigger = (
   callFeatureApi(
     client,
     '/api/app-triggers',
-    jsonInit('POST', { botId, name: shortName(name), prompt: prompt.trim(), app, event }),
-    savedTrigger,
+    jsonInit('POST', { botId, name: trimName(name), prompt: prompt.trim(), app, event }),
+    readSavedTrigger,
   );
 
 export const patchAppTrigger = (
@@ -195,7 +195,7 @@ export const patchAppTrigger = (
   triggerId: string,
   patch: Partial<AppTrigger>,
 ): Promise<ApiResult<AppTrigger | null>> =>
-  callFeatureApi(client, triggerPath(triggerId), jsonInit('PATCH', patch), savedTrigger);
+  callFeatureApi(client, triggerPath(triggerId), jsonInit('PATCH', patch), readSavedTrigger);
 
 export const testAppTrigger = (
   client: ApiClient,

@@ -1,10 +1,10 @@
 import { jsonInit } from '../callApi';
-import type { BlobDownload, RequestCore } from '../client/core';
+import type { BlobDownload, RequestCore } from '../client/requestCore';
 import { asList, asRecord, isNumber, nonEmptyText, parseTime } from '../records/coerce';
 import { normalizeBackupJob } from '../records/workspaceTeam';
 import type { BackupJob } from '../records/workspaceTypes';
 
-/** The engine replaces a workspace only with this word; it is the same in every language. */
+/** The engine requires this word before it replaces a workspace. It is not translated. */
 const restoreConfirmation = 'RESTORE';
 
 const jobPath = (jobId: string) => `/api/workspace-backup/export-jobs/${encodeURIComponent(jobId)}`;
@@ -30,38 +30,38 @@ export const uploadBackup = (client: RequestCore, archive: Blob): Promise<{ id: 
       body: archive,
       headers: { 'content-type': 'application/octet-stream' },
     },
-    (answer) => ({ id: nonEmptyText(asRecord(answer).id) }),
+    (response) => ({ id: nonEmptyText(asRecord(response).id) }),
     120_000,
   );
 
-/** The engine unpacks the whole archive before it answers, and a workspace may be large. */
+/** In ms. The engine unpacks the whole archive before it responds, and a workspace may be large. */
 const RESTORE_TIMEOUT = 600_000;
 
-/** A program that the backup would start on the engine's computer. */
+/** A program that the restored workspace would start on the engine's computer. */
 export interface BackupProgram {
   name: string;
   command: string;
 }
 
-/** What a workspace holds. Null is what the engine does not say. */
+/** Contents of a workspace. Null means that the engine did not send the value. */
 export interface BackupContents {
-  /** When something was last said. */
+  /** Time of the newest message. */
   newestAt: number | null;
   bots: number | null;
   botNames: string[];
   threads: number | null;
   messages: number | null;
   files: number | null;
-  /** Project rooms that belong to the person. */
+  /** Project rooms that the user owns. */
   rooms: number | null;
 }
 
 export interface BackupPreview extends BackupContents {
-  /** Null in older backups, which do not say it. */
+  /** Null in older backups, which do not contain it. */
   savedAt: number | null;
-  /** They come back switched off. */
+  /** These programs are disabled after the restore. */
   programs: BackupProgram[];
-  /** What the backup would take the place of. */
+  /** Contents of the current workspace, which the backup would replace. */
   here: BackupContents;
 }
 
@@ -85,7 +85,7 @@ const readPrograms = (programs: unknown): BackupProgram[] =>
     return { name: nonEmptyText(name) ?? '', command: nonEmptyText(command) ?? '' };
   });
 
-/** Checks the archive and says what is in it. */
+/** Checks the archive and returns its contents. Nothing is restored yet. */
 export const previewBackup = (
   client: RequestCore,
   uploadId: string,
@@ -94,10 +94,10 @@ export const previewBackup = (
   client.request(
     '/api/workspace-backup/preview',
     jsonInit('POST', { id: uploadId, password }),
-    (answer) => {
-      const { savedAt, programs, here } = asRecord(answer);
+    (response) => {
+      const { savedAt, programs, here } = asRecord(response);
       return {
-        ...readContents(answer),
+        ...readContents(response),
         savedAt: parseTime(savedAt),
         programs: readPrograms(programs),
         here: readContents(here),

@@ -29,7 +29,7 @@ export interface BotDataOverview {
 export interface BotDataPage {
   columns: { name: string; type: string }[];
   rows: (readonly unknown[])[];
-  /** Of the whole result. */
+  /** Number of rows in the whole result, not on this page. */
   rowCount: number;
   offset: number;
 }
@@ -61,7 +61,7 @@ function readCard(value: unknown): ResultCard | null {
   };
 }
 
-/** The tables of a bot and the results that it has saved. */
+/** Returns the tables and the saved results of a bot. */
 export const getBotData = (client: ApiClient, botId: string): Promise<ApiResult<BotDataOverview>> =>
   callApi(client, `${botPath(botId)}/data`, {}, (body) => ({
     tables: asList(body.tables).flatMap((entry) => readTable(entry) ?? []),
@@ -100,7 +100,7 @@ export interface BotDataExport {
   rowCount: number;
 }
 
-/** Writes a whole table or result into a Parquet file in the bot's folder. */
+/** Exports a whole table or result to a Parquet file in the bot's folder. */
 export const exportBotData = (
   client: ApiClient,
   botId: string,

@@ -4,7 +4,7 @@ import {
   type RequestCore,
   type StepUpGrant,
   stepUpHeaders,
-} from '../client/core';
+} from '../client/requestCore';
 import { EngineError } from '../errors';
 import { asRecord, asSentText, nonEmptyText } from '../records/coerce';
 import { normalizeComputerRows } from '../records/computerRow';
@@ -13,7 +13,7 @@ import { normalizeBotPresets } from '../records/workspaceSkills';
 import type { BotPreset } from '../records/workspaceTypes';
 import { botPath } from './botPath';
 
-/** Resolves to the id of the new bot, or null when the engine does not tell it. */
+/** Returns the id of the new bot, or null if the response contains none. */
 export const createBot = (client: RequestCore, fields: object): Promise<string | null> =>
   client.request(
     '/api/bots',
@@ -24,8 +24,8 @@ export const createBot = (client: RequestCore, fields: object): Promise<string |
         ? { requireAvailableModel: true }
         : {}),
     }),
-    (answer) => {
-      const { id, botId, bot } = asRecord(answer);
+    (response) => {
+      const { id, botId, bot } = asRecord(response);
       return nonEmptyText(id) ?? nonEmptyText(botId) ?? nonEmptyText(asRecord(bot).id);
     },
   );
@@ -38,8 +38,8 @@ export function duplicateBot(
   botId: string,
 ): Promise<{ id: string | null; paused: boolean }> {
   return client.request(`${botPath(botId)}/duplicate`, jsonInit('POST', {}), (value) => {
-    const answer = asRecord(value);
-    return { id: nonEmptyText(asRecord(answer.bot).id), paused: answer.paused === true };
+    const response = asRecord(value);
+    return { id: nonEmptyText(asRecord(response.bot).id), paused: response.paused === true };
   });
 }
 
@@ -57,18 +57,21 @@ const patch = (
     ...(grant && { headers: stepUpHeaders(grant) }),
   });
 
-/** Only the automatic mode on this computer asks for a consent of its own. */
-const consentFor = (mode: ApprovalMode, isLocalAutoAcknowledged: boolean) =>
+/** Only the mode "auto" on this computer needs a separate consent. */
+const localAutoConsent = (mode: ApprovalMode, isLocalAutoAcknowledged: boolean) =>
   mode === 'auto' && isLocalAutoAcknowledged ? { acknowledgeLocalAuto: true } : {};
 
 export const patchBot = (client: RequestCore, botId: string, fields: object): Promise<unknown> =>
   patch(client, botPath(botId), fields);
 
-/** What the user has told the bot for all its conversations; null when the engine keeps no such text. */
+/**
+ * Returns the user's instructions for all conversations of a bot, or null if the engine does not
+ * support them.
+ */
 export async function getInstructions(client: RequestCore, botId: string): Promise<string | null> {
   try {
-    const answer = await client.request(`${botPath(botId)}/instructions`);
-    return asSentText(asRecord(answer).text);
+    const response = await client.request(`${botPath(botId)}/instructions`);
+    return asSentText(asRecord(response).text);
   } catch (error) {
     if (error instanceof EngineError && error.status === 404) return null;
     throw error;
@@ -109,7 +112,7 @@ export function setBotSurface(
   });
 }
 
-/** Null: the thread works where its bot does. */
+/** With null, the thread runs where its bot runs. */
 export const setThreadSurface = (
   client: RequestCore,
   botId: string,
@@ -130,13 +133,13 @@ export const setBotApproval = (
     botPath(botId),
     {
       approvalMode: mode,
-      ...consentFor(mode, isLocalAutoAcknowledged),
+      ...localAutoConsent(mode, isLocalAutoAcknowledged),
       applyToAllThreads,
     },
     grant,
   );
 
-/** Null: the engine works out the thread's permissions anew from its bot's. */
+/** With null, the engine derives the permissions of the thread from its bot again. */
 export const setThreadApproval = (
   client: RequestCore,
   botId: string,
@@ -149,8 +152,8 @@ export const setThreadApproval = (
     client,
     threadPath(botId, threadId),
     mode === null
-      ? { refreshPermissions: true, ...consentFor('auto', isLocalAutoAcknowledged) }
-      : { approvalMode: mode, ...consentFor(mode, isLocalAutoAcknowledged) },
+      ? { refreshPermissions: true, ...localAutoConsent('auto', isLocalAutoAcknowledged) }
+      : { approvalMode: mode, ...localAutoConsent(mode, isLocalAutoAcknowledged) },
     grant,
   );
 

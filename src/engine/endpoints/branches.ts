@@ -1,20 +1,20 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { asRecord, nonEmptyText } from '../records/coerce';
 import { normalizeMessage } from '../records/message';
 import type { Message } from '../records/types';
 import { botPath } from './botPath';
-import { postOnce, statusOf } from './sending';
-import { newThreadIdOf } from './threads';
+import { getErrorStatus, idempotentPost } from './sendMessage';
+import { readNewThreadId } from './threads';
 
 export interface BranchFailure {
   ok: false;
   status: number;
-  /** The engine does not offer the operation. */
+  /** The engine does not support the operation. */
   unsupported: boolean;
-  /** The thread is running. */
+  /** The thread is running a turn. */
   busy: boolean;
-  /** Why a lent bot does not answer, with its code. */
+  /** Error code that explains why a lent bot does not answer. */
   refusal?: string;
 }
 
@@ -26,7 +26,7 @@ async function branchOutcome<Result extends object>(
   try {
     return { ok: true, ...(await call) };
   } catch (error) {
-    const status = statusOf(error);
+    const status = getErrorStatus(error);
     const { message: refusal } = error as Error;
     return {
       ok: false,
@@ -47,10 +47,10 @@ export function editMessageSeq65(
   sendId: string,
 ): Promise<BranchOutcome<{ message: Message | null }>> {
   const path = `${botPath(botId)}/messages/${encodeURIComponent(messageId)}/edit`;
-  const init = postOnce({ text: text.trim(), threadId, sendId });
+  const init = idempotentPost({ text: text.trim(), threadId, sendId });
   return branchOutcome(
-    client.request(path, init, (answer) => ({
-      message: normalizeMessage(asRecord(answer).message),
+    client.request(path, init, (response) => ({
+      message: normalizeMessage(asRecord(response).message),
     })),
   );
 }
@@ -65,8 +65,8 @@ export function switchBranchSeq65(
     client.request(
       `${botPath(botId)}/active-branch`,
       jsonInit('POST', { messageId, threadId }),
-      (answer) => ({
-        activeLeafId: nonEmptyText(asRecord(answer).activeLeafId),
+      (response) => ({
+        activeLeafId: nonEmptyText(asRecord(response).activeLeafId),
       }),
     ),
   );
@@ -81,8 +81,11 @@ export function forkFromMessageSeq65(
   const path = `${botPath(botId)}/tasks/${encodeURIComponent(threadId)}/forks`;
   return branchOutcome(
     client.request(path, jsonInit('POST', { messageId }), (value) => {
-      const answer = asRecord(value);
-      return { threadId: newThreadIdOf(answer), botId: nonEmptyText(asRecord(answer.bot).id) };
+      const response = asRecord(value);
+      return {
+        threadId: readNewThreadId(response),
+        botId: nonEmptyText(asRecord(response.bot).id),
+      };
     }),
   );
 }

@@ -1,14 +1,14 @@
 import { type ApiResult, failureResult } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import type { RawRecord } from '../records/coerce';
 
-/** What every data client needs of the engine client. */
+/** The part of the engine client that these endpoint functions need. */
 export type ApiClient = Pick<RequestCore, 'send590'>;
 
 /**
- * Like `callApi`, except that only the answer's own `error` text speaks for a failure, also when it
- * is empty: the screens of memory, automations and folders explain a status in their own words.
+ * Like `callApi`, but the error text comes only from the field `error`, even if it is empty. The
+ * screens for memory, automations and folders have their own texts for each status.
  */
 export async function callFeatureApi<Value>(
   client: ApiClient,
@@ -23,8 +23,8 @@ export async function callFeatureApi<Value>(
 }
 
 /**
- * Data clients reject while the workspace is offline. A screen that shows failures by their status
- * reads that refusal through here as one more lost connection.
+ * Converts the rejection in offline mode to a failure with status 0, for screens that show
+ * failures by status.
  */
 export async function offlineAsFailure<Value>(
   call: Promise<ApiResult<Value>>,

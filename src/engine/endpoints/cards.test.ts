@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
-import { setOfflineMode } from '../client/core';
 import { EngineClient } from '../client/EngineClient';
+import { setOfflineMode } from '../client/requestCore';
 import { stubFetch } from '../client/testing/stubFetch';
 import { exportBotData } from './botData';
 import { callFeatureApi, offlineAsFailure } from './callFeatureApi';

@@ -1,5 +1,5 @@
 import { type ApiResult, callApi, dedupeInFlight, jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import {
   asLabel,
   asList,
@@ -20,13 +20,13 @@ export interface CardResponse {
   always?: boolean;
 }
 
-/** A secret or a login in the vault that a card may use. */
+/** A secret or login from the vault that can be used for a card. */
 export interface SavedChoice {
   id: string;
   name: string;
 }
 
-const segment = encodeURIComponent;
+const encode = encodeURIComponent;
 
 export const allowAlways = (
   client: ApiClient,
@@ -53,7 +53,10 @@ function responseBody({ requestId, behavior, message = '', always }: CardRespons
   };
 }
 
-/** Answers an approval or a question. The outcome "unavailable": it was decided elsewhere. */
+/**
+ * Answers an approval or a question. The outcome "unavailable" means that it was already decided
+ * elsewhere.
+ */
 export const respondToRequest = (
   client: ApiClient,
   threadId: string,
@@ -62,17 +65,17 @@ export const respondToRequest = (
   dedupeInFlight(`respond:${threadId}:${response.requestId}:${response.behavior}`, () =>
     callApi(
       client,
-      `/api/threads/${segment(threadId)}/respond`,
+      `/api/threads/${encode(threadId)}/respond`,
       jsonInit('POST', responseBody(response)),
       (body) => ({ outcome: asSentText(body.outcome, 'answered') }),
     ),
   );
 
-/** Somebody else has answered the card, or it is gone. */
+/** True if the card was answered elsewhere or no longer exists. */
 export const isMissingCardRoute = (status: number, text: string): boolean =>
   status === 404 || status === 409 || text === 'unavailable';
 
-/** Answers a card that carries no request id. */
+/** Answers a card that has no request id. */
 export const answerStaticCard = (
   client: ApiClient,
   botId: string,
@@ -82,13 +85,13 @@ export const answerStaticCard = (
 ): Promise<ApiResult<RawRecord>> =>
   callApi(
     client,
-    `${botPath(botId)}/cards/${segment(cardId)}`,
+    `${botPath(botId)}/cards/${encode(cardId)}`,
     jsonInit('PATCH', { threadId, answered }),
     asRecord,
   );
 
 const signInCardPath = (botId: string, cardId: string) =>
-  `${botPath(botId)}/sign-in-cards/${segment(cardId)}`;
+  `${botPath(botId)}/sign-in-cards/${encode(cardId)}`;
 
 export const signInCardAction = (
   client: ApiClient,
@@ -105,13 +108,13 @@ export const signInCardAction = (
     asRecord,
   );
 
-const getChoices = (
+const fetchSavedChoices = (
   client: ApiClient,
   path: string,
   threadId: string,
   nameOf: (choice: RawRecord, id: string) => string,
 ): Promise<ApiResult<SavedChoice[]>> =>
-  callApi(client, `${path}?threadId=${segment(threadId)}`, {}, (body) =>
+  callApi(client, `${path}?threadId=${encode(threadId)}`, {}, (body) =>
     collect(body.choices, (value) => {
       const choice = asRecord(value);
       const id = nonEmptyText(choice.id) ?? nonEmptyText(choice.itemId);
@@ -119,28 +122,28 @@ const getChoices = (
     }),
   );
 
-/** The saved logins that the card may use. */
+/** Returns the saved logins that the card may use. */
 export const getSignInSavedLogins = (
   client: ApiClient,
   botId: string,
   cardId: string,
   threadId: string,
 ): Promise<ApiResult<SavedChoice[]>> =>
-  getChoices(client, `${signInCardPath(botId, cardId)}/saved-logins`, threadId, (choice) =>
+  fetchSavedChoices(client, `${signInCardPath(botId, cardId)}/saved-logins`, threadId, (choice) =>
     asLabel(choice.name, 'Сохранённый логин'),
   );
 
 const secretCardPath = (botId: string, cardId: string) =>
-  `${botPath(botId)}/secret-cards/${segment(cardId)}`;
+  `${botPath(botId)}/secret-cards/${encode(cardId)}`;
 
-/** The saved secrets that the card may use. */
+/** Returns the saved secrets that the card may use. */
 export const getSecretCardChoices = (
   client: ApiClient,
   botId: string,
   cardId: string,
   threadId: string,
 ): Promise<ApiResult<SavedChoice[]>> =>
-  getChoices(client, `${secretCardPath(botId, cardId)}/saved`, threadId, (choice, id) =>
+  fetchSavedChoices(client, `${secretCardPath(botId, cardId)}/saved`, threadId, (choice, id) =>
     asSentText(choice.name, asSentText(choice.label, id)),
   );
 
@@ -172,7 +175,7 @@ export function secretCardBody(
   return hasAddress ? { address, value } : { value };
 }
 
-/** The bot changed something by itself, and the user may still take it back. */
+/** True if the bot made a change without approval and the user can still undo it. */
 export const isUndoableCard = (card: MessageCard): boolean =>
   card.autoApplied === true && card.undone !== true && Boolean(card.requestId);
 
@@ -183,19 +186,19 @@ export const undoCardChange = (
 ): Promise<ApiResult<RawRecord>> =>
   callFeatureApi(
     client,
-    `/api/threads/${segment(threadId)}/undo`,
+    `/api/threads/${encode(threadId)}/undo`,
     jsonInit('POST', { requestId }),
     asRecord,
   );
 
-/** What the user has allowed and refused. */
+/** Returns what the user has approved and refused. */
 export function getDecisions579(
   client: RequestCore,
   limit = 200,
   signal?: AbortSignal,
 ): Promise<RawRecord[]> {
   const count = Math.min(1000, Math.max(1, Math.round(limit)));
-  return client.request(`/api/decisions?limit=${count}`, { signal }, (answer) =>
-    asList(asRecord(answer).decisions).map(asRecord),
+  return client.request(`/api/decisions?limit=${count}`, { signal }, (response) =>
+    asList(asRecord(response).decisions).map(asRecord),
   );
 }

@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { asRecord } from '../records/coerce';
 import { normalizeConfig } from '../records/config';
@@ -8,8 +8,8 @@ import type { EngineConfig, LiveSettings } from '../records/providerTypes';
 export const getConfig = (client: RequestCore): Promise<EngineConfig> =>
   client.request('/api/config', {}, normalizeConfig);
 
-/** Where the engine keeps each credential: the group of its configuration and the field there. */
-const credentialPlaces = new Map([
+/** The group and the field of each credential in the engine's configuration. */
+const credentialFields = new Map([
   ['xaiApiKey', ['xai', 'key']],
   ['boxToken', ['box', 'token']],
   ['opencodeGoApiKey', ['opencodeGo', 'apiKey']],
@@ -50,7 +50,7 @@ export const patchLiveSettings = (client: RequestCore, fields: object): Promise<
   client.request(
     '/api/live/settings',
     jsonInit('PATCH', fields),
-    (answer) => normalizeConfig({ live: asRecord(answer).live }).live,
+    (response) => normalizeConfig({ live: asRecord(response).live }).live,
   );
 
 export async function saveCredential(
@@ -63,12 +63,13 @@ export async function saveCredential(
     return;
   }
   if (target === 'anthropicApiKey') {
-    // A first key must not move every bot to it; a later one leaves that choice alone.
+    // The first Anthropic key must not switch every bot to it. A later key leaves that setting
+    // unchanged.
     const choice = (await hasAnthropicKey(client)) ? {} : { everyClaudeBot: false };
     await client.request('/api/config', jsonInit('PUT', { anthropic: { key: value, ...choice } }));
     return;
   }
-  const place = (credentialPlaces as Map<string, readonly [string, string]>).get(target);
+  const place = (credentialFields as Map<string, readonly [string, string]>).get(target);
   if (!place) {
     throw new EngineError('Unsupported credential target', 400, 'unsupported_credential');
   }

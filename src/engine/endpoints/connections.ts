@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import { csrfHeader, type RequestCore, STAGING_MINT_PATH } from '../client/core';
+import { csrfHeader, type RequestCore, STAGING_MINT_PATH } from '../client/requestCore';
 import { asRecord, asTrue, nonEmptyText } from '../records/coerce';
 import {
   mcpServerLabel,
@@ -22,17 +22,17 @@ import type {
   MintManifestResult,
 } from '../records/workspaceTypes';
 import { botPath } from './botPath';
-import { connectorNamesReady } from './connectorNames';
+import { waitForConnectorNames } from './connectorNames';
 
 const serversPath = '/api/mcp/servers';
 
-/** Servers are addressed by their `id`, never by the label in `name`. */
+/** Takes the `id` of a server. Its `name` is only a label. */
 const serverPath = (serverId: string) => `${serversPath}/${encodeURIComponent(serverId)}`;
 
-const readSaved =
+const readSavedServer =
   (sentName: string) =>
-  (answer: unknown): McpServerSaved => {
-    const body = asRecord(answer);
+  (response: unknown): McpServerSaved => {
+    const body = asRecord(response);
     const id = nonEmptyText(body.name) ?? sentName;
     return { ok: body.ok !== false, id, name: mcpServerLabel(id), enabled: asTrue(body.enabled) };
   };
@@ -44,24 +44,24 @@ export async function getBotMcpServers(
   client: RequestCore,
   botId: string,
 ): Promise<BotMcpServer[]> {
-  await connectorNamesReady();
+  await waitForConnectorNames();
   const path = `${botPath(botId)}/mcp-servers`;
   return client.request(path, {}, normalizeBotMcpServers);
 }
 
 export async function getMcpServers(client: RequestCore): Promise<McpServer[]> {
-  await connectorNamesReady();
+  await waitForConnectorNames();
   return client.request(serversPath, {}, normalizeMcpConnections);
 }
 
-/** A new server always starts switched off. */
+/** New servers are always disabled. */
 export async function createMcpServer(
   client: RequestCore,
   fields: { name: string; [field: string]: unknown },
 ): Promise<McpServerSaved> {
-  await connectorNamesReady();
+  await waitForConnectorNames();
   const body = { ...fields, enabled: false };
-  return client.request(serversPath, jsonInit('POST', body), readSaved(fields.name));
+  return client.request(serversPath, jsonInit('POST', body), readSavedServer(fields.name));
 }
 
 export async function updateMcpServer(
@@ -69,9 +69,9 @@ export async function updateMcpServer(
   serverId: string,
   fields: { enabled?: boolean; [field: string]: unknown },
 ): Promise<McpServerSaved> {
-  await connectorNamesReady();
+  await waitForConnectorNames();
   const body = { ...fields, enabled: fields.enabled === true };
-  return client.request(serverPath(serverId), jsonInit('PUT', body), readSaved(serverId));
+  return client.request(serverPath(serverId), jsonInit('PUT', body), readSavedServer(serverId));
 }
 
 export const patchMcpServerEnabled = (
@@ -79,12 +79,12 @@ export const patchMcpServerEnabled = (
   serverId: string,
   isEnabled: boolean,
 ): Promise<{ ok: boolean; enabled: boolean }> =>
-  client.request(serverPath(serverId), jsonInit('PATCH', { enabled: isEnabled }), (answer) => {
-    const { ok, enabled } = asRecord(answer);
+  client.request(serverPath(serverId), jsonInit('PATCH', { enabled: isEnabled }), (response) => {
+    const { ok, enabled } = asRecord(response);
     return { ok: ok !== false, enabled: typeof enabled === 'boolean' ? enabled : isEnabled };
   });
 
-/** A server's program may have to be fetched from the internet first. */
+/** In ms. The engine may have to download the program of the server first. */
 const TEST_TIMEOUT = 60_000;
 
 export const testMcpServer = (client: RequestCore, serverId: string): Promise<McpServerTest> =>

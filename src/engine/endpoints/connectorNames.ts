@@ -1,14 +1,14 @@
-let load: () => Promise<unknown> = () => Promise.resolve();
+let loadNames: () => Promise<unknown> = () => Promise.resolve();
 
 /**
- * The connector catalogue registers names that are shown unchanged. Its area hands in the load
- * here, so that a server bears the same label in every answer.
+ * Sets the function that loads the connector catalogue. The catalogue registers names that are
+ * shown unchanged, so a server has the same label in every response.
  */
-export function setConnectorNamesLoad(next: () => Promise<unknown>): void {
-  load = next;
+export function setConnectorNamesLoader(loader: () => Promise<unknown>): void {
+  loadNames = loader;
 }
 
-/** Never rejects: without the catalogue the names are merely cleaned. */
-export async function connectorNamesReady(): Promise<void> {
-  await load().catch(() => {});
+/** Never rejects. Without the catalogue, server names are only cleaned up. */
+export async function waitForConnectorNames(): Promise<void> {
+  await loadNames().catch(() => {});
 }

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { setOfflineMode } from '../client/core';
 import { EngineClient } from '../client/EngineClient';
+import { setOfflineMode } from '../client/requestCore';
 import { stubFetch } from '../client/testing/stubFetch';
 import { asRecord, asSentText } from '../records/coerce';
 import type { Attachment } from '../records/types';
@@ -18,7 +18,7 @@ import {
   sendFollowUp579,
   sendMessage,
   steerQueued579,
-} from './sending';
+} from './sendMessage';
 import { readThreadJob } from './threadJob';
 import { createThread, exportThreadMarkdown, getThreadPage } from './threads';
 

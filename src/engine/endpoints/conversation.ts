@@ -1,4 +1,4 @@
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { normalizeBot } from '../records/bot';
 import { asRecord, collect } from '../records/coerce';
 import { normalizeMessagePage } from '../records/message';
@@ -7,9 +7,9 @@ import type { Bot, MessagePage } from '../records/types';
 export function getBots(client: RequestCore, messageCount = 80): Promise<Bot[]> {
   const path = `/api/bots?messages=${messageCount}&tail=20&threads=page`;
   return client.request(path, {}, (value) => {
-    const answer = asRecord(value);
-    client.lastQueued579 = answer.botQueuedMessages;
-    return collect(answer.bots, normalizeBot);
+    const response = asRecord(value);
+    client.lastQueued579 = response.botQueuedMessages;
+    return collect(response.bots, normalizeBot);
   });
 }
 
@@ -26,6 +26,6 @@ export function getThread(
   return client.request(
     `/api/threads/${encodeURIComponent(threadId)}/messages?${query}`,
     isFresh ? { cache: 'no-store' } : {},
-    (answer) => normalizeMessagePage(answer, isDefaultBot),
+    (response) => normalizeMessagePage(response, isDefaultBot),
   );
 }

@@ -1,6 +1,6 @@
 import { jsonInit } from '../callApi';
 import { onCloudHost } from '../client/addresses';
-import { type RequestCore, type StepUpGrant, stepUpHeaders } from '../client/core';
+import { type RequestCore, type StepUpGrant, stepUpHeaders } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { PAIRING_CODE_TTL_MS } from '../pairingCode';
 import {
@@ -12,7 +12,7 @@ import type { CodeToPassOn, Device, PairingCode, PairingOptions } from '../recor
 
 const devicePath = (deviceId: string) => `/api/tolva-devices/${encodeURIComponent(deviceId)}`;
 
-/** The cloud host takes the code back with a POST, an engine of one's own with a DELETE. */
+/** The cloud host cancels a pairing with POST, a local engine with DELETE. */
 export function pairingCancelRequest(
   pairingId: string,
   isOnCloud = onCloudHost(),
@@ -23,7 +23,7 @@ export function pairingCancelRequest(
     : { path, method: 'DELETE' };
 }
 
-/** Engines without a list of devices know the sessions alone. */
+/** Returns an empty list for engines that only know sessions. */
 async function readPairedDevices(client: RequestCore): Promise<Device[]> {
   try {
     return await client.request('/api/tolva-devices', {}, normalizeDevices);
@@ -36,8 +36,8 @@ async function readPairedDevices(client: RequestCore): Promise<Device[]> {
 export const sendFeedback = (client: RequestCore, text: string): Promise<unknown> =>
   client.request('/api/feedback', jsonInit('POST', { text, source: 'tolva-web' }));
 
-/** What others call whoever is signed in; an empty name takes back the one that was given. */
-export const giveName = (client: RequestCore, name: string): Promise<unknown> =>
+/** Sets the name that other people see. An empty name removes it. */
+export const setOwnName = (client: RequestCore, name: string): Promise<unknown> =>
   client.request('/api/auth/name', jsonInit('PUT', { name }));
 
 export async function getDevices(client: RequestCore): Promise<Device[]> {
@@ -47,7 +47,10 @@ export async function getDevices(client: RequestCore): Promise<Device[]> {
   return [...sessions, ...devices.filter(({ id }) => !known.has(id))];
 }
 
-/** Those who wait for a code from the owner of the engine. For everybody else there is nobody. */
+/**
+ * Returns the sign-in codes that the owner of the engine has to forward, because the engine
+ * cannot send mail. The list is empty for all other users.
+ */
 export const getCodesToPassOn = (client: RequestCore): Promise<CodeToPassOn[]> =>
   client.request('/api/auth/codes-to-pass-on', {}, normalizeCodesToPassOn);
 
@@ -80,6 +83,6 @@ export const revokeOtherDevices = (
     headers: stepUpHeaders(grant),
   });
 
-/** Trusts a new device. */
+/** Marks a new device as trusted. */
 export const confirmDevice = (client: RequestCore, deviceId: string): Promise<unknown> =>
   client.request(`${devicePath(deviceId)}/confirm`, jsonInit('POST', { confirmed: true }));

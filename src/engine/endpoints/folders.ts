@@ -51,7 +51,7 @@ export const renameBotFolder = (
     asRecord,
   );
 
-/** Null takes the thread out of its folder. */
+/** With null, the thread is removed from its folder. */
 export const moveThreadToFolder = (
   client: ApiClient,
   botId: string,

@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { normalizeGithub, normalizeGithubStart } from '../records/workspaceAccounts';
 import type { GithubState } from '../records/workspaceTypes';
 
@@ -10,7 +10,7 @@ export const getGithub = (client: RequestCore, isCheck = false): Promise<GithubS
     normalizeGithub,
   );
 
-/** Starts a sign-in by a code that the user types on another page. */
+/** Starts a device sign-in: the user types a code on a GitHub page. */
 export const startGithub = (client: RequestCore): Promise<GithubState> =>
   client.request('/api/github/sign-in/start', jsonInit('POST', {}), normalizeGithubStart);
 

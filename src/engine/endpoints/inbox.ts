@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { asNumber, asRecord } from '../records/coerce';
 import { normalizeInbox } from '../records/workspaceInbox';
 import type { InboxAction, InboxItem } from '../records/workspaceTypes';
@@ -8,7 +8,7 @@ export const getInbox = (client: RequestCore): Promise<InboxItem[]> =>
   client.request('/api/inbox', {}, normalizeInbox);
 
 export const getInboxCount = (client: RequestCore): Promise<number> =>
-  client.request('/api/inbox/count', {}, (answer) => asNumber(asRecord(answer).count));
+  client.request('/api/inbox/count', {}, (response) => asNumber(asRecord(response).count));
 
 export const markInbox = (
   client: RequestCore,
@@ -17,7 +17,7 @@ export const markInbox = (
 ): Promise<unknown> =>
   client.request(`/api/inbox/${encodeURIComponent(itemId)}/${action}`, jsonInit('POST', {}));
 
-/** Whoever reads the page has this thread before their eyes. */
+/** Call it while the user is looking at the thread. */
 export const markThreadSeen = (client: RequestCore, threadId: string): Promise<unknown> =>
   client.request(`/api/threads/${encodeURIComponent(threadId)}/seen`, jsonInit('POST', {}));
 

@@ -1,12 +1,12 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import {
   asList,
   asRecord,
   asSentText,
   asTrue,
-  isFilledText,
+  isNonBlankText,
   isNumber,
   nonEmptyText,
   oneOf,
@@ -23,7 +23,7 @@ export interface LiveCall {
 
 export interface LiveSession {
   callId: string;
-  /** The engine's SDP answer, ending with a line break. */
+  /** The SDP answer of the engine. It has to end with a line break. */
   sdp: string;
 }
 
@@ -43,14 +43,14 @@ export interface RelayStep {
 const firstId = (...values: unknown[]): string | null =>
   values.map(nonEmptyText).find((id) => id !== null) ?? null;
 
-/** Nobody can use a call that the page does not understand, so the engine may close it. */
-function abandonCall(client: RequestCore, callId: string | null): void {
+/** Ends a call whose response the page cannot use, so that the engine does not keep it open. */
+function endUnusableCall(client: RequestCore, callId: string | null): void {
   if (callId !== null) endLiveCall(client, callId).catch(() => {});
 }
 
 export const getLiveCall = (client: RequestCore): Promise<LiveCall | null> =>
-  client.request('/api/live/call', {}, (answer) => {
-    const body = asRecord(answer);
+  client.request('/api/live/call', {}, (response) => {
+    const body = asRecord(response);
     const inner = asRecord(body.call);
     const call = inner.id || inner.callId ? inner : body;
     const id = firstId(call.callId, call.id);
@@ -71,21 +71,21 @@ export async function startLiveSession(
   sdp: string,
 ): Promise<LiveSession> {
   const fields = { botId, threadId: threadId || undefined, sdp, client: 'web' };
-  const answer = asRecord(
+  const response = asRecord(
     await client.request('/api/live/session', jsonInit('POST', fields), undefined, 45_000),
   );
-  const call = asRecord(answer.call);
-  const transport = asRecord(answer.transport ?? call.transport);
-  const callId = firstId(call.callId, answer.callId, call.id, answer.id);
+  const call = asRecord(response.call);
+  const transport = asRecord(response.transport ?? call.transport);
+  const callId = firstId(call.callId, response.callId, call.id, response.id);
   const type = asSentText(transport.type).toLowerCase();
   const isWebRtc = type === '' || type === 'webrtc';
   const reply = isWebRtc
-    ? [transport.sdp, answer.sdp, answer.answer, call.sdp, call.answer].find(isFilledText)
+    ? [transport.sdp, response.sdp, response.answer, call.sdp, call.answer].find(isNonBlankText)
     : undefined;
   if (callId !== null && reply !== undefined) {
     return { callId, sdp: reply.endsWith('\n') ? reply : `${reply}\r\n` };
   }
-  abandonCall(client, callId);
+  endUnusableCall(client, callId);
   throw isWebRtc
     ? new EngineError('Live session requires an SDP answer', 502, 'live_session_incomplete')
     : new EngineError(
@@ -107,13 +107,13 @@ export async function startRelaySession656(
     client: 'web',
     verbatim: isVerbatim || undefined,
   };
-  const answer = asRecord(
+  const response = asRecord(
     await client.request('/api/live/session', jsonInit('POST', fields), undefined, 45_000),
   );
-  const call = asRecord(answer.call);
-  const transport = asRecord(answer.transport);
+  const call = asRecord(response.call);
+  const transport = asRecord(response.transport);
   const session = asRecord(transport.session);
-  const callId = firstId(call.callId, answer.callId, call.id);
+  const callId = firstId(call.callId, response.callId, call.id);
   const type = oneOf(transport.type, ['fish', 'gemini', 'elevenlabs']);
   const relayToken = nonEmptyText(transport.relayToken);
   if (callId && type && relayToken && typeof session.session_id === 'string') {
@@ -127,7 +127,7 @@ export async function startRelaySession656(
       },
     };
   }
-  abandonCall(client, callId);
+  endUnusableCall(client, callId);
   throw new EngineError(
     `Live transport ${asSentText(transport.type) || 'unknown'} is not a relayed call`,
     502,
@@ -143,8 +143,8 @@ export const liveRelay656 = (
   client.request(
     '/api/live/relay',
     jsonInit('POST', fields),
-    (answer) => {
-      const { commands, closed, next } = asRecord(answer);
+    (response) => {
+      const { commands, closed, next } = asRecord(response);
       return {
         commands: asList(commands),
         closed: asTrue(closed),
@@ -154,6 +154,6 @@ export const liveRelay656 = (
     timeoutMs,
   );
 
-/** Also arrives when the page is just being closed. */
+/** `keepalive` lets the request finish while the page closes. */
 export const endLiveCall = (client: RequestCore, callId: string): Promise<unknown> =>
   client.request('/api/live/call/end', { ...jsonInit('POST', { callId }), keepalive: true });

@@ -3,7 +3,7 @@ import { EngineError } from '../errors';
 import { asRecord, isNumber, oneOf, type RawRecord } from '../records/coerce';
 import { normalizeScreenTicket, screenRequestHeaders } from './screenTicket';
 
-/** Its code says everything; no screen shows its message. */
+/** An error that is identified by its code. Its message is never shown. */
 export class LiveScreenApiError extends EngineError {
   constructor(
     override readonly code: string,
@@ -16,14 +16,14 @@ export class LiveScreenApiError extends EngineError {
 const owners = ['agent', 'self', 'other', 'paused', 'unknown'] as const;
 const agentStates = ['active', 'paused', 'unknown'] as const;
 
-/** Who holds the screen, as far as the engine tells. */
+/** Who controls the screen, as far as the engine reports it. */
 export interface LeaseState {
   owner: (typeof owners)[number];
   agentState: (typeof agentStates)[number];
   expiresAt: number | null;
 }
 
-/** What this device needs to steer the screen, and to give it back. */
+/** Gives this device control of the screen. It is needed to renew and to release that control. */
 export interface LiveScreenLease {
   leaseId: string;
   fencingToken: string;
@@ -33,7 +33,7 @@ export interface LiveScreenLease {
 export interface ScreenStatus {
   isReady: boolean;
   lease: LeaseState;
-  /** Why the screen is not ready. */
+  /** Error code that explains why the screen is not ready. */
   reason: string | null;
 }
 
@@ -47,13 +47,13 @@ export type LiveScreenGateway = ReturnType<typeof createLiveScreenGateway>;
 const readCode = (value: unknown): string | null =>
   typeof value === 'string' && /^[a-z][a-z0-9_-]{0,48}$/.test(value) ? value : null;
 
-const codeOfStatus = (status: number): string =>
+const getDefaultCode = (status: number): string =>
   ({ 401: 'unauthorized', 403: 'unauthorized', 409: 'lease_held' })[status] ?? 'unavailable';
 
-const unusable = () => new LiveScreenApiError('invalid_response', 0);
+const invalidResponse = () => new LiveScreenApiError('invalid_response', 0);
 
-const isTextUpTo = (value: unknown, most: number): value is string =>
-  typeof value === 'string' && value.length > 0 && value.length <= most;
+const isTextUpTo = (value: unknown, maxLength: number): value is string =>
+  typeof value === 'string' && value.length > 0 && value.length <= maxLength;
 
 function readLeaseState(value: unknown): LeaseState {
   const { owner, agentState, expiresAt } = asRecord(value);
@@ -67,16 +67,16 @@ function readLeaseState(value: unknown): LeaseState {
 function readLease(value: unknown): LiveScreenLease {
   const { leaseId, fencingToken, expiresAt } = asRecord(value);
   if (!isTextUpTo(leaseId, 160) || !isTextUpTo(fencingToken, 256) || !isNumber(expiresAt)) {
-    throw unusable();
+    throw invalidResponse();
   }
   return { leaseId, fencingToken, expiresAt };
 }
 
-const claimOf = ({ leaseId, fencingToken }: LiveScreenLease) => ({ leaseId, fencingToken });
+const toLeaseClaim = ({ leaseId, fencingToken }: LiveScreenLease) => ({ leaseId, fencingToken });
 
-/** The calls by which a desktop is watched and steered. It remembers nothing between them. */
+/** Requests for viewing and controlling a remote desktop. The gateway stores no state. */
 export function createLiveScreenGateway(send: typeof engineFetch = engineFetch) {
-  const pathOf = (session: string) => `/api/live-screen/${encodeURIComponent(session)}`;
+  const sessionPath = (session: string) => `/api/live-screen/${encodeURIComponent(session)}`;
 
   async function request(path: string, payload?: object): Promise<RawRecord> {
     const post = payload && {
@@ -84,43 +84,51 @@ export function createLiveScreenGateway(send: typeof engineFetch = engineFetch) 
       headers: screenRequestHeaders,
       body: JSON.stringify(payload),
     };
-    const answer = await send(path, {
+    const response = await send(path, {
       cache: 'no-store',
       ...post,
     }).catch(() => {
       throw new LiveScreenApiError('network', 0);
     });
-    const body = asRecord(await answer.json().catch(() => null));
-    if (answer.ok) return body;
-    throw new LiveScreenApiError(readCode(body.code) ?? codeOfStatus(answer.status), answer.status);
+    const body = asRecord(await response.json().catch(() => null));
+    if (response.ok) return body;
+    throw new LiveScreenApiError(
+      readCode(body.code) ?? getDefaultCode(response.status),
+      response.status,
+    );
   }
 
   return {
     async status(session: string): Promise<ScreenStatus> {
-      const { sessionState, lease, reason } = await request(pathOf(session));
+      const { sessionState, lease, reason } = await request(sessionPath(session));
       const isReady = sessionState === 'ready';
       return { isReady, lease: readLeaseState(lease), reason: isReady ? null : readCode(reason) };
     },
 
-    /** With a lease it steers, without one it only watches. */
+    /** With a lease the connection controls the desktop, without one it is view-only. */
     async connect(session: string, lease: LiveScreenLease | null): Promise<ConnectTarget> {
-      const answer = await request(`${pathOf(session)}/connect`, lease ? claimOf(lease) : {});
-      const { kind, path, wsTicket, ticket } = answer;
-      const isOwn = typeof path === 'string' && path.startsWith(`${pathOf(session)}/`);
-      if (kind !== 'novnc-ws' || !isOwn || /:\/\/|\?/.test(path)) throw unusable();
+      const response = await request(
+        `${sessionPath(session)}/connect`,
+        lease ? toLeaseClaim(lease) : {},
+      );
+      const { kind, path, wsTicket, ticket } = response;
+      const isOwn = typeof path === 'string' && path.startsWith(`${sessionPath(session)}/`);
+      if (kind !== 'novnc-ws' || !isOwn || /:\/\/|\?/.test(path)) throw invalidResponse();
       return { path, wsTicket: normalizeScreenTicket(wsTicket ?? ticket) };
     },
 
     async acquireLease(session: string, requestId: string): Promise<LiveScreenLease> {
-      return readLease((await request(`${pathOf(session)}/lease`, { requestId })).lease);
+      return readLease((await request(`${sessionPath(session)}/lease`, { requestId })).lease);
     },
 
     async heartbeat(session: string, lease: LiveScreenLease): Promise<LiveScreenLease> {
-      return readLease((await request(`${pathOf(session)}/lease/heartbeat`, claimOf(lease))).lease);
+      return readLease(
+        (await request(`${sessionPath(session)}/lease/heartbeat`, toLeaseClaim(lease))).lease,
+      );
     },
 
     async releaseLease(session: string, lease: LiveScreenLease): Promise<void> {
-      await request(`${pathOf(session)}/release`, claimOf(lease));
+      await request(`${sessionPath(session)}/release`, toLeaseClaim(lease));
     },
   };
 }

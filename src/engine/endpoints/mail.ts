@@ -1,15 +1,15 @@
 import { translate } from '../../i18n/translate';
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { asCleanText, asRecord } from '../records/coerce';
 import { normalizeEmail } from '../records/workspaceAccounts';
 import type { EmailState } from '../records/workspaceTypes';
 
-/** The engine refuses a mailbox with status 200, so the refusal stands in the answer alone. */
-function refuseFailedMail(answer: unknown): unknown {
-  const { ok, error } = asRecord(answer);
-  if (ok !== false) return answer;
+/** The engine reports a rejected mailbox with status 200 and `ok: false`. */
+function throwIfMailFailed(response: unknown): unknown {
+  const { ok, error } = asRecord(response);
+  if (ok !== false) return response;
   const reason =
     asCleanText(error) ||
     translate('Движок не смог подключить почту. Проверьте пароль приложения и серверы.');
@@ -19,9 +19,9 @@ function refuseFailedMail(answer: unknown): unknown {
 export const getEmail = (client: RequestCore): Promise<EmailState> =>
   client.request('/api/email', {}, normalizeEmail);
 
-/** Mail servers answer slowly. */
+/** Uses a long timeout, because mail servers respond slowly. */
 const postMail = (client: RequestCore, path: string, fields: object): Promise<unknown> =>
-  client.request(path, jsonInit('POST', fields), refuseFailedMail, 120_000);
+  client.request(path, jsonInit('POST', fields), throwIfMailFailed, 120_000);
 
 export const addEmailAccount = (client: RequestCore, fields: object): Promise<unknown> =>
   postMail(client, '/api/email/accounts', fields);
@@ -29,7 +29,7 @@ export const addEmailAccount = (client: RequestCore, fields: object): Promise<un
 export const testEmail = (client: RequestCore, address: string): Promise<unknown> =>
   postMail(client, `/api/email/accounts/${encodeURIComponent(address)}/test`, {});
 
-/** Gives a mailbox that only receives another server to send with. */
+/** Sets another outgoing server for a mailbox that can only receive. */
 export const repairEmailOutgoing = (
   client: RequestCore,
   address: string,

@@ -29,18 +29,21 @@ import {
 
 export interface McpServerList {
   servers: McpServerSettings[];
-  /** "keys": the saved keys could not be read at this start; "read": sign-ins cannot be read now. */
+  /**
+   * "keys": the saved keys could not be read when the engine started. "read": the sign-ins cannot
+   * be read now.
+   */
   signInsLocked: 'keys' | 'read' | null;
 }
 
 export interface McpTestOutcome {
   ok: boolean;
-  /** How many tools the server offers. */
+  /** Number of tools that the server offers. */
   tools: number;
   message: string;
   /** The user has to sign in to the server first. */
   signIn: boolean;
-  /** It wants a key, or another one than it was given. */
+  /** The server needs a key, or it rejected the given one. */
   key: boolean;
   toolList: McpTool[];
 }
@@ -49,7 +52,7 @@ const serversPath = '/api/mcp/servers';
 
 const serverPath = (name: string) => `${serversPath}/${encodeURIComponent(name)}`;
 
-const savedServer = (body: RawRecord) => normalizeMcpServer(body.server);
+const readSavedServer = (body: RawRecord) => normalizeMcpServer(body.server);
 
 export const getMcpServerList = (client: ApiClient): Promise<ApiResult<McpServerList>> =>
   callApi(client, serversPath, {}, (body) => ({
@@ -57,13 +60,18 @@ export const getMcpServerList = (client: ApiClient): Promise<ApiResult<McpServer
     signInsLocked: oneOf(body.signInsLocked, ['keys', 'read']) ?? null,
   }));
 
-/** A new server always starts switched off. */
+/** New servers are always disabled. */
 export const createMcpServerEntry = (
   client: ApiClient,
   form: McpServerForm,
 ): Promise<ApiResult<McpServerSettings | null>> =>
   dedupeInFlight(`mcp-new:${form.name}`, () =>
-    callApi(client, serversPath, jsonInit('POST', buildMcpServerBody(form, false)), savedServer),
+    callApi(
+      client,
+      serversPath,
+      jsonInit('POST', buildMcpServerBody(form, false)),
+      readSavedServer,
+    ),
   );
 
 export function updateMcpServerEntry(
@@ -74,13 +82,13 @@ export function updateMcpServerEntry(
   keptKeys: readonly string[],
 ): Promise<ApiResult<McpServerSettings | null>> {
   const body = buildMcpServerBody(form, isEnabled, 'update', keptKeys);
-  // Sent as it stands, a half-edited address would replace the stored secret by its mask.
+  // A partly edited URL still contains the mask, which would replace the stored secret.
   if (typeof body.url === 'string' && hasHiddenSecret(body.url)) {
     const error = translate('Секрет в адресе скрыт. Введите адрес целиком.');
     return Promise.resolve(failureResult(400, { error }));
   }
   return dedupeInFlight(`mcp-put:${name}`, () =>
-    callApi(client, serverPath(name), jsonInit('PUT', body), savedServer),
+    callApi(client, serverPath(name), jsonInit('PUT', body), readSavedServer),
   );
 }
 

@@ -14,24 +14,27 @@ export const readMcpTools = (tools: unknown): McpTool[] =>
       : { name, description: asSentText(asRecord(tool).description) ?? '' };
   });
 
-/** A server of the user's own as the settings show it: the names of its secrets, never a value. */
+/**
+ * A server that the user added, as the settings show it. It contains the names of secrets, never
+ * their values.
+ */
 export interface McpServerSettings {
   name: string;
   type: McpTransport;
   args: string[];
   command?: string;
-  /** With its secrets hidden. */
+  /** Secrets in the URL are masked. */
   url?: string;
   enabled: boolean;
   envKeys: string[];
   headerKeys: string[];
   status?: string;
-  /** It answers only to people who have signed in to it. */
+  /** The server requires the user to sign in. */
   needsSignIn?: true;
-  /** It answers only to whoever has its key, and was given none or a wrong one. */
+  /** The server requires a key, and the saved key is missing or wrong. */
   needsKey?: true;
   error?: string;
-  /** What it can do, once it was asked. */
+  /** Absent until the server has listed its tools. */
   tools?: McpTool[];
 }
 
@@ -39,7 +42,7 @@ export type McpTransport = 'http' | 'sse' | 'stdio';
 
 export interface McpFormRow {
   key: string;
-  /** Empty in the row of a saved key: the stored value stays. */
+  /** Empty for a saved key: the stored value is kept. */
   value: string;
 }
 
@@ -51,7 +54,10 @@ export interface McpServerForm {
   url: string;
   env: McpFormRow[];
   headers: McpFormRow[];
-  /** With what the editing began. What stays as it was shown changes nothing in the engine. */
+  /**
+   * The values when editing started. Fields that still show them do not change anything in the
+   * engine.
+   */
   saved?: { url?: string; args: string[] };
 }
 
@@ -65,35 +71,35 @@ export const EMPTY_MCP_SERVER_FORM: McpServerForm = {
   headers: [],
 };
 
-const hidden = '•••';
+const secretMask = '•••';
 
-const secretWord = /key|token|secret|pass|auth|sig/i;
+const secretParameterName = /key|token|secret|pass|auth|sig/i;
 
-/** Stands before the id of a vault item, in the place of the value itself. */
+/** Prefix for the id of a vault item, which is used in place of a value. */
 export const VAULT_PREFIX = 'vault:';
 
 export const VAULT_REF_RE = /^(?:[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}|linked-[0-9a-f]{32})$/;
 
-/** An address as it may be shown: without sign-in data and without the values of secrets. */
+/** Returns the URL without credentials, and with the values of secret parameters masked. */
 export function maskUrlSecrets(address: string): string {
   if (!URL.canParse(address)) return address.replace(/\/\/[^@/]+@/, '//');
   const url = new URL(address);
   url.username = '';
   url.password = '';
   for (const name of new Set(url.searchParams.keys())) {
-    if (secretWord.test(name)) url.searchParams.set(name, hidden);
+    if (secretParameterName.test(name)) url.searchParams.set(name, secretMask);
   }
-  return url.href.replaceAll(encodeURIComponent(hidden), hidden);
+  return url.href.replaceAll(encodeURIComponent(secretMask), secretMask);
 }
 
 export const hasHiddenSecret = (address: string): boolean =>
-  address.includes(hidden) || address.includes(encodeURIComponent(hidden));
+  address.includes(secretMask) || address.includes(encodeURIComponent(secretMask));
 
-function transportOf(type: unknown, url: string | null, command: string | null): McpTransport {
+function detectTransport(type: unknown, url: string | null, command: string | null): McpTransport {
   return oneOf(type, ['sse', 'http']) ?? (url !== null && command === null ? 'http' : 'stdio');
 }
 
-const keyNames = (values: unknown, names: unknown): string[] =>
+const readKeyNames = (values: unknown, names: unknown): string[] =>
   [...new Set([...Object.keys(asRecord(values)), ...collect(names, String)])].slice(0, 64);
 
 export function normalizeMcpServer(value: unknown): McpServerSettings | null {
@@ -104,13 +110,13 @@ export function normalizeMcpServer(value: unknown): McpServerSettings | null {
   const command = nonEmptyText(entry.command);
   return {
     name,
-    type: transportOf(entry.type, url, command),
+    type: detectTransport(entry.type, url, command),
     args: collect(entry.args, String, 64),
     command: command ?? undefined,
     url: url === null ? undefined : maskUrlSecrets(url),
     enabled: entry.enabled !== false,
-    envKeys: keyNames(entry.env, entry.envKeys),
-    headerKeys: keyNames(entry.headers, entry.headerKeys),
+    envKeys: readKeyNames(entry.env, entry.envKeys),
+    headerKeys: readKeyNames(entry.headers, entry.headerKeys),
     status: optionalId(entry.status),
     needsSignIn: entry.auth === 'required' || undefined,
     needsKey: entry.auth === 'key' || undefined,
@@ -119,7 +125,7 @@ export function normalizeMcpServer(value: unknown): McpServerSettings | null {
   };
 }
 
-const shownArgs = (args: readonly string[]) => args.join(' ');
+const formatArgs = (args: readonly string[]) => args.join(' ');
 
 export function mcpServerToForm(server: McpServerSettings): McpServerForm {
   const emptyRow = (key: string): McpFormRow => ({ key, value: '' });
@@ -127,7 +133,7 @@ export function mcpServerToForm(server: McpServerSettings): McpServerForm {
     name: server.name,
     type: server.type,
     command: server.command ?? '',
-    args: shownArgs(server.args),
+    args: formatArgs(server.args),
     url: server.url ?? '',
     env: server.envKeys.map(emptyRow),
     headers: server.headerKeys.map(emptyRow),
@@ -135,7 +141,7 @@ export function mcpServerToForm(server: McpServerSettings): McpServerForm {
   };
 }
 
-/** The vault items that the form's values refer to. */
+/** Returns the ids of the vault items that the form refers to. */
 export function vaultKeysOf({ env, headers }: McpServerForm): string[] {
   const ids = [...env, ...headers]
     .map(({ value }) => value.trim())
@@ -144,8 +150,8 @@ export function vaultKeysOf({ env, headers }: McpServerForm): string[] {
   return [...new Set(ids.filter((id) => VAULT_REF_RE.test(id)))];
 }
 
-/** Key to value, or to true where the engine shall keep what it has stored. */
-function valuesOf(
+/** Maps each key to its new value, or to `true` if the engine has to keep the stored value. */
+function buildValues(
   rows: readonly McpFormRow[],
   keptKeys: readonly string[],
 ): Record<string, string | true> | undefined {
@@ -155,35 +161,40 @@ function valuesOf(
   return entries.length > 0 ? Object.fromEntries(entries) : undefined;
 }
 
-/** Shown in one line, an argument with a blank looks like two: only new text is divided. */
-function argsOf({ args: text, saved }: McpServerForm): string[] {
+/** Splits the typed arguments at spaces. Known arguments that contain spaces stay whole. */
+function parseArgs({ args: text, saved }: McpServerForm): string[] {
   const known = saved?.args ?? [];
-  if (text === shownArgs(known)) return known;
+  if (text === formatArgs(known)) return known;
   const args: string[] = [];
   for (let rest = text.trim(); rest !== '' && args.length < 64; ) {
-    const whole = known.find((arg) => /\s/.test(arg) && `${rest} `.startsWith(`${arg} `));
-    const next = whole ?? rest.replace(/\s.*/s, '');
+    const knownArg = known.find((arg) => /\s/.test(arg) && `${rest} `.startsWith(`${arg} `));
+    const next = knownArg ?? rest.replace(/\s.*/s, '');
     args.push(next);
     rest = rest.slice(next.length).trim();
   }
   return args;
 }
 
-/** The address as it is to be stored; none where the engine has it, with the secrets in it. */
-export function newUrlOf({ url, saved }: McpServerForm): string | undefined {
+/**
+ * Returns the URL to store, or undefined if it is unchanged: the engine has it with its secrets.
+ */
+export function getChangedUrl({ url, saved }: McpServerForm): string | undefined {
   const typed = url.trim();
   return typed === saved?.url ? undefined : typed;
 }
 
 const originOf = (address = '') => (URL.canParse(address) ? new URL(address).origin : address);
 
-/** What was saved for one server goes to no other: its values have to be typed again. */
-export const leadsElsewhere = (form: McpServerForm): boolean =>
+/**
+ * True if the URL leads to another origin. Saved secrets must not be sent there, so the user has
+ * to enter them again.
+ */
+export const hasNewOrigin = (form: McpServerForm): boolean =>
   form.type !== 'stdio' &&
   form.saved?.url !== undefined &&
-  originOf(newUrlOf(form) ?? form.saved.url) !== originOf(form.saved.url);
+  originOf(getChangedUrl(form) ?? form.saved.url) !== originOf(form.saved.url);
 
-/** The request that saves the form. Members that are undefined are not sent. */
+/** Builds the request body that saves the form. Undefined fields are not sent. */
 export function buildMcpServerBody(
   form: McpServerForm,
   isEnabled: boolean,
@@ -201,16 +212,16 @@ export function buildMcpServerBody(
     return {
       name,
       command: form.command.trim(),
-      args: argsOf(form),
-      env: valuesOf(form.env, keptKeys),
+      args: parseArgs(form),
+      env: buildValues(form.env, keptKeys),
       ...shared,
     };
   }
   return {
     name,
     type: form.type,
-    url: newUrlOf(form),
-    headers: valuesOf(form.headers, keptKeys),
+    url: getChangedUrl(form),
+    headers: buildValues(form.headers, keptKeys),
     ...shared,
   };
 }

@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { redactErrorText } from '../errorTexts';
 import { asCleanText, asRecord, collect, isNumber, nonEmptyText } from '../records/coerce';
@@ -60,8 +60,8 @@ function normalizeVideoModel(value: unknown): VideoModel | null {
 }
 
 export const getVoices = (client: RequestCore): Promise<Voice[]> =>
-  client.request('/api/tts/voices', {}, (answer) => {
-    const body = asRecord(answer);
+  client.request('/api/tts/voices', {}, (response) => {
+    const body = asRecord(response);
     const voices = collect(body.voices, normalizeVoice);
     const error = redactErrorText(asCleanText(body.error));
     if (voices.length === 0 && error !== '') {
@@ -73,9 +73,9 @@ export const getVoices = (client: RequestCore): Promise<Voice[]> =>
 export const getMediaCatalog656 = (
   client: RequestCore,
 ): Promise<{ images: MediaModel[]; videos: VideoModel[] }> =>
-  client.request('/api/media/models', {}, (answer) => ({
-    images: collect(asRecord(answer).images, normalizeMediaModel),
-    videos: collect(asRecord(answer).videos, normalizeVideoModel),
+  client.request('/api/media/models', {}, (response) => ({
+    images: collect(asRecord(response).images, normalizeMediaModel),
+    videos: collect(asRecord(response).videos, normalizeVideoModel),
   }));
 
 export const testMedia656 = (
@@ -86,8 +86,8 @@ export const testMedia656 = (
   client.request(
     `/api/${kind}/test`,
     jsonInit('POST', fields),
-    (answer) => {
-      const { ok, error, message } = asRecord(answer);
+    (response) => {
+      const { ok, error, message } = asRecord(response);
       return {
         ok: ok !== false && !error,
         message: asCleanText(error) || asCleanText(asRecord(error).message ?? message),
@@ -96,7 +96,7 @@ export const testMedia656 = (
     90_000,
   );
 
-/** The spoken text as audio. */
+/** Converts text to speech. */
 export async function ttsSpeak656(client: RequestCore, fields: object): Promise<Blob> {
   const headers = { 'content-type': 'application/json' };
   const { blob } = await client.requestBlob('/api/tts/speak', {

@@ -1,6 +1,6 @@
 import { replaceAttachmentTags } from '../../i18n/botText';
 import { type ApiResult, jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import {
   asLabel,
   asNumber,
@@ -25,11 +25,11 @@ const memoryPath = (botId: string) => `${botPath(botId)}/memory`;
 
 export function getMemory(client: RequestCore, botId: string): Promise<BotMemory> {
   return client.request(memoryPath(botId), {}, (value) => {
-    const answer = asRecord(value);
+    const response = asRecord(value);
     return {
-      text: typeof answer.text === 'string' ? replaceAttachmentTags(answer.text) : '',
-      truncated: answer.truncated === true || asRecord(answer.index).truncated === true,
-      topics: collect(answer.topics, (entry) => {
+      text: typeof response.text === 'string' ? replaceAttachmentTags(response.text) : '',
+      truncated: response.truncated === true || asRecord(response.index).truncated === true,
+      topics: collect(response.topics, (entry) => {
         const topic = asRecord(entry);
         const path = nonEmptyText(topic.path);
         const name = asLabel(topic.name, 'Заметка');
@@ -61,7 +61,7 @@ export interface MemoryListing {
 export interface MemoryFile {
   path: string;
   text: string;
-  /** Names this state of the file; a write with it fails when the file has changed since. */
+  /** Identifies this version of the file. A write with an outdated hash fails. */
   hash: string;
   exists: boolean;
 }
@@ -97,7 +97,7 @@ export const getMemoryListing = (
     };
   });
 
-/** Status 404: the file does not exist yet. */
+/** Fails with status 404 if the file does not exist yet. */
 export const readMemoryFile = (
   client: ApiClient,
   botId: string,
@@ -115,7 +115,10 @@ export const readMemoryFile = (
     }),
   );
 
-/** Status 409: the file changed since `expectedHash`; the body holds `current`, `currentHash`. */
+/**
+ * Fails with status 409 if the file has changed since `expectedHash`. The body then contains
+ * `current` and `currentHash`.
+ */
 export const writeMemoryFile = (
   client: ApiClient,
   botId: string,
@@ -135,12 +138,12 @@ export const writeMemoryFile = (
     }),
   );
 
-/** One change of a note in a bot's memory. */
+/** One change to a note in a bot's memory. */
 export interface MemoryJournalEntry {
   id: string;
   at: number;
   path: string;
-  /** "user", or the bot by any other name. */
+  /** "user" for the user; any other value means the bot. */
   actor: string;
   via: string;
   threadId?: string;
@@ -148,16 +151,16 @@ export interface MemoryJournalEntry {
   kind: string;
   added: number;
   removed: number;
-  /** The changed lines, each after its sign. */
+  /** The changed lines, each with its plus or minus sign. */
   diff: string;
   canRevert: boolean;
-  /** The note is again as it was before this change. */
+  /** The note is back to its text before this change. */
   isUndone?: true;
-  /** Why the engine cannot take it back. */
+  /** Why the engine cannot revert the change. */
   why?: string;
 }
 
-const longestDiff = 4000;
+const MAX_DIFF_LENGTH = 4000;
 
 function readJournalEntry(value: unknown): MemoryJournalEntry | null {
   const raw = asRecord(value);
@@ -174,14 +177,14 @@ function readJournalEntry(value: unknown): MemoryJournalEntry | null {
     kind: asSentText(raw.kind),
     added: asNumber(raw.added),
     removed: asNumber(raw.removed),
-    diff: cutText(asSentText(raw.diff), longestDiff),
+    diff: cutText(asSentText(raw.diff), MAX_DIFF_LENGTH),
     canRevert: asTrue(raw.canRevert),
     ...(asTrue(raw.isUndone) && { isUndone: true }),
     why: nonEmptyText(raw.revertUnavailableReason) ?? undefined,
   };
 }
 
-/** The newest changes first. */
+/** Returns the newest changes first. */
 export const getMemoryJournal = (
   client: ApiClient,
   botId: string,
@@ -192,7 +195,7 @@ export const getMemoryJournal = (
   return callFeatureApi(client, path, {}, (body) => collect(body.entries, readJournalEntry));
 };
 
-/** Status 409: the note has changed again since that entry. */
+/** Fails with status 409 if the note has changed again since that entry. */
 export const revertMemoryChange = (
   client: ApiClient,
   botId: string,

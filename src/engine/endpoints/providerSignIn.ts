@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { EngineError } from '../errors';
 import { asRecord, asTrue, nonEmptyText } from '../records/coerce';
 import { normalizeAuthFlow, normalizeInstances } from '../records/provider';
@@ -21,12 +21,12 @@ export const addProviderAccount = (
   return client.request(
     `/api/instances/${kind}-accounts`,
     jsonInit('POST', { displayName, ...source }),
-    (answer) => {
-      const instanceId = nonEmptyText(asRecord(answer).instanceId);
+    (response) => {
+      const instanceId = nonEmptyText(asRecord(response).instanceId);
       if (instanceId === null) {
         throw new EngineError('Missing provider account id', 500, 'bad_instance');
       }
-      return { instanceId, instances: normalizeInstances(answer) };
+      return { instanceId, instances: normalizeInstances(response) };
     },
   );
 };
@@ -43,8 +43,8 @@ export const getProviderTerminalAuth = (
   client: RequestCore,
   instanceId: string,
 ): Promise<{ signedIn: boolean }> =>
-  client.request(`${instancePath(instanceId)}/auth/terminal`, {}, (answer) => ({
-    signedIn: asTrue(asRecord(answer).signedIn),
+  client.request(`${instancePath(instanceId)}/auth/terminal`, {}, (response) => ({
+    signedIn: asTrue(asRecord(response).signedIn),
   }));
 
 export const startProviderAuth = (

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../client/EngineClient';
-import { stubFetch, stubSilence } from '../client/testing/stubFetch';
+import { stubFetch, stubHangingFetch } from '../client/testing/stubFetch';
 import { previewBackup, restoreBackup, uploadBackup } from './backup';
 import {
   createBot,
@@ -170,7 +170,7 @@ describe('what goes to the engine', () => {
 
   it('gives slow work its time and no more', async () => {
     vi.useFakeTimers();
-    stubSilence();
+    stubHangingFetch();
     const limits: [() => Promise<unknown>, number][] = [
       [() => getInstances(api, true), 120_000],
       [() => installProvider(api, 'a'), 120_000],

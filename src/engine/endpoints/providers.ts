@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { asList, asNumber, asRecord, asTrue, nonEmptyText } from '../records/coerce';
 import { normalizeInstances } from '../records/provider';
 import type { ProviderInstance } from '../records/providerTypes';
@@ -55,9 +55,9 @@ export const installProvider = (client: RequestCore, instanceId: string) =>
   client.request(
     `${instancePath(instanceId)}/install`,
     jsonInit('POST', {}),
-    (answer) => ({
-      instances: normalizeInstances(answer),
-      usingAppCopy: asTrue(asRecord(answer).usingAppCopy),
+    (response) => ({
+      instances: normalizeInstances(response),
+      usingAppCopy: asTrue(asRecord(response).usingAppCopy),
     }),
     120_000,
   );
@@ -66,19 +66,19 @@ export const getProviderInstall = (
   client: RequestCore,
   instanceId: string,
 ): Promise<ProviderInstallProgress> =>
-  client.request(`${instancePath(instanceId)}/install`, {}, (answer) => {
-    const { installing, step } = asRecord(answer);
+  client.request(`${instancePath(instanceId)}/install`, {}, (response) => {
+    const { installing, step } = asRecord(response);
     return { installing: asTrue(installing), step: readInstallStep(step) };
   });
 
 export const getCliCandidates = (client: RequestCore, program: string): Promise<string[]> =>
-  client.request(`/api/cli-candidates?name=${encodeURIComponent(program)}`, {}, (answer) =>
-    asList(asRecord(answer).candidates).flatMap((path) => nonEmptyText(path) ?? []),
+  client.request(`/api/cli-candidates?name=${encodeURIComponent(program)}`, {}, (response) =>
+    asList(asRecord(response).candidates).flatMap((path) => nonEmptyText(path) ?? []),
   );
 
 export const testCli = (client: RequestCore, cli: string, driver: string): Promise<CliCheck> =>
-  client.request('/api/cli-test', jsonInit('POST', { cli, driver }), (answer) => {
-    const { ok, version, message, messageCode } = asRecord(answer);
+  client.request('/api/cli-test', jsonInit('POST', { cli, driver }), (response) => {
+    const { ok, version, message, messageCode } = asRecord(response);
     return {
       ok: asTrue(ok),
       version: optionalId(version),
@@ -95,8 +95,8 @@ export const patchInstance = (
   client.request(instancePath(instanceId), jsonInit('PATCH', fields), normalizeInstances);
 
 export const testProviderKey = (client: RequestCore, fields: object): Promise<KeyCheck> =>
-  client.request('/api/keys/test', jsonInit('POST', fields), (answer) => {
-    const { ok, check, reason, freeTier } = asRecord(answer);
+  client.request('/api/keys/test', jsonInit('POST', fields), (response) => {
+    const { ok, check, reason, freeTier } = asRecord(response);
     return {
       ok: asTrue(ok),
       check: optionalLabel(check),
@@ -105,6 +105,6 @@ export const testProviderKey = (client: RequestCore, fields: object): Promise<Ke
     };
   });
 
-/** Adds a server that speaks the OpenAI interface. */
+/** Adds a model server with an OpenAI-compatible API. */
 export const addOpenAICompatible = (client: RequestCore, fields: object): Promise<unknown> =>
   client.request('/api/instances/openai-compat', jsonInit('POST', fields));

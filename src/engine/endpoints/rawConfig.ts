@@ -1,16 +1,17 @@
 import { cleanErrorText, jsonInit } from '../callApi';
-import { askEngine } from '../client/engineFetch';
+import { fetchEngineJson } from '../client/engineFetch';
 import { EngineError } from '../errors';
 import { asRecord } from '../records/coerce';
 
-async function ask(init?: RequestInit): Promise<unknown> {
-  const { ok, status, body } = await askEngine('/api/config', init);
+async function requestConfig(init?: RequestInit): Promise<unknown> {
+  const { ok, status, body } = await fetchEngineJson('/api/config', init);
   if (ok) return body;
   throw new EngineError(cleanErrorText(asRecord(body).error) || `HTTP ${status}`, status);
 }
 
-/** The engine's configuration exactly as sent. */
-export const readConfigRaw = (): Promise<unknown> => ask();
+/** Returns the engine's configuration without parsing it. */
+export const readConfigRaw = (): Promise<unknown> => requestConfig();
 
-/** Changes parts of it, and gives what the engine answers. */
-export const patchConfigRaw = (fields: object): Promise<unknown> => ask(jsonInit('PATCH', fields));
+/** Changes some settings and returns the unparsed response. */
+export const patchConfigRaw = (fields: object): Promise<unknown> =>
+  requestConfig(jsonInit('PATCH', fields));

@@ -4,7 +4,7 @@ import { ALLOWED_REACTIONS, normalizeReactions } from '../records/message';
 import type { Reaction } from '../records/types';
 import type { ApiClient } from './callFeatureApi';
 
-/** Offered with one tap under a message. */
+/** Offered directly under a message, without a menu. */
 export const QUICK_REACTIONS = ALLOWED_REACTIONS.slice(0, 2);
 
 export function toggleReaction(

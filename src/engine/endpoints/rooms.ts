@@ -1,6 +1,12 @@
 import { jsonInit } from '../callApi';
 import { newId } from '../client/headers';
-import { asSentText, collect, isFilledText, nonEmptyText, type RawRecord } from '../records/coerce';
+import {
+  asSentText,
+  collect,
+  isNonBlankText,
+  nonEmptyText,
+  type RawRecord,
+} from '../records/coerce';
 import {
   absoluteUrl,
   normalizeDirectoryEntry,
@@ -22,14 +28,14 @@ import type {
 } from '../records/roomTypes';
 import { sharingFetch } from '../sharingFetch';
 
-const rooms = '/api/rooms';
-const part = encodeURIComponent;
-const day = 86_400_000;
+const roomsPath = '/api/rooms';
+const encode = encodeURIComponent;
+const DAY_MS = 86_400_000;
 
 export const ROOM_INVITE_TTLS_MS: Record<RoomInviteTtl, number> = {
-  '24h': day,
-  '7d': 7 * day,
-  '30d': 30 * day,
+  '24h': DAY_MS,
+  '7d': 7 * DAY_MS,
+  '30d': 30 * DAY_MS,
 };
 
 const trustTiers: Record<RoomPreset, string> = {
@@ -38,22 +44,22 @@ const trustTiers: Record<RoomPreset, string> = {
   client: 'client_scoped',
 };
 
-/** Names a message, a call or a tab. */
-export const newRoomId = () => `r20a-${newId()}`;
+/** Creates an id for a message, a request or a browser tab. */
+export const newRoomClientId = () => `r20a-${newId()}`;
 
 const post = (path: string, payload: object = {}): Promise<RawRecord> =>
   sharingFetch(path, {
     ...jsonInit('POST', payload),
-    headers: { 'idempotency-key': newRoomId() },
+    headers: { 'idempotency-key': newRoomClientId() },
   });
 
-const postTo = (roomId: string, action: string, payload?: object) =>
-  post(`${rooms}/${part(roomId)}/${action}`, payload);
+const postToRoom = (roomId: string, action: string, payload?: object) =>
+  post(`${roomsPath}/${encode(roomId)}/${action}`, payload);
 
-/** Where new rooms belong, as the engine last told it. */
+/** The workspace for new rooms, as last reported by the engine. */
 let workspaceId: string | null = null;
 
-const inWorkspace = () => (workspaceId === null ? {} : { workspaceId });
+const workspaceField = () => (workspaceId === null ? {} : { workspaceId });
 
 function rememberWorkspace(body: RawRecord): void {
   workspaceId = nonEmptyText(body.workspaceId) ?? nonEmptyText(body.workspace_id) ?? workspaceId;
@@ -67,9 +73,12 @@ interface RoomDraft {
 
 interface ChatShare {
   threadId: string;
-  /** Null for the whole chat. */
+  /** Null to share the whole chat. */
   startMessageId: string | null;
-  /** The engine hides personal data and keys; the page never sends a redacted text. */
+  /**
+   * Whether the engine removes personal data and keys. The page never sends a redacted text
+   * itself.
+   */
   hidesSecrets: boolean;
   note: string;
   preset: RoomPreset;
@@ -77,36 +86,39 @@ interface ChatShare {
   title: string;
 }
 
-/** As long as a large file may take. */
-const UPLOAD_MS = 120_000;
+/** In ms, long enough for a large file. */
+const UPLOAD_TIMEOUT = 120_000;
 
-/** The calls of rooms. Each rejects with an EngineError that bears a code. */
+/** Requests for rooms. Each rejects with an EngineError that has a code. */
 export const RoomsApi = {
   async list(): Promise<Room[]> {
-    const body = await sharingFetch(rooms);
+    const body = await sharingFetch(roomsPath);
     const list = collect(body.rooms ?? body.items, normalizeRoom);
-    const home =
+    const roomInWorkspace =
       list.find((room) => room.kind !== 'private' && room.workspaceId) ??
       list.find((room) => room.workspaceId);
-    rememberWorkspace({ workspaceId: home?.workspaceId });
+    rememberWorkspace({ workspaceId: roomInWorkspace?.workspaceId });
     rememberWorkspace(body);
     return list;
   },
 
   async get(roomId: string): Promise<Room | null> {
-    const body = await sharingFetch(`${rooms}/${part(roomId)}`);
+    const body = await sharingFetch(`${roomsPath}/${encode(roomId)}`);
     return normalizeRoom(body.room ?? body);
   },
 
-  /** The messages that stand before a place, from the one with an id on where one is sought. */
+  /**
+   * Returns the messages before a position. With `since`, the list begins at the message with
+   * that id.
+   */
   async earlier(roomId: string, before: number, since?: string): Promise<RoomMessage[]> {
-    const wanted = `before=${before}&limit=200${since ? `&since=${part(since)}` : ''}`;
-    const body = await sharingFetch(`${rooms}/${part(roomId)}/messages?${wanted}`);
+    const wanted = `before=${before}&limit=200${since ? `&since=${encode(since)}` : ''}`;
+    const body = await sharingFetch(`${roomsPath}/${encode(roomId)}/messages?${wanted}`);
     return collect(body.messages, normalizeRoomMessage);
   },
 
   async create({ title, preset, capUsd }: RoomDraft): Promise<Room | null> {
-    const body = await post(rooms, {
+    const body = await post(roomsPath, {
       title,
       trustTier: trustTiers[preset],
       kind: preset === 'client' ? 'client_portal' : 'project_group',
@@ -114,7 +126,7 @@ export const RoomsApi = {
       roomBudgetCapUsd: capUsd,
       humans: [],
       bots: [],
-      ...inWorkspace(),
+      ...workspaceField(),
     });
     return normalizeRoom(body.room ?? body);
   },
@@ -129,7 +141,7 @@ export const RoomsApi = {
       trustTier: trustTiers[share.preset],
       expiresAt: share.expiresAt,
       title: share.title,
-      ...inWorkspace(),
+      ...workspaceField(),
     });
     return {
       roomId: nonEmptyText(body.roomId) ?? nonEmptyText(body.room_id),
@@ -141,105 +153,111 @@ export const RoomsApi = {
     roomId: string,
     { kind, id }: Pick<DirectoryEntry, 'kind' | 'id'>,
     payer: RoomPayer,
-  ) => postTo(roomId, 'participants', { kind, id, ...(kind === 'bot' && { payer }) }),
-  /** Sends a letter. Where the engine sends none, it resolves to the link that was to stand in it. */
+  ) => postToRoom(roomId, 'participants', { kind, id, ...(kind === 'bot' && { payer }) }),
+  /** Sends an invitation by mail. Returns the invitation link if the engine cannot send mail. */
   async inviteByEmail(roomId: string, { id, email }: DirectoryEntry): Promise<string | null> {
-    const body = await postTo(roomId, 'participants', { kind: 'person', id, email });
+    const body = await postToRoom(roomId, 'participants', { kind: 'person', id, email });
     const link = nonEmptyText(body.inviteUrl);
     return link && absoluteUrl(link);
   },
   revokeParticipant: (roomId: string, id: string) =>
-    postTo(roomId, `participants/${part(id)}/revoke`),
+    postToRoom(roomId, `participants/${encode(id)}/revoke`),
 
-  /** Null when the engine has shown the link once already and keeps it to itself. */
+  /**
+   * Returns null if the engine has already shown the link, because it shows each link only once.
+   */
   async createInvite(roomId: string, ttl: RoomInviteTtl): Promise<RoomInvite | null> {
     const expiresAt = Date.now() + ROOM_INVITE_TTLS_MS[ttl];
-    const body = await postTo(roomId, 'invites', { ttl, expiresAt, audienceScope: 'room_only' });
+    const body = await postToRoom(roomId, 'invites', {
+      ttl,
+      expiresAt,
+      audienceScope: 'room_only',
+    });
     if (body.secretNotReissued === true) return null;
     return normalizeRoomInvite({ expiresAt, ...body, ttl, revokedAt: null });
   },
-  revokeInvite: (roomId: string, id: string) => postTo(roomId, `invites/${part(id)}/revoke`),
+  revokeInvite: (roomId: string, id: string) => postToRoom(roomId, `invites/${encode(id)}/revoke`),
 
-  /** The engine takes a message once, however often it is sent under its id. */
+  /** Safe to repeat: the engine stores only one message for each `clientMessageId`. */
   async send(
     roomId: string,
     text: string,
     mentions: string[],
     clientMessageId: string,
-    /** The paths of what the room was given for it. */
+    /** Paths of files that were uploaded for the message. */
     files: string[] = [],
   ): Promise<SentRoomMessage> {
     const named = files.length > 0 && { files };
     return normalizeSentMessage(
-      await postTo(roomId, 'messages', { text, mentions, clientMessageId, ...named }),
+      await postToRoom(roomId, 'messages', { text, mentions, clientMessageId, ...named }),
     );
   },
-  /** Hands a file to the room. Resolves to the path by which a message names it. */
+  /** Uploads a file to the room. Returns the path by which a message refers to it. */
   async upload(roomId: string, file: File, uploadId: string): Promise<string> {
     const { path } = await sharingFetch(
-      `${rooms}/${part(roomId)}/files?name=${part(file.name)}&uploadId=${part(uploadId)}`,
+      `${roomsPath}/${encode(roomId)}/files?name=${encode(file.name)}&uploadId=${encode(uploadId)}`,
       {
         method: 'POST',
         body: file,
         headers: { 'content-type': file.type || 'application/octet-stream' },
       },
-      UPLOAD_MS,
+      UPLOAD_TIMEOUT,
     );
     return asSentText(path);
   },
-  read: (roomId: string, lastReadSeq: number) => postTo(roomId, 'read', { lastReadSeq }),
+  read: (roomId: string, lastReadSeq: number) => postToRoom(roomId, 'read', { lastReadSeq }),
   async catchUp(roomId: string) {
-    const { summary, lines } = await postTo(roomId, 'catchup');
+    const { summary, lines } = await postToRoom(roomId, 'catchup');
     return {
       summary: nonEmptyText(summary),
-      lines: collect(lines, (line) => (isFilledText(line) ? line : null)),
+      lines: collect(lines, (line) => (isNonBlankText(line) ? line : null)),
     };
   },
 
-  stop: (roomId: string, turnId: string) => postTo(roomId, `turns/${part(turnId)}/stop`),
-  retry: (roomId: string, turnId: string) => postTo(roomId, `turns/${part(turnId)}/retry`),
+  stop: (roomId: string, turnId: string) => postToRoom(roomId, `turns/${encode(turnId)}/stop`),
+  retry: (roomId: string, turnId: string) => postToRoom(roomId, `turns/${encode(turnId)}/retry`),
   decide: (
     roomId: string,
     turnId: string,
     { approvalId, operationHash }: RoomDecision,
     decision: 'approved' | 'declined',
   ) =>
-    postTo(roomId, `turns/${part(turnId)}/c9`, {
+    postToRoom(roomId, `turns/${encode(turnId)}/c9`, {
       approvalId,
       decision,
       ...(operationHash && { operationHash }),
     }),
 
-  /** Resolves to the id of the new memory. */
+  /** Returns the id of the new memory entry. */
   async saveMemory(roomId: string, messageId: string): Promise<string | null> {
-    const body = await postTo(roomId, 'memory', { messageId });
+    const body = await postToRoom(roomId, 'memory', { messageId });
     return nonEmptyText(body.id) ?? nonEmptyText(body.memoryId);
   },
-  revokeMemory: (roomId: string, id: string) => postTo(roomId, `memory/${part(id)}/revoke`),
+  revokeMemory: (roomId: string, id: string) => postToRoom(roomId, `memory/${encode(id)}/revoke`),
   reviewLearning: (roomId: string, id: string, decision: 'approve' | 'reject') =>
-    postTo(roomId, `memory/${part(id)}/review`, { decision }),
+    postToRoom(roomId, `memory/${encode(id)}/review`, { decision }),
 
-  requestTopUp: (roomId: string) => postTo(roomId, 'topup-request'),
-  pause: (roomId: string, paused: boolean) => postTo(roomId, 'pause', { paused }),
+  requestTopUp: (roomId: string) => postToRoom(roomId, 'topup-request'),
+  pause: (roomId: string, paused: boolean) => postToRoom(roomId, 'pause', { paused }),
   setCap: (roomId: string, capUsd: number) =>
-    postTo(roomId, 'budget', { roomBudgetCapUsd: capUsd }),
+    postToRoom(roomId, 'budget', { roomBudgetCapUsd: capUsd }),
 
-  /** Resolves to the name of whoever took the brief; null while nobody has. */
+  /** Returns the name of the concierge who accepted the request, or null if it is still open. */
   async briefConcierge(roomId: string): Promise<string | null> {
-    return nonEmptyText((await postTo(roomId, 'concierge/request')).acceptedBy);
+    return nonEmptyText((await postToRoom(roomId, 'concierge/request')).acceptedBy);
   },
 
-  presence: (roomId: string, tabId: string) => post(`${rooms}/presence`, { roomId, tabId }),
+  presence: (roomId: string, tabId: string) => post(`${roomsPath}/presence`, { roomId, tabId }),
 
   async directory(query: string): Promise<DirectoryEntry[]> {
-    const body = await sharingFetch(`${rooms}/directory?q=${part(query)}`);
+    const body = await sharingFetch(`${roomsPath}/directory?q=${encode(query)}`);
     rememberWorkspace(body);
     return collect(body.items, normalizeDirectoryEntry);
   },
 };
 
-/** Where a file of a message is read, by its place among them. */
+/** `index` is the position of the file in the message. */
 export const roomFilePath = (roomId: string, messageId: string, index: number) =>
-  `${rooms}/${part(roomId)}/messages/${part(messageId)}/files/${index}`;
+  `${roomsPath}/${encode(roomId)}/messages/${encode(messageId)}/files/${index}`;
 
-export const roomEventsPath = (roomId: string) => `${rooms}/${part(roomId)}/events`;
+export const roomEventsPath = (roomId: string) => `${roomsPath}/${encode(roomId)}/events`;

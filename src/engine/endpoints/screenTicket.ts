@@ -1,4 +1,7 @@
-/** Opens one socket to a screen. It travels as a subprotocol, never in an address or a log. */
+/**
+ * Prefix of a ticket, which opens one WebSocket to a screen. The ticket is sent as a subprotocol,
+ * because URLs appear in logs.
+ */
 export const SCREEN_TICKET_PREFIX = 'tolva.ticket.';
 
 const prefixes = ['tolva-c2-ticket.', SCREEN_TICKET_PREFIX];
@@ -16,7 +19,7 @@ export function screenSubprotocols(ticket: unknown): string[] {
   return known ? ['binary', SCREEN_TICKET_PREFIX + known] : ['binary'];
 }
 
-/** Asks for something about a screen in a way that no form of another page can. */
+/** Forms on other sites cannot send these headers. This prevents CSRF. */
 export const screenRequestHeaders = {
   'content-type': 'application/json',
   'x-tolva-live-screen': '1',

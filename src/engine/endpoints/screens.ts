@@ -3,17 +3,17 @@ import { EngineError } from '../errors';
 import { botPath } from './botPath';
 import type { ApiClient } from './callFeatureApi';
 
-/** A browser that sleeps has to start first. */
-const LONGEST_START = 120_000;
+/** In ms. A sleeping browser has to start first. */
+const BROWSER_START_TIMEOUT = 120_000;
 
 async function post(client: ApiClient, path: string, fields?: object) {
   const init = fields ? jsonInit('POST', fields) : { method: 'POST' };
-  const { ok, status, body } = await client.send590(path, init, LONGEST_START);
+  const { ok, status, body } = await client.send590(path, init, BROWSER_START_TIMEOUT);
   if (!ok) throw new EngineError(`HTTP ${status}`, status);
   return body;
 }
 
-/** Takes the screen of the bot's computer, or gives it back. Resolves to whether it is held now. */
+/** Takes or releases control of the bot's screen. Returns whether the user controls it now. */
 export async function controlScreen(
   client: ApiClient,
   botId: string,
@@ -23,7 +23,7 @@ export async function controlScreen(
   return held === undefined ? action === 'take' : held === true;
 }
 
-/** Lets the bot show its screen anew; the picture of the thread's screen message changes. */
+/** Takes a new screenshot. It replaces the image of the screen message in the thread. */
 export async function takeScreenshot(
   client: ApiClient,
   botId: string,

@@ -1,4 +1,4 @@
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { cutText } from '../records/coerce';
 import { normalizeSearchPage, normalizeSearchStats } from '../records/workspaceSearch';
 import type { SearchOptions, SearchPage, SearchStats } from '../records/workspaceTypes';

@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import {
   asCleanText,
   asList,
@@ -42,8 +42,8 @@ const setupItems = (list: unknown): SetupItem[] =>
     return name === null ? null : { name, source: asSentText(entry.source, 'other') };
   });
 
-function normalizeGrokConnector(answer: unknown): GrokConnector {
-  const body = asRecord(answer);
+function normalizeGrokConnector(response: unknown): GrokConnector {
+  const body = asRecord(response);
   const link = asRecord(body.link);
   const url = httpUrlOrNull(link.url);
   return {
@@ -77,9 +77,9 @@ function normalizeGrokConnector(answer: unknown): GrokConnector {
 }
 
 export const getSetupDetection = (client: RequestCore): Promise<SetupDetection> =>
-  client.request('/api/setup-import', {}, (answer) => ({
-    skills: setupItems(asRecord(answer).skills),
-    tools: setupItems(asRecord(answer).tools),
+  client.request('/api/setup-import', {}, (response) => ({
+    skills: setupItems(asRecord(response).skills),
+    tools: setupItems(asRecord(response).tools),
   }));
 
 export const importSetup = (
@@ -89,14 +89,14 @@ export const importSetup = (
 ): Promise<unknown> => client.request('/api/setup-import', jsonInit('POST', { skills, tools }));
 
 export const getGrokLook = (client: RequestCore): Promise<GrokLook> =>
-  client.request('/api/setup-import/grok', {}, (answer) => ({
-    files: collect(asRecord(answer).files, (value) => {
+  client.request('/api/setup-import/grok', {}, (response) => ({
+    files: collect(asRecord(response).files, (value) => {
       const file = asRecord(value);
       const name = nonEmptyText(file.name);
       return name === null ? null : { name, modifiedAt: asNumber(file.modifiedAt) };
     }),
-    // The name goes back to the engine when the bot is brought over.
-    bots: collect(asRecord(answer).bots, nonEmptyText),
+    // Names are not cleaned, because the import sends them back to the engine.
+    bots: collect(asRecord(response).bots, nonEmptyText),
   }));
 
 export const getGrokConnector = (client: RequestCore): Promise<GrokConnector> =>

@@ -14,23 +14,31 @@ import {
 } from '../records/subscription';
 import { langQuery, randomId, sharingFetch, sharingPost } from '../sharingFetch';
 
-const invites = '/api/bot-invites';
+const invitesPath = '/api/bot-invites';
 const listings = '/api/marketplace/listings';
-const part = encodeURIComponent;
+const encode = encodeURIComponent;
 
-/** A new key for each call: who asks twice for money or time means it twice. */
-const once = () => ({ idempotency_key: randomId() });
+/**
+ * Each call gets a new key, because a user who repeats a request for money or time wants it
+ * twice.
+ */
+const newIdempotencyKey = () => ({ idempotency_key: randomId() });
 
-/** The room or the bot to which a link leads, and who invites there if they have given a name. */
-export interface InviteGoal {
+/**
+ * The room or bot that an invite link opens. `host` is the name of the person who invites, if
+ * known.
+ */
+export interface InviteTarget {
   title: string;
   host: string | null;
 }
 
-/** Rejects with the reason when an invitation lets nobody in any more. It can be asked before the sign-in,
- * which then counts as invited. */
-export async function checkInvite(code: string): Promise<InviteGoal | null> {
-  const { room, bot } = await sharingFetch(`/api/cloud-auth/invite?code=${part(code)}`);
+/**
+ * Rejects with the reason if an invite is no longer valid. It also works before sign-in, and the
+ * sign-in then counts as invited.
+ */
+export async function checkInvite(code: string): Promise<InviteTarget | null> {
+  const { room, bot } = await sharingFetch(`/api/cloud-auth/invite?code=${encode(code)}`);
   const { title, host } = asRecord(room ?? bot);
   const shown = nonEmptyText(title);
   return shown === null ? null : { title: shown, host: nonEmptyText(host) };
@@ -38,45 +46,50 @@ export async function checkInvite(code: string): Promise<InviteGoal | null> {
 
 type AccessAction = 'pause' | 'resume' | 'revoke';
 
-/** The calls of sharing and of the showcase. Each rejects with an EngineError that bears a code. */
+/** Requests for sharing and for the showcase. Each rejects with an EngineError that has a code. */
 export const SharingApi = {
   createInvite: async (body: object): Promise<Invite> =>
-    normalizeInvite(await sharingPost(invites, body)),
+    normalizeInvite(await sharingPost(invitesPath, body)),
 
-  /** By the code or the token of an invite. */
+  /** Accepts the code or the token of an invite. */
   async preview(code: string): Promise<Invitation> {
-    const answer = await sharingFetch(`${invites}/preview?code=${part(code)}&${langQuery()}`);
-    return normalizeInvitation(answer.preview);
+    const response = await sharingFetch(
+      `${invitesPath}/preview?code=${encode(code)}&${langQuery()}`,
+    );
+    return normalizeInvitation(response.preview);
   },
 
   redeem: async (body: object): Promise<Redemption> =>
-    normalizeRedemption(await sharingPost(`${invites}/redeem`, body)),
+    normalizeRedemption(await sharingPost(`${invitesPath}/redeem`, body)),
 
-  /** What this person has lent. */
+  /** Returns what the user has shared. */
   async dashboard(): Promise<Invite[]> {
-    const { rows } = await sharingFetch(`${invites}/sponsor/dashboard`);
+    const { rows } = await sharingFetch(`${invitesPath}/sponsor/dashboard`);
     return collect(rows, normalizeInvite).filter(({ id }) => id);
   },
   sponsorSubscriptions: async (): Promise<SponsorSubscription[]> =>
-    normalizeSubscriptions(await sharingFetch(`${invites}/sponsor/subscriptions`)),
+    normalizeSubscriptions(await sharingFetch(`${invitesPath}/sponsor/subscriptions`)),
   testSponsorSubscription: async (body: object): Promise<SubscriptionTest> =>
-    normalizeSubscriptionTest(await sharingPost(`${invites}/sponsor/subscriptions/test`, body)),
+    normalizeSubscriptionTest(await sharingPost(`${invitesPath}/sponsor/subscriptions/test`, body)),
 
   topUp: (inviteId: string, delta: number) =>
-    sharingPost(`${invites}/${part(inviteId)}/top-up`, { delta_cap_amount: delta, ...once() }),
+    sharingPost(`${invitesPath}/${encode(inviteId)}/top-up`, {
+      delta_cap_amount: delta,
+      ...newIdempotencyKey(),
+    }),
   swapModel: (inviteId: string, modelId: string) =>
-    sharingPost(`${invites}/${part(inviteId)}/swap-model`, { allowed_model_id: modelId }),
+    sharingPost(`${invitesPath}/${encode(inviteId)}/swap-model`, { allowed_model_id: modelId }),
   inviteAction: (inviteId: string, action: AccessAction) =>
-    sharingPost(`${invites}/${part(inviteId)}/${action}`),
+    sharingPost(`${invitesPath}/${encode(inviteId)}/${action}`),
   grantAction: (grantId: string, action: AccessAction) =>
-    sharingPost(`${invites}/grants/${part(grantId)}/${action}`),
-  /** Resolves to the model on which the bot answers now, as far as the engine tells it. */
+    sharingPost(`${invitesPath}/grants/${encode(grantId)}/${action}`),
+  /** Returns the model that the bot uses now, if the engine reports it. */
   async grantModel(grantId: string, body: object) {
-    const path = `${invites}/grants/${part(grantId)}/model`;
-    const answer = await sharingPost(path, { ...body, ...once() });
+    const path = `${invitesPath}/grants/${encode(grantId)}/model`;
+    const response = await sharingPost(path, { ...body, ...newIdempotencyKey() });
     return {
-      model: nonEmptyText(answer.allowed_model_id),
-      label: nonEmptyText(answer.model_label)?.trim(),
+      model: nonEmptyText(response.allowed_model_id),
+      label: nonEmptyText(response.model_label)?.trim(),
     };
   },
 
@@ -84,36 +97,38 @@ export const SharingApi = {
     const search = new URLSearchParams(query && { q: query });
     search.set('offset', String(offset));
     search.set('limit', String(limit));
-    const answer = await sharingFetch(`${listings}?${search}&${langQuery()}`);
-    const items = collect(answer.items, (item) => (isRecord(item) ? normalizeListing(item) : null));
-    return { items, total: asNumber(answer.total, offset + items.length) };
+    const response = await sharingFetch(`${listings}?${search}&${langQuery()}`);
+    const items = collect(response.items, (item) =>
+      isRecord(item) ? normalizeListing(item) : null,
+    );
+    return { items, total: asNumber(response.total, offset + items.length) };
   },
   async listing(slug: string): Promise<CatalogListing> {
-    const answer = await sharingFetch(`${listings}/${part(slug)}?${langQuery()}`);
-    return normalizeListing(answer.listing);
+    const response = await sharingFetch(`${listings}/${encode(slug)}?${langQuery()}`);
+    return normalizeListing(response.listing);
   },
   publishListing: async (body: object): Promise<CatalogListing> =>
     normalizeListing((await sharingPost(listings, body)).listing),
   withdrawListing: (slug: string) =>
-    sharingFetch(`${listings}/${part(slug)}`, { method: 'DELETE' }),
+    sharingFetch(`${listings}/${encode(slug)}`, { method: 'DELETE' }),
   report: (slug: string, reason: string, comment?: string) =>
-    sharingPost(`${listings}/${part(slug)}/report`, { reason, ...(comment && { comment }) }),
+    sharingPost(`${listings}/${encode(slug)}/report`, { reason, ...(comment && { comment }) }),
 
   async demoSession(listingId: string, refCreator: string | null): Promise<DemoSession> {
-    const wish = { listing_id: listingId, ref_creator_id: refCreator };
-    return normalizeDemoSession(await sharingPost('/api/demo/sessions', wish));
+    const request = { listing_id: listingId, ref_creator_id: refCreator };
+    return normalizeDemoSession(await sharingPost('/api/demo/sessions', request));
   },
   demoClaim: (demoId: string, claimToken: string) =>
     sharingPost('/api/demo/claim', { demo_session_id: demoId, claim_token: claimToken }),
 
-  /** Resolves to the id of the bot where nobody has to be asked for it. */
+  /** Returns the id of the bot if the access needs no approval. */
   async requestAccess(listingId: string, message: string, refCreator: string | null) {
-    const answer = await sharingPost('/api/access-requests', {
+    const response = await sharingPost('/api/access-requests', {
       listing_id: listingId,
       ...(message && { message }),
       ref_creator_id: refCreator,
     });
-    return nonEmptyText(answer.bot_id);
+    return nonEmptyText(response.bot_id);
   },
   async accessRequests(
     role: 'creator' | 'requester',
@@ -123,18 +138,18 @@ export const SharingApi = {
     return collect(items, normalizeAccessRequest);
   },
   approve: (requestId: string) =>
-    sharingPost(`/api/access-requests/${part(requestId)}/approve`, {
+    sharingPost(`/api/access-requests/${encode(requestId)}/approve`, {
       duration_days: 30,
-      ...once(),
+      ...newIdempotencyKey(),
     }),
-  decline: (requestId: string) => sharingPost(`/api/access-requests/${part(requestId)}/decline`),
+  decline: (requestId: string) => sharingPost(`/api/access-requests/${encode(requestId)}/decline`),
 
   async leases(role: 'renter' | 'owner' = 'renter'): Promise<Lease[]> {
     const { items } = await sharingFetch(`/api/leases?role=${role}`);
     return collect(items, (item) => (isRecord(item) ? normalizeLease(item) : null));
   },
   extendLease: (leaseId: string) =>
-    sharingPost(`/api/leases/${part(leaseId)}/extend`, { add_days: 30, ...once() }),
+    sharingPost(`/api/leases/${encode(leaseId)}/extend`, { add_days: 30, ...newIdempotencyKey() }),
   leaseAction: (leaseId: string, action: string) =>
-    sharingPost(`/api/leases/${part(leaseId)}/${action}`),
+    sharingPost(`/api/leases/${encode(leaseId)}/${action}`),
 };

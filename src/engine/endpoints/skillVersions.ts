@@ -13,28 +13,32 @@ import { type ApiClient, offlineAsFailure } from './callFeatureApi';
 import { type SkillEntry, setBotSkillEnabled } from './skillsLibrary';
 
 const SKILL_NAME_RE = /^[a-z0-9]+(?:-[a-z0-9]+)*$/;
-const longestName = 64;
-const mostBytes = 256 * 1024;
+const MAX_NAME_LENGTH = 64;
+const MAX_FILE_BYTES = 256 * 1024;
 
-/** The first free "<name>-v2", "<name>-v3" and so on. */
+/** Returns the first free name of "<name>-v2", "<name>-v3" and so on. */
 export function nextSkillVersionName(name: string, takenNames: readonly string[]): string {
   const base = name.replace(/-v\d+$/, '');
   const taken = new Set(takenNames);
   for (let version = 2; ; version += 1) {
-    // Cut off, the numbers of a long name would all give the same.
+    // A large version number needs a shorter base. Otherwise the length limit would cut the
+    // number off.
     const start = version > 999 ? cutText(base, 50) : base;
-    const candidate = cutText(`${start}-v${version}`, longestName);
+    const candidate = cutText(`${start}-v${version}`, MAX_NAME_LENGTH);
     if (!taken.has(candidate)) return candidate;
   }
 }
 
-/** The lines between the two "---" at the very start of a SKILL.md, and where they stand. */
+/**
+ * Returns the lines between the two "---" at the start of a SKILL.md, and the opening line before
+ * them.
+ */
 function findFrontMatter(text: string) {
   const [head, opening = '', lines = ''] = /^(---\r?\n)((?:[^\n]*\n)*?)---/.exec(text) ?? [];
   return head === undefined ? null : { opening, lines };
 }
 
-const lineOf = (field: string) => new RegExp(`^${field}:[^\\r\\n]*`, 'm');
+const fieldLinePattern = (field: string) => new RegExp(`^${field}:[^\\r\\n]*`, 'm');
 
 export function renameSkillFrontMatter(text: string, name: string): string {
   const nameLine = `name: ${name}`;
@@ -42,7 +46,7 @@ export function renameSkillFrontMatter(text: string, name: string): string {
   if (!front) return ['---', nameLine, `description: ${name}`, '---', '', text].join('\n');
   const { opening, lines } = front;
   const lineEnd = opening.slice(3);
-  const known = lineOf('name').exec(lines);
+  const known = fieldLinePattern('name').exec(lines);
   const [before, after] = known
     ? [lines.slice(0, known.index), lines.slice(known.index + known[0].length)]
     : ['', lineEnd + lines];
@@ -50,20 +54,21 @@ export function renameSkillFrontMatter(text: string, name: string): string {
 }
 
 export function skillDescription(text: string): string {
-  const [line = ''] = lineOf('description').exec(findFrontMatter(text)?.lines ?? '') ?? [];
+  const [line = ''] =
+    fieldLinePattern('description').exec(findFrontMatter(text)?.lines ?? '') ?? [];
   const rest = line.slice('description:'.length).trim();
   return cutText(rest.replace(/^["'>|-]+\s*/, ''), 1024);
 }
 
 export interface SkillCopy {
   name: string;
-  /** The version before could not be switched off. */
+  /** The previous version could not be disabled. */
   oldStillOn?: true;
 }
 
 /**
- * Saves an edited SKILL.md. The engine never overwrites one: the edit becomes a skill of its own,
- * and the old one is switched off once the new one is there.
+ * Saves an edited SKILL.md as a new skill, because the engine never overwrites one. The previous
+ * version is disabled afterwards.
  */
 export async function copySkillAsNewVersion(
   client: ApiClient,
@@ -73,12 +78,12 @@ export async function copySkillAsNewVersion(
   ownNames: readonly string[],
 ): Promise<ApiResult<SkillCopy>> {
   const name = nextSkillVersionName(skill.name, ownNames);
-  // A name that the user chose freely goes on in its versions.
+  // The new name has to be valid only if the old one was: users may have chosen any name.
   if (!SKILL_NAME_RE.test(name) && SKILL_NAME_RE.test(skill.name)) {
     return failureResult(400, { error: 'bad name' });
   }
   const text = renameSkillFrontMatter(editedText, name);
-  if (new TextEncoder().encode(text).length > mostBytes) {
+  if (new TextEncoder().encode(text).length > MAX_FILE_BYTES) {
     return failureResult(413, { error: 'SKILL.md > 256 KiB' });
   }
   const copy = {

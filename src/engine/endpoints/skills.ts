@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { normalizeSkillBurgers, normalizeSkills } from '../records/workspaceSkills';
 import type { Skill, SkillBurger } from '../records/workspaceTypes';
 import { botPath } from './botPath';

@@ -8,14 +8,14 @@ export interface SkillEntry {
   description: string;
   enabled: boolean;
   source: string;
-  /** It comes from the library that all bots share. */
+  /** The skill comes from the library that all bots share. */
   shared: boolean;
 }
 
 export interface SkillListing {
   skills: SkillEntry[];
   library: SkillEntry[];
-  /** The names of the library's skills that this bot was given. */
+  /** Names of the library skills that are assigned to this bot. */
   assigned: string[];
 }
 
@@ -31,7 +31,7 @@ const libraryPath = '/api/skills-library';
 const skillPath = (botId: string, name: string) =>
   `${botPath(botId)}/skills/${encodeURIComponent(name)}`;
 
-const textOf = (body: RawRecord) => asSentText(body.text);
+const readText = (body: RawRecord) => asSentText(body.text);
 
 function normalizeSkillEntry(value: unknown, isShared: boolean): SkillEntry | null {
   const entry = asRecord(value);
@@ -66,7 +66,7 @@ export const getBotSkillText = (
   client: ApiClient,
   botId: string,
   name: string,
-): Promise<ApiResult<string>> => callApi(client, skillPath(botId, name), {}, textOf);
+): Promise<ApiResult<string>> => callApi(client, skillPath(botId, name), {}, readText);
 
 export const setBotSkillEnabled = (
   client: ApiClient,
@@ -89,7 +89,7 @@ export const getSkillsLibrary = (client: ApiClient): Promise<ApiResult<LibrarySk
   );
 
 export const getLibrarySkillText = (client: ApiClient, name: string): Promise<ApiResult<string>> =>
-  callApi(client, `${libraryPath}/${encodeURIComponent(name)}`, {}, textOf);
+  callApi(client, `${libraryPath}/${encodeURIComponent(name)}`, {}, readText);
 
 export const setLibrarySkillEnabled = (
   client: ApiClient,
@@ -105,7 +105,7 @@ export const setLibrarySkillEnabled = (
     ),
   );
 
-/** Replaces the whole list of library skills that the bot was given. */
+/** Replaces the whole list of library skills that are assigned to the bot. */
 export const setBotLibrarySkills = (
   client: ApiClient,
   botId: string,

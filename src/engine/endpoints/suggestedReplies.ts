@@ -2,7 +2,7 @@ import { type ApiResult, callApi, jsonInit } from '../callApi';
 import { asSentText, cutText } from '../records/coerce';
 import type { ApiClient } from './callFeatureApi';
 
-/** A reply that the user may want to give to the message `after`, or null. */
+/** Suggests a reply to the message `after`. Returns null if there is none. */
 export const suggestReply = (
   client: ApiClient,
   botId: string,
@@ -17,7 +17,7 @@ export const suggestReply = (
     15_000,
   );
 
-/** At most three short replies, none of them twice. */
+/** Returns at most three short replies, without duplicates. */
 export function pickSuggestedReplies(
   first: string | null | undefined,
   more: readonly string[] = [],

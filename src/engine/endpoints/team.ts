@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { asCleanText, asList, asRecord, collect, nonEmptyText } from '../records/coerce';
 import { normalizePublishedApps, normalizeTeamMap } from '../records/workspaceTeam';
 import type { PublishedApp, TeamMap } from '../records/workspaceTypes';
@@ -24,10 +24,10 @@ export interface TeamImport {
   skipped: number;
 }
 
-/** Adds the bots of a team document beside the ones that are there. */
+/** Adds the bots of a team document to the existing ones. */
 export const importTeam = (client: RequestCore, document: object): Promise<TeamImport> =>
-  client.request('/api/teams/import?mode=add', jsonInit('POST', document), (answer) => {
-    const body = asRecord(answer);
+  client.request('/api/teams/import?mode=add', jsonInit('POST', document), (response) => {
+    const body = asRecord(response);
     return {
       bots: collect(body.bots, (value) => {
         const bot = asRecord(value);

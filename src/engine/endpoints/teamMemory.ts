@@ -19,9 +19,12 @@ export interface TeamMemoryEntry {
   name: string;
   detail: string;
   aliases: string[];
-  /** "proposed" entries wait for somebody to accept them. */
+  /** An entry with the status "proposed" has not been accepted yet. */
   status: string;
-  /** A change names the revision it started from, or it is refused with status 409. */
+  /**
+   * Changes have to name the revision that they are based on. An outdated revision fails with
+   * status 409.
+   */
   revision: number;
   pinned: boolean;
   updatedAt: number;

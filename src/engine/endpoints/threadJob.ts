@@ -1,4 +1,4 @@
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import {
   asCleanText,
   asLabel,
@@ -23,7 +23,7 @@ const statuses = [
   'cancelled',
 ] as const;
 
-/** One bot's part in a job that several bots share. */
+/** The part of one bot in a job that several bots share. */
 export interface ThreadJobNode {
   id: string;
   botId: string;
@@ -87,9 +87,9 @@ export function normalizeThreadJob(value: unknown): ThreadJob {
   };
 }
 
-const segment = encodeURIComponent;
+const encode = encodeURIComponent;
 
-/** Waits up to `wait` ms for a change when it is given. */
+/** With `wait`, the engine responds when the job changes, or after `wait` ms (long polling). */
 export function readThreadJob(
   client: RequestCore,
   threadId: string,
@@ -101,7 +101,7 @@ export function readThreadJob(
   for (const [name, value] of Object.entries({ since, wait, version })) {
     if (value !== undefined) query.set(name, String(value));
   }
-  const path = `/api/threads/${segment(threadId)}/job`;
+  const path = `/api/threads/${encode(threadId)}/job`;
   return client.request(
     query.size > 0 ? `${path}?${query}` : path,
     { signal },

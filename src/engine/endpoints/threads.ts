@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import { type BlobDownload, newId, type RequestCore } from '../client/core';
+import { type BlobDownload, newId, type RequestCore } from '../client/requestCore';
 import { asNumber, asRecord, collect, nonEmptyText } from '../records/coerce';
 import { normalizeThread } from '../records/thread';
 import type { Thread } from '../records/types';
@@ -12,7 +12,7 @@ export interface ThreadPage {
   total: number;
 }
 
-const segment = encodeURIComponent;
+const encode = encodeURIComponent;
 
 export function getThreadPage(
   client: RequestCore,
@@ -27,12 +27,12 @@ export function getThreadPage(
   if (before) query.set('before', before);
   if (search.trim()) query.set('q', search.trim());
   return client.request(`${botPath(botId)}/threads?${query}`, {}, (value) => {
-    const answer = asRecord(value);
+    const response = asRecord(value);
     return {
-      threads: collect(answer.threads, normalizeThread),
-      nextBefore: nonEmptyText(answer.nextBefore),
-      hasMore: answer.hasMore === true,
-      total: asNumber(answer.total),
+      threads: collect(response.threads, normalizeThread),
+      nextBefore: nonEmptyText(response.nextBefore),
+      hasMore: response.hasMore === true,
+      total: asNumber(response.total),
     };
   });
 }
@@ -42,30 +42,30 @@ export function getThreadMetadata(
   botId: string,
   threadId: string,
 ): Promise<Thread | null> {
-  const path = `${botPath(botId)}/threads/${segment(threadId)}`;
-  return client.request(path, {}, (answer) => normalizeThread(asRecord(answer).thread));
+  const path = `${botPath(botId)}/threads/${encode(threadId)}`;
+  return client.request(path, {}, (response) => normalizeThread(asRecord(response).thread));
 }
 
 const emptyPost = jsonInit('POST', {});
 
-/** Brings a thread back into the bot's list. */
+/** Moves a thread back into the bot's list. */
 export function activateThread(
   client: RequestCore,
   botId: string,
   threadId: string,
 ): Promise<unknown> {
-  const path = `${botPath(botId)}/tasks/${segment(threadId)}?messages=80`;
+  const path = `${botPath(botId)}/tasks/${encode(threadId)}?messages=80`;
   return client.request(path, emptyPost);
 }
 
-/** Gives a thread another name, or puts it into the archive. */
-export const tidyThread = (
+/** Renames or archives a thread. */
+export const updateThread = (
   client: RequestCore,
   botId: string,
   threadId: string,
   change: { title: string } | { archived: true },
 ): Promise<unknown> =>
-  client.request(`${botPath(botId)}/tasks/${segment(threadId)}`, jsonInit('PATCH', change));
+  client.request(`${botPath(botId)}/tasks/${encode(threadId)}`, jsonInit('PATCH', change));
 
 export function createThread(
   client: RequestCore,
@@ -77,27 +77,22 @@ export function createThread(
     ...jsonInit('POST', { title, select: true, sendId }),
     headers: { 'idempotency-key': sendId },
   };
-  return client.request(`${botPath(botId)}/tasks`, init, (answer) =>
-    newThreadIdOf(asRecord(answer)),
+  return client.request(`${botPath(botId)}/tasks`, init, (response) =>
+    readNewThreadId(asRecord(response)),
   );
 }
 
-/** The thread id in the answer of a call that made a thread. */
-export function newThreadIdOf(answer: Record<string, unknown>): string | null {
-  const task = asRecord(answer.task);
-  return nonEmptyText(task.threadId) ?? nonEmptyText(task.id) ?? nonEmptyText(answer.threadId);
+/** Returns the thread id from the response of a request that created a thread. */
+export function readNewThreadId(response: Record<string, unknown>): string | null {
+  const task = asRecord(response.task);
+  return nonEmptyText(task.threadId) ?? nonEmptyText(task.id) ?? nonEmptyText(response.threadId);
 }
 
-/** A model of one's own machine may need minutes to sum up a long thread. */
+/** In ms. A local model may need minutes to summarise a long thread. */
 const COMPACT_TIMEOUT = 600_000;
 
 export const compactContext = (client: RequestCore, threadId: string): Promise<unknown> =>
-  client.request(
-    `/api/threads/${segment(threadId)}/compact`,
-    emptyPost,
-    undefined,
-    COMPACT_TIMEOUT,
-  );
+  client.request(`/api/threads/${encode(threadId)}/compact`, emptyPost, undefined, COMPACT_TIMEOUT);
 
 export function exportThreadMarkdown(
   client: RequestCore,
@@ -105,5 +100,5 @@ export function exportThreadMarkdown(
   days: number | 'all',
 ): Promise<BlobDownload> {
   const span = days === 'all' ? days : Math.min(365, Math.max(1, Math.floor(days)));
-  return client.requestBlob(`/api/tolva-export/thread/${segment(threadId)}?days=${span}`);
+  return client.requestBlob(`/api/tolva-export/thread/${encode(threadId)}?days=${span}`);
 }

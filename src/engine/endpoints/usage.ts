@@ -1,6 +1,6 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
-import { normalizeFallback, normalizeModelSelection } from '../records/choices';
+import type { RequestCore } from '../client/requestCore';
+import { normalizeFallback, normalizeModelSelection } from '../records/botSettings';
 import { asRecord, collect, nonEmptyText } from '../records/coerce';
 import type {
   ModelGroup,
@@ -17,18 +17,18 @@ import {
   normalizeUsageCaps,
   normalizeUsageReport,
 } from '../records/usage';
-import { idsOf } from '../records/workspaceFields';
+import { collectIds } from '../records/workspaceFields';
 
 function normalizeModelGroup(value: unknown): ModelGroup | null {
   const entry = asRecord(value);
   const id = nonEmptyText(entry.id);
-  // As typed: saving the group writes its name back.
+  // The name is not cleaned, because saving the group sends it back.
   const name = nonEmptyText(entry.name);
   if (id === null || name === null) return null;
   return {
     id,
     name,
-    botIds: idsOf(entry.botIds ?? entry.bots),
+    botIds: collectIds(entry.botIds ?? entry.bots),
     modelSelection: normalizeModelSelection(entry.modelSelection),
     fallback: normalizeFallback(entry.fallback),
   };
@@ -41,8 +41,8 @@ export function getUsage(
   groupBy: UsageGrouping,
 ): Promise<UsageReport> {
   const query = new URLSearchParams({ from, to, groupBy });
-  return client.request(`/api/usage?${query}`, {}, (answer) =>
-    normalizeUsageReport(answer, groupBy),
+  return client.request(`/api/usage?${query}`, {}, (response) =>
+    normalizeUsageReport(response, groupBy),
   );
 }
 
@@ -56,10 +56,10 @@ export const getTolvaLimits = (client: RequestCore): Promise<ServerLimits> =>
   client.request(
     '/api/tolva-limits',
     {},
-    (answer) => normalizeServerLimits(answer) ?? defaultServerLimits(),
+    (response) => normalizeServerLimits(response) ?? defaultServerLimits(),
   );
 
-/** Resolves to nothing when the engine's answer does not tell the limits. */
+/** Returns undefined if the response contains no limits. */
 export const patchTolvaLimits = (
   client: RequestCore,
   fields: object,
@@ -75,8 +75,8 @@ export const getPlanUsage = (client: RequestCore, isRefresh = false): Promise<Pl
   );
 
 export const getModelGroups = (client: RequestCore): Promise<ModelGroup[]> =>
-  client.request('/api/tolva-model-groups', {}, (answer) =>
-    collect(Array.isArray(answer) ? answer : asRecord(answer).groups, normalizeModelGroup),
+  client.request('/api/tolva-model-groups', {}, (response) =>
+    collect(Array.isArray(response) ? response : asRecord(response).groups, normalizeModelGroup),
   );
 
 export const saveModelGroup = (client: RequestCore, group: ModelGroup): Promise<unknown> =>

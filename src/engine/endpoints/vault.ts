@@ -1,5 +1,5 @@
 import { jsonInit } from '../callApi';
-import type { RequestCore } from '../client/core';
+import type { RequestCore } from '../client/requestCore';
 import { asRecord, collect, nonEmptyText } from '../records/coerce';
 import type { VaultListing } from '../records/workspaceTypes';
 import { normalizeVault, normalizeVaultLabels } from '../records/workspaceVault';
@@ -14,9 +14,9 @@ export function vaultDeletePath(kind: 'secret' | 'login', id: string): string {
   return kind === 'secret' ? secretPath(id) : loginPath(id);
 }
 
-/** What the engine switched off because its key is gone. */
-export const keysOffFrom = (answer: unknown): string[] =>
-  collect(asRecord(answer).keysOff, nonEmptyText, 50);
+/** Returns the names of the servers that used the deleted key. */
+export const keysOffFrom = (response: unknown): string[] =>
+  collect(asRecord(response).keysOff, nonEmptyText, 50);
 
 export const getVault = (client: RequestCore): Promise<VaultListing> =>
   client.request('/api/vault', {}, normalizeVault);

@@ -1,49 +1,55 @@
 import { loadAllTexts } from '../../i18n/loadTexts';
-import { loadPatiently } from './loadPatiently';
+import { loadWithRetry } from './loadWithRetry';
 
-let drawn: Promise<void> = Promise.resolve();
-let tell = () => {};
+let firstScreenShown: Promise<void> = Promise.resolve();
+let resolveFirstScreen = () => {};
 
-/** From now on, all that the first screen does not need leaves it the line to the engine. */
+/**
+ * From now on, everything that the first screen does not need waits, so that the connection is
+ * free for it.
+ */
 export function beginFirstScreen(): void {
-  drawn = new Promise((resolve) => {
-    tell = resolve;
+  firstScreenShown = new Promise((resolve) => {
+    resolveFirstScreen = resolve;
   });
 }
 
-/** The build names the large scripts that follow, so that they are the first to come. */
+/** The build marks the large scripts that are needed next, so that they load first. */
 export function endFirstScreen(): void {
   for (const link of document.querySelectorAll<HTMLLinkElement>('link[rel~=next]')) {
     link.rel = 'modulepreload';
   }
-  tell();
+  resolveFirstScreen();
 }
 
-export const whenFirstScreenStands = () => drawn;
+export const waitForFirstScreen = () => firstScreenShown;
 
-/** Begins what can wait. The result ends it, or keeps it from beginning. */
+/**
+ * Runs `start` after the first screen is shown. The returned function stops what was started, or
+ * prevents the start.
+ */
 export function startAfterFirstScreen(start: () => Promise<() => void> | (() => void)): () => void {
-  let isOver = false;
-  let end: (() => void) | undefined;
-  void drawn
-    .then(() => (isOver ? undefined : start()))
+  let isStopped = false;
+  let stopStarted: (() => void) | undefined;
+  void firstScreenShown
+    .then(() => (isStopped ? undefined : start()))
     .then((started) => {
-      if (isOver) started?.();
-      else end = started;
+      if (isStopped) started?.();
+      else stopStarted = started;
     });
   return () => {
-    isOver = true;
-    end?.();
+    isStopped = true;
+    stopStarted?.();
   };
 }
 
 export async function loadWithTexts<Part>(load: () => Promise<Part>): Promise<Part> {
-  const [part] = await Promise.all([loadPatiently(load), loadAllTexts().catch(() => {})]);
+  const [part] = await Promise.all([loadWithRetry(load), loadAllTexts().catch(() => {})]);
   return part;
 }
 
-/** Loads a part that the first screen does not need, together with its texts. */
-export async function loadLater<Part>(load: () => Promise<Part>): Promise<Part> {
-  await drawn;
+/** Loads a module that the first screen does not need, together with its texts. */
+export async function loadAfterFirstScreen<Part>(load: () => Promise<Part>): Promise<Part> {
+  await firstScreenShown;
   return loadWithTexts(load);
 }

@@ -1,4 +1,4 @@
-/** A module that is loaded with its first use. A failed load is forgotten, so the next use tries again. */
+/** Loads a module on its first use. After a failed load, the next use tries again. */
 export function loadOnce<Module>(load: () => Promise<Module>) {
   let loading: Promise<Module> | undefined;
   let loaded: Module | undefined;

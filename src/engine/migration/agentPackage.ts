@@ -1,11 +1,11 @@
 import type { ImportedSchedule } from './importedSchedule';
 import { slugify } from './text';
 
-/** The form in which a team of agents is installed. */
+/** The format for installing a team of agents. */
 export const PACKAGE_FORMAT = 'openkova.package';
 export const BACKUP_FORMAT = 'openkova.backup';
 
-/** Where an agent of Grok Bot has the routines that no schedule starts. */
+/** The memory file in which a Grok Bot agent describes its event-driven routines. */
 export const EVENT_ROUTINES_NOTE = 'memory/grok-bot-event-routines.md';
 
 export const AGENT_COLOURS = [
@@ -30,9 +30,9 @@ export interface PackageAgent {
   appearance: { color: string };
   skills?: string[];
   connections?: string[];
-  /** Markdown by its path. */
+  /** Markdown texts by their paths. */
   seed?: { memory: Record<string, string> };
-  /** The agent on this computer that it is made for. */
+  /** The agent that this one was imported from. The engine uses it to avoid duplicate bots. */
   moved_from?: { migration_id: string; source_agent_id: string };
 }
 
@@ -65,7 +65,7 @@ interface PackageContent {
   name: string;
   tagline: string;
   summary: string;
-  /** Whose agents they were. */
+  /** The assistant that the agents come from. */
   source: string;
   agents: PackageAgent[];
   routines: PackageRoutine[];
@@ -100,19 +100,23 @@ export function makePackage(content: PackageContent) {
 }
 export type AgentPackage = ReturnType<typeof makePackage>;
 
-export const packageKey = (text: string, fallback: string, most = 60): string =>
-  slugify(text, most) || slugify(fallback, most) || 'item';
+export const packageKey = (text: string, fallback: string, maxLength = 60): string =>
+  slugify(text, maxLength) || slugify(fallback, maxLength) || 'item';
 
-/** The key itself, or the first free one of those with a number behind it. */
-export function takeFree(key: string, used: Set<string>): string {
-  let free = key;
-  for (let number = 2; used.has(free); number++) free = `${key}-${number}`;
-  used.add(free);
-  return free;
+/** Returns the key, with a number appended if it is already in use. */
+export function makeUniqueKey(key: string, used: Set<string>): string {
+  let uniqueKey = key;
+  for (let number = 2; used.has(uniqueKey); number++) uniqueKey = `${key}-${number}`;
+  used.add(uniqueKey);
+  return uniqueKey;
 }
 
-export const uniqueSlug = (text: string, used: Set<string>, fallback: string, most = 64): string =>
-  takeFree(slugify(text, most - 3) || fallback, used);
+export const uniqueSlug = (
+  text: string,
+  used: Set<string>,
+  fallback: string,
+  maxLength = 64,
+): string => makeUniqueKey(slugify(text, maxLength - 3) || fallback, used);
 
 export const skillFileText = (name: string, description: string, instructions: string): string =>
   `---\nname: ${name}\ndescription: ${JSON.stringify(description)}\n---\n\n${instructions}\n`;

@@ -12,15 +12,15 @@ import {
   type MigrationCategory,
   type PassportCard,
   type SourceRef,
-} from './document';
+} from './migrationDocument';
 import { collapseText, cutText, normalizeMessageText } from './text';
 
-/** The hash of several texts that cannot run into each other. */
+/** The separator makes sure that different lists of texts have different hashes. */
 const hashParts = (...parts: string[]): string => sha256Hex(parts.join('\0'));
 
 export const LOCAL_ACCOUNT = 'local-default';
 
-/** Names an account without giving it away. */
+/** Identifies an account without revealing it. */
 export const sourceAccountId = (accountId: string): string =>
   accountId ? `acct_${sha256Hex(accountId).slice(0, 12)}` : LOCAL_ACCOUNT;
 
@@ -52,7 +52,7 @@ export const messageDedup = (message: MessageInput): MessageDedup => ({
   ),
 });
 
-/** By this key a message is known again in a later export. */
+/** Identifies a message, so that it is recognised in a later export. */
 export const messageDedupKey = (dedup: MessageDedup): string => {
   const { source_account, source_agent, source_thread, source_message_id, fallback_hash } = dedup;
   return source_message_id
@@ -64,7 +64,7 @@ export function buildArchiveMessage(
   message: MessageInput & {
     parent?: string | null;
     attachments?: ArchiveAttachment[];
-    /** Only for sources whose chats branch. */
+    /** Only for sources with branching chats. */
     branch?: string | null;
   },
 ): ArchiveMessage {
@@ -84,7 +84,7 @@ export function buildArchiveMessage(
 export const cardTitleKey = (title: string): string =>
   normalizeMessageText(title).toLowerCase().replace(/\s+/g, ' ');
 
-/** The first sentence, or the first line. */
+/** Returns the first sentence or the first line. */
 export const cardTitleFromText = (text: string): string =>
   cutText(collapseText(text.split(/(?<=[.!?。])\s|\n/, 1)[0] ?? ''), 120);
 
@@ -119,7 +119,7 @@ export function makePassportCard({
   };
 }
 
-/** The first card with an id stays. */
+/** Ignores a card whose id already exists. */
 export function addPassportCard({ passport }: MigrationAgent, card: PassportCard): void {
   if (!passport.cards.some(({ id }) => id === card.id)) passport.cards.push(card);
 }

@@ -5,10 +5,10 @@ import type {
   CoverageStatus,
   MigrationCategory,
   MissingReason,
-} from './document';
+} from './migrationDocument';
 
-/** How much of a category came over; the note is named by its key. */
-export const covered = (
+/** Describes how much of a category was imported. `note` is a translation key. */
+export const describeCoverage = (
   status: CoverageStatus,
   count: number,
   note: string | false = false,
@@ -16,17 +16,20 @@ export const covered = (
 ): CategoryCoverage =>
   categoryCoverage(status, count, note ? translate(note, values) : '', of || undefined);
 
-/** Some found no room, so the category is not whole. */
-export const withoutRest = (category: CategoryCoverage, left: number): CategoryCoverage =>
-  left === 0
+/** Marks a category as partial if some of its items did not fit. */
+export const withSkippedItems = (category: CategoryCoverage, skipped: number): CategoryCoverage =>
+  skipped === 0
     ? category
-    : covered('partial', category.imported_count, 'mig.note_no_room', {
-        of: category.imported_count + left,
-        values: { value0: left },
+    : describeCoverage('partial', category.imported_count, 'mig.note_no_room', {
+        of: category.imported_count + skipped,
+        values: { value0: skipped },
       });
 
-/** Why something is missing, and what the user can do about it. */
-export const missing = (
+/**
+ * Explains why something is missing. `hint` is the translation key of what the user can do about
+ * it.
+ */
+export const describeMissing = (
   category: MigrationCategory,
   code: MissingReason['code'],
   note: string,
@@ -38,29 +41,41 @@ export const missing = (
   ...(hint && { recommended_action: translate(hint) }),
 });
 
-/** Whether a file of an export is one that was attached to a chat. The others hold texts, or belong to the
- * system. */
+/**
+ * True for a file that was attached to a chat. The other files of an export contain texts or
+ * belong to the system.
+ */
 export const isAttachedFile = (name: string): boolean =>
   !/(?:^|\/)(?:\.[^/]*|[^/]*\.(?:jsonl?|html?|txt|md|csv))?$/i.test(name);
 
-/** Says of attached files that only their names come over, and that they are not there only where that is
- * so: `absent` tells it of this assistant. */
-export const filesNote = (entries: readonly { name: string }[], absent: string): string =>
+/**
+ * Returns the note that only the names of attached files are imported, or `absent` if the export
+ * contains no attached files.
+ */
+export const attachmentsNote = (entries: readonly { name: string }[], absent: string): string =>
   entries.some(({ name }) => isAttachedFile(name)) ? 'mig.note_grok_zip_files' : absent;
 
-/** Files come by name only; those that hold keys not even so. */
-export function missingFiles(
+/** Only the names of files are imported. Files that contain keys are left out completely. */
+export function describeMissingFiles(
   { seen, refused }: { seen: number; refused: number },
   note: string,
 ): MissingReason[] {
   const code = 'binary_omitted_in_export';
   return [
-    ...(seen > 0 ? [missing('attachments', code, note, { hint: 'mig.hint_claude_files' })] : []),
+    ...(seen > 0
+      ? [describeMissing('attachments', code, note, { hint: 'mig.hint_claude_files' })]
+      : []),
     ...(refused > 0
-      ? [missing('attachments', code, 'mig.note_refused_files', { values: { value0: refused } })]
+      ? [
+          describeMissing('attachments', code, 'mig.note_refused_files', {
+            values: { value0: refused },
+          }),
+        ]
       : []),
   ];
 }
 
-export const notExported = (category: MigrationCategory, hint?: string, note?: string) =>
-  missing(category, 'platform_does_not_export', note ?? `mig.note_no_${category}`, { hint });
+export const describeNotExported = (category: MigrationCategory, hint?: string, note?: string) =>
+  describeMissing(category, 'platform_does_not_export', note ?? `mig.note_no_${category}`, {
+    hint,
+  });

@@ -1,14 +1,15 @@
 import { translate } from '../../i18n/translate';
 import { ImportError } from './openZip';
 
-/** What a file says. Windows saves some texts as UTF-16, and marks them so. */
+/** Decodes a text file. Windows programs save some texts as UTF-16 with a byte order mark. */
 export function decodeText(bytes: Uint8Array): string {
   if (bytes.length === 0) {
     throw new ImportError(translate('Этот файл пуст. Скачайте экспорт ещё раз.'));
   }
   const [first, second] = bytes;
-  const isMarked = (first === 0xff && second === 0xfe) || (first === 0xfe && second === 0xff);
-  const encoding = isMarked ? (first === 0xff ? 'utf-16le' : 'utf-16be') : 'utf-8';
+  const hasByteOrderMark =
+    (first === 0xff && second === 0xfe) || (first === 0xfe && second === 0xff);
+  const encoding = hasByteOrderMark ? (first === 0xff ? 'utf-16le' : 'utf-16be') : 'utf-8';
   try {
     return new TextDecoder(encoding, { fatal: true }).decode(bytes);
   } catch {

@@ -6,8 +6,8 @@ export const recordsOf = (value: unknown): Json[] =>
   Array.isArray(value) ? value.filter(isRecord) : [];
 export const recordOf = (value: unknown): Json => (isRecord(value) ? value : {});
 
-/** The first of these fields that holds a text or a figure, as it stands. */
-export function textOf(record: Json, ...names: string[]): string {
+/** Returns the first field that contains a text or a number, unchanged. */
+export function firstText(record: Json, ...names: string[]): string {
   for (const name of names) {
     const value = record[name];
     if (typeof value === 'string' && value) return value;
@@ -18,15 +18,15 @@ export function textOf(record: Json, ...names: string[]): string {
 
 export const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
-/** The first of these fields that holds more than blanks, without those around it. */
-export const trimmedOf = (record: Json, ...names: string[]): string =>
+/** Returns the first field that is not blank, trimmed. */
+export const firstTrimmedText = (record: Json, ...names: string[]): string =>
   names.map((name) => trimmed(record[name])).find(Boolean) ?? '';
 
-export const firstOf = (record: Json, ...names: string[]): unknown =>
+export const firstValue = (record: Json, ...names: string[]): unknown =>
   names.map((name) => record[name]).find((value) => value !== undefined && value !== null);
 
-/** Only fields that hold something: absent ones are left out of the document. */
-export const filled = <Fields extends object>(fields: Fields): Partial<Fields> =>
+/** Removes empty fields, because the document leaves them out. */
+export const omitEmpty = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<Fields>;
 
 export const withoutFrontMatter = (text: string): string =>

@@ -4,14 +4,14 @@ export interface ImportedSchedule {
   timeZone: string;
 }
 
-interface Timed {
+interface SourceRoutine {
   trigger?: string;
   cron?: string;
   schedule?: string;
   timeZone?: string;
 }
 
-const byTheClock = ['', 'schedule', 'scheduled', 'time', 'cron', 'interval'];
+const timeTriggers = ['', 'schedule', 'scheduled', 'time', 'cron', 'interval'];
 
 function isTimeZone(zone: string): boolean {
   try {
@@ -24,13 +24,15 @@ function isTimeZone(zone: string): boolean {
 
 const deviceTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC';
 
-/** When an imported routine runs; null for one that waits for something else than the clock, or
- * whose time cannot be read. */
+/**
+ * Returns the schedule of an imported routine, or null if the routine is not started by time or
+ * its schedule is invalid.
+ */
 export function cronScheduleFromImport(
-  routine: Timed,
+  routine: SourceRoutine,
   defaultZone = deviceTimeZone(),
 ): ImportedSchedule | null {
-  if (!byTheClock.includes((routine.trigger ?? '').toLowerCase())) return null;
+  if (!timeTriggers.includes((routine.trigger ?? '').toLowerCase())) return null;
   const expression = routine.cron || routine.schedule || '';
   if (!/^\S+(?:\s+\S+){4}$/.test(expression)) return null;
   const timeZone = routine.timeZone || defaultZone;

@@ -1,4 +1,4 @@
-export async function* readPieces(stream: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
+export async function* readChunks(stream: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
   const reader = stream.getReader();
   try {
     for (;;) {
@@ -7,14 +7,14 @@ export async function* readPieces(stream: ReadableStream<Uint8Array>): AsyncGene
       yield value;
     }
   } finally {
-    // Whoever stops in the middle needs no more of it.
+    // The caller may stop early and then needs no more data.
     await reader.cancel().catch(() => {});
   }
 }
 
-/** Unpacks raw deflate data piece by piece. */
-export const inflatePieces = (data: Uint8Array): AsyncGenerator<Uint8Array> =>
-  readPieces(
+/** Decompresses raw deflate data in chunks. */
+export const inflateChunks = (data: Uint8Array): AsyncGenerator<Uint8Array> =>
+  readChunks(
     new Blob([data as Uint8Array<ArrayBuffer>])
       .stream()
       .pipeThrough(new DecompressionStream('deflate-raw')),

@@ -1,13 +1,18 @@
 import { isRecord } from '../records/coerce';
 import { sha256Hex } from '../sha256Hex';
 import { messageDedupKey } from './buildDocument';
-import type { ArchiveThread, ImportPlatform, MigrationAgent, MigrationDocument } from './document';
+import type {
+  ArchiveThread,
+  ImportPlatform,
+  MigrationAgent,
+  MigrationDocument,
+} from './migrationDocument';
 
 export const IMPORT_LEDGER_PREFIX = 'tolva.migration.v1:';
 
 export interface ImportRecord {
   record_id: string;
-  /** Empty until a bot is known. */
+  /** Empty until the bot has been created. */
   bot_id: string;
   bot_name: string;
   platform: ImportPlatform;
@@ -18,12 +23,12 @@ export interface ImportRecord {
 
 interface LedgerEntry {
   record: ImportRecord;
-  /** Content hashes by message key: no text of a message is kept. */
+  /** Content hashes by message key. Message texts are not stored. */
   messages: Record<string, string>;
   cards: Record<string, { hash: string; body: string }>;
 }
 
-/** What was already brought over, as this device knows it. */
+/** What this device has already imported. */
 export interface ImportLedger {
   v: 1;
   agents: Record<string, LedgerEntry>;
@@ -36,7 +41,7 @@ export interface ArchiveCounts {
   total_in_archive: number;
 }
 
-const SHORT = 20;
+const HASH_LENGTH = 20;
 
 export function parseImportLedger(text: string | null): ImportLedger {
   try {
@@ -45,48 +50,50 @@ export function parseImportLedger(text: string | null): ImportLedger {
       return value as unknown as ImportLedger;
     }
   } catch {
-    // Nothing that could be read: the next import begins a new one.
+    // The ledger is unreadable, so the next import starts a new one.
   }
   return { v: 1, agents: {} };
 }
 
-/** Characters; the rest of the device's storage belongs to others. */
-const LONGEST = 4_000_000;
+/** In characters. The device needs the rest of its storage for other data. */
+const MAX_LEDGER_LENGTH = 4_000_000;
 
-/** The ledger as it is stored. When that would take too much room, cards and records stay and the
- * messages are left out: the engine knows them itself. */
-export function ledgerText(ledger: ImportLedger): string {
+/**
+ * Converts the ledger to the stored text. If it is too long, the messages are left out, because
+ * the engine knows them too.
+ */
+export function serializeLedger(ledger: ImportLedger): string {
   const text = JSON.stringify(ledger);
-  if (text.length <= LONGEST) return text;
+  if (text.length <= MAX_LEDGER_LENGTH) return text;
   return JSON.stringify(ledger, (key, value) => (key === 'messages' ? {} : value));
 }
 
-export const recordIdOf = (platform: string, agent: Pick<MigrationAgent, 'source_agent_id'>) =>
+export const getRecordId = (platform: string, agent: Pick<MigrationAgent, 'source_agent_id'>) =>
   `${platform}:${agent.source_agent_id}`;
 
-/** By what a message is known again, and whether its words have changed. */
-export interface MessagePrint {
+/** Identifies a message, and shows whether its text has changed. */
+export interface MessageFingerprint {
   key: string;
   hash: string;
 }
 
-const ledgerMessageKey = (key: string): string => key.replace(':', '').slice(0, SHORT);
+const ledgerMessageKey = (key: string): string => key.replace(':', '').slice(0, HASH_LENGTH);
 
-const printsOf = ({ messages }: ArchiveThread): Iterable<MessagePrint> =>
+const getFingerprints = ({ messages }: ArchiveThread): Iterable<MessageFingerprint> =>
   messages.map(({ dedup, revisions }) => ({
     key: messageDedupKey(dedup),
     hash: revisions.at(-1)?.content_hash ?? '',
   }));
 
-const bodyHash = (body: string) => sha256Hex(body).slice(0, SHORT);
+const bodyHash = (body: string) => sha256Hex(body).slice(0, HASH_LENGTH);
 
-/** Cards that came over before are switched off; changed ones show what they said. */
+/** Disables cards that were already imported, and adds the previous text to changed cards. */
 export function markPassportDiffs(
   document: MigrationDocument,
   ledger: ImportLedger,
 ): MigrationDocument {
   const agents = document.agents.map((agent) => {
-    const stored = ledger.agents[recordIdOf(document.source.platform, agent)]?.cards ?? {};
+    const stored = ledger.agents[getRecordId(document.source.platform, agent)]?.cards ?? {};
     const cards = agent.passport.cards.map((card): typeof card => {
       const known = stored[card.id];
       if (!known) return { ...card, diff_state: 'new' };
@@ -101,23 +108,23 @@ export function markPassportDiffs(
 }
 
 interface Recording {
-  /** The bot that each agent has become, by the agent's id. */
+  /** The bot created for each agent, by the id of the agent. */
   bots?: ReadonlyMap<string, { id: string; name: string }>;
   disabledCards?: ReadonlySet<string>;
   now: number;
-  /** For chats whose messages lie elsewhere. */
-  prints?: (thread: ArchiveThread) => Iterable<MessagePrint>;
+  /** Required for chats whose messages are stored elsewhere. */
+  prints?: (thread: ArchiveThread) => Iterable<MessageFingerprint>;
 }
 
-/** Writes down what a document holds, and counts what of it is new. */
+/** Records what a document contains, and counts what is new in it. */
 export function recordInLedger(
   ledger: ImportLedger,
   { agents, source: { platform } }: MigrationDocument,
-  { bots, disabledCards = new Set(), now, prints = printsOf }: Recording,
+  { bots, disabledCards = new Set(), now, prints = getFingerprints }: Recording,
 ): ArchiveCounts {
   const counts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
   for (const agent of agents) {
-    const record_id = recordIdOf(platform, agent);
+    const record_id = getRecordId(platform, agent);
     ledger.agents[record_id] ??= {
       record: {
         record_id,
@@ -135,7 +142,7 @@ export function recordInLedger(
     let held = Object.keys(messages).length;
     for (const print of agent.archive_threads.flatMap((one) => [...prints(one)])) {
       const key = ledgerMessageKey(print.key);
-      const hash = print.hash.slice(0, SHORT);
+      const hash = print.hash.slice(0, HASH_LENGTH);
       const known = messages[key];
       if (known === undefined) {
         counts.added += 1;
@@ -163,6 +170,9 @@ export const listLedgerRecords = (ledger: ImportLedger): ImportRecord[] =>
     .map(({ record }) => record)
     .sort((one, other) => other.last_synced_at - one.last_synced_at);
 
-/** Keys everything that the device keeps of imports. No id of an account can end in this one. */
+/**
+ * Part of all storage keys for imports. "local" cannot collide with an account, because accounts
+ * start with "acct-".
+ */
 export const migrationAccountScope = (accountId: string | null): string =>
   accountId === null ? 'local' : `acct-${encodeURIComponent(accountId)}`;

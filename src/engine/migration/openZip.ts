@@ -1,55 +1,60 @@
 import { translate } from '../../i18n/translate';
-import { readItems } from './jsonItems';
+import { streamJsonItems } from './jsonStream';
 import {
   isZipBytes,
   readEntryText,
+  readZipChunks,
   readZipDirectory,
-  readZipPieces,
   type ZipEntry,
   ZipError,
 } from './zip';
 
-/** Says in the user's words why an import cannot go on. */
+/** An error whose message explains to the user why an import cannot continue. */
 export class ImportError extends Error {}
 
 export interface ZipReader {
   bytes: Uint8Array;
   entries: ZipEntry[];
   text(entry: ZipEntry): Promise<string>;
-  /** Nothing when there is no such entry. */
+  /** Returns undefined if there is no such entry. */
   json(entry: ZipEntry | undefined, label?: string): Promise<unknown>;
-  /** The objects of a list that may be too long to be held at once, and may go on in further files.
-   * Where the list is not a whole file, it has one of these names. */
+  /**
+   * Returns the objects of a list one by one. The list may be too large for memory and may
+   * continue in further files. `lists` contains its possible names if it is not the whole file.
+   */
   items(files: ZipEntry[], ...lists: string[]): AsyncGenerator<unknown>;
-  /** At least so many characters of its beginning, if it has them. */
+  /** Returns at least `length` characters from the start of the entry, if it is long enough. */
   head(entry: ZipEntry, length: number): Promise<string>;
 }
 
-/** Fingers drag no folders. */
+/** Touch screens cannot drag folders. */
 export const canDragFolders = (): boolean => !globalThis.matchMedia?.('(hover: none)').matches;
 
-let toldDragging: boolean | undefined;
+let canDragInPage: boolean | undefined;
 
-/** A worker cannot see how its page is used, and is told. */
-export function noteDragging(canDrag: boolean): void {
-  toldDragging = canDrag;
+/** A worker cannot detect the input device, so the page passes the result to it. */
+export function setCanDragFolders(canDrag: boolean): void {
+  canDragInPage = canDrag;
 }
 
-/** What else helps where folders can be dragged. */
-const orUnpacked = (text: string): string =>
-  (toldDragging ?? canDragFolders())
+/** Adds the hint that an unpacked folder works too, if the user can drag one. */
+const addFolderHint = (text: string): string =>
+  (canDragInPage ?? canDragFolders())
     ? `${text} ${translate('Подойдёт и распакованная папка: из неё читается только текст.')}`
     : text;
 
-/** What the user can do about a refused archive; undefined where the caller knows better. */
+/**
+ * Returns what the user can do about a rejected archive, or undefined if the caller has a better
+ * text.
+ */
 export function zipErrorText(error: unknown): string | undefined {
   if (!(error instanceof ZipError)) return undefined;
   switch (error.code) {
     case 'archive-too-large':
     case 'entry-too-large':
-      return orUnpacked(translate('mig.err_too_big'));
+      return addFolderHint(translate('mig.err_too_big'));
     case 'too-many-files':
-      return orUnpacked(translate('mig.err_too_many_files'));
+      return addFolderHint(translate('mig.err_too_many_files'));
     case 'unsafe-path':
       return translate('mig.err_unsafe_zip');
     case 'locked':
@@ -61,18 +66,18 @@ export function zipErrorText(error: unknown): string | undefined {
   }
 }
 
-/** What a Mac adds to the files of an archive. */
-const isOfSystem = (name: string) => /^__MACOSX\/|(?:^|\/)\._[^/]*$/.test(name);
+/** True for files that macOS adds to archives. */
+const isMacMetadata = (name: string) => /^__MACOSX\/|(?:^|\/)\._[^/]*$/.test(name);
 
 export function openZip(bytes: Uint8Array): ZipReader {
   if (!isZipBytes(bytes)) throw new ImportError(translate('mig.err_not_zip'));
   let entries: ZipEntry[];
   try {
-    entries = readZipDirectory(bytes).filter(({ name }) => !isOfSystem(name));
+    entries = readZipDirectory(bytes).filter(({ name }) => !isMacMetadata(name));
   } catch (error) {
     throw new ImportError(zipErrorText(error) ?? translate('mig.err_broken_zip'));
   }
-  const failure = (error: unknown, { name }: ZipEntry, label?: string) => {
+  const toImportError = (error: unknown, { name }: ZipEntry, label?: string) => {
     const value0 = label ?? name.split('/').pop() ?? '';
     return new ImportError(zipErrorText(error) ?? translate('mig.err_broken_file', { value0 }));
   };
@@ -81,7 +86,7 @@ export function openZip(bytes: Uint8Array): ZipReader {
     entries,
     text: (entry) =>
       readEntryText(bytes, entry).catch((error) => {
-        throw failure(error, entry);
+        throw toImportError(error, entry);
       }),
     head: (entry, length) => readEntryText(bytes, entry, length),
     async json(entry, label) {
@@ -89,16 +94,16 @@ export function openZip(bytes: Uint8Array): ZipReader {
       try {
         return JSON.parse(await readEntryText(bytes, entry));
       } catch (error) {
-        throw failure(error, entry, label);
+        throw toImportError(error, entry, label);
       }
     },
     async *items(files, ...lists) {
       for (const file of files) {
-        const items = readItems(readZipPieces(bytes, file), '', ...lists);
+        const items = streamJsonItems(readZipChunks(bytes, file), '', ...lists);
         for (;;) {
-          // What fails while the item is worked on is no fault of the file.
+          // Converts only errors in the file, not errors of the code that processes the item.
           const next = await items.next().catch((error) => {
-            throw failure(error, file);
+            throw toImportError(error, file);
           });
           if (next.done) break;
           yield next.value;

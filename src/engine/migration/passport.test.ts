@@ -60,11 +60,11 @@ test('a memory text becomes its single statements, and none of it is lost', () =
 
 test('gathers what the user asked to remember', () => {
   const collector = createRememberCollector(2);
-  collector.see('a', said('Remember that I prefer short answers'));
-  collector.see('a', said('Remembering things is hard'));
-  collector.see('a', said('Remember me', { role: 'assistant' }));
-  collector.see('a', said('Важно — звонить до обеда'));
-  collector.see('a', said('My name is Emma'));
+  collector.add('a', said('Remember that I prefer short answers'));
+  collector.add('a', said('Remembering things is hard'));
+  collector.add('a', said('Remember me', { role: 'assistant' }));
+  collector.add('a', said('Важно — звонить до обеда'));
+  collector.add('a', said('My name is Emma'));
   expect(collector.cards().map(({ card }) => [card.category, card.title])).toEqual([
     ['style', 'I prefer short answers'],
     ['fact', 'звонить до обеда'],
@@ -90,7 +90,7 @@ test('a message is known again in a later export', () => {
   expect(key('Hello', { source_message_id: 'm1' })).toBe(
     key('Edited', { source_message_id: 'm1' }),
   );
-  // The digest of "abc" as its standard gives it.
+  // The SHA-256 test vector for "abc".
   expect(contentHash(' abc\n')).toBe(
     'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad',
   );
@@ -100,7 +100,7 @@ test('keys and titles keep their measure', () => {
   expect(slugify('Ça va ?')).toBe('ca-va');
   expect(slugify('Привет')).toBe('');
   expect(cutText(`${'a'.repeat(118)} bc`, 120)).toBe(`${'a'.repeat(118)}…`);
-  // Half a character would spoil the text for good.
+  // Half of a surrogate pair would damage the text permanently.
   expect(cutText('a🦭b', 3)).toBe('a…');
 });
 

@@ -6,10 +6,10 @@ import {
   type MigrationAgent,
   type PassportCard,
   PLATFORM_LABELS,
-} from './document';
+} from './migrationDocument';
 import { cutText, normalizeMessageText } from './text';
 
-/** In the order of the memory file. */
+/** The order is that of the sections in the memory file. */
 export const CARD_CATEGORY_HEADINGS: Record<CardCategory, string> = {
   fact: 'Facts',
   decision: 'Decisions',
@@ -18,47 +18,53 @@ export const CARD_CATEGORY_HEADINGS: Record<CardCategory, string> = {
   handover: 'Where things stand',
 };
 
-const word = (words: string, russian: string) =>
+const keywordPattern = (words: string, russian: string) =>
   new RegExp(`(?<![A-Za-z0-9_])(?:${words})|${russian}`, 'iu');
-/** The first that fits holds. */
+/** The first match counts. */
 const categories: [CardCategory, RegExp][] = [
-  ['decision', word('decid|decision|agreed|we chose|we will', 'решил|решени|договорил')],
+  ['decision', keywordPattern('decid|decision|agreed|we chose|we will', 'решил|решени|договорил')],
   [
     'style',
-    word(
+    keywordPattern(
       'prefer|style|tone|format|always answer|reply in',
       'предпочит|стиль|формат|отвечай|(?<![\\p{L}\\d])тон(?![\\p{L}\\d])',
     ),
   ],
-  ['project', word('project|launch|roadmap|deadline', 'проект|запуск|дедлайн')],
-  ['handover', word('handover|next step|where things stand', 'передач|следующ(?:ий|ие) шаг')],
+  ['project', keywordPattern('project|launch|roadmap|deadline', 'проект|запуск|дедлайн')],
+  [
+    'handover',
+    keywordPattern('handover|next step|where things stand', 'передач|следующ(?:ий|ие) шаг'),
+  ],
 ];
 
 export const classifyMemoryCard = (text: string): CardCategory =>
   categories.find(([, shape]) => shape.test(text))?.[0] ?? 'fact';
 
 const MAX_ITEMS = 200;
-const LONG = 2000;
-const PIECE = 1800;
+const MAX_ITEM_LENGTH = 2000;
+const CHUNK_LENGTH = 1800;
 
-/** Pieces of a long text that end between two words where there are any. */
-export function cutIntoPieces(text: string, most = PIECE): string[] {
-  const pieces: string[] = [];
+/** Splits a long text, between words if possible. */
+export function splitIntoChunks(text: string, maxLength = CHUNK_LENGTH): string[] {
+  const chunks: string[] = [];
   let rest = text;
-  while (rest.length > most) {
-    const gap = rest.slice(0, most + 1).search(/\s\S*$/);
-    const isInsideLetter = /[\uD800-\uDBFF]/.test(rest[most - 1] ?? '');
-    const end = gap > 0 ? gap + 1 : most - Number(isInsideLetter);
-    pieces.push(rest.slice(0, end));
+  while (rest.length > maxLength) {
+    const gap = rest.slice(0, maxLength + 1).search(/\s\S*$/);
+    const isInsideSurrogatePair = /[\uD800-\uDBFF]/.test(rest[maxLength - 1] ?? '');
+    const end = gap > 0 ? gap + 1 : maxLength - Number(isInsideSurrogatePair);
+    chunks.push(rest.slice(0, end));
     rest = rest.slice(end);
   }
-  return rest ? [...pieces, rest] : pieces;
+  return rest ? [...chunks, rest] : chunks;
 }
 
-/** A line of its own, marked as one or set in bold or italic letters. */
+/** Matches a Markdown heading, or a whole line in bold or italics. */
 const heading = /^(?:#{1,6} .*|(\*{1,2})[^*\n]+\1:?)$/;
 
-/** All single things that a memory text says: its list items, else its paragraphs. */
+/**
+ * Splits a memory text into single statements: its list items, or its paragraphs if there is no
+ * list.
+ */
 export function splitMemoryItems(text: string): string[] {
   const plain = normalizeMessageText(text);
   if (!plain) return [];
@@ -72,26 +78,28 @@ export function splitMemoryItems(text: string): string[] {
       .split(gap)
       .map((item) => item.trim())
       .filter(Boolean);
-  // What stands after a list at the edge of the page does not belong to its last item.
+  // An unindented paragraph after a list does not belong to the last item.
   const found =
     listed.length > 1
       ? listed.flatMap((item) => paragraphs(item, /(?<!\n)\n{2,}(?=\S)/))
       : paragraphs(plain, /\n{2,}/);
   const statements = found.filter((item) => !heading.test(item));
   const items = statements.length > 0 ? statements : found;
-  return items.flatMap((item) => (item.length > LONG ? cutIntoPieces(item) : [item]));
+  return items.flatMap((item) => (item.length > MAX_ITEM_LENGTH ? splitIntoChunks(item) : [item]));
 }
 
-/** Makes a card of each thing that a memory file of the source says, as far as there is room. Gives how
- * many were left. */
+/**
+ * Adds a card for each statement in a memory file, up to `maxItems`. Returns the number of
+ * skipped statements.
+ */
 export function addMemoryCards(
   agent: MigrationAgent,
   text: string,
   file: string,
-  most = MAX_ITEMS,
+  maxItems = MAX_ITEMS,
 ): number {
   const items = splitMemoryItems(text);
-  for (const item of items.slice(0, most)) {
+  for (const item of items.slice(0, maxItems)) {
     const card = makePassportCard({
       category: classifyMemoryCard(item),
       title: cardTitleFromText(item),
@@ -101,18 +109,18 @@ export function addMemoryCards(
     });
     addPassportCard(agent, card);
   }
-  return Math.max(0, items.length - most);
+  return Math.max(0, items.length - maxItems);
 }
 
 export const REMEMBER_TRIGGER =
   /^(?:remember that|remember|please remember|note that|i prefer|we decided|my name is|запомни|я предпочитаю|мы решили|важно)(?=$|[\s:,.!—-])/iu;
 const MAX_STATEMENT = 1500;
 
-/** Gathers what people told their assistant to remember while a converter walks the chats. */
+/** Collects what users asked their assistant to remember, while an importer reads the chats. */
 export function createRememberCollector(limit = 40) {
   const found: { agent: string; text: string; message: ArchiveMessage }[] = [];
   return {
-    see(agent: string, message: ArchiveMessage): void {
+    add(agent: string, message: ArchiveMessage): void {
       if (found.length >= limit || message.role !== 'user') return;
       const text = normalizeMessageText(message.text);
       if (text.length <= MAX_STATEMENT && REMEMBER_TRIGGER.test(text)) {
@@ -135,7 +143,7 @@ export function createRememberCollector(limit = 40) {
   };
 }
 
-/** The cards that stay on, as the first memory file of the agent. */
+/** Formats the enabled cards as the first memory file of the agent. */
 export function passportMemoryMarkdown(agent: MigrationAgent, platform: ImportPlatform): string {
   const cards = agent.passport.cards.filter(({ enabled }) => enabled);
   const sections = Object.entries(CARD_CATEGORY_HEADINGS).flatMap(([category, heading]) => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { migrationToPackage } from '../../migration/converters/toPackage';
-import { MIGRATION_FORMAT, type MigrationDocument } from './document';
+import { MIGRATION_FORMAT, type MigrationDocument } from './migrationDocument';
 import { readMigrationDocument } from './readDocument';
 
 it('lets an agent come over whose skills and schedules are told only in part', () => {

@@ -12,19 +12,22 @@ import {
   type MigrationAgent,
   type MigrationDocument,
   PLATFORM_LABELS,
-} from './document';
+} from './migrationDocument';
 import { mergeRedactionReports, redactMigrationDocument } from './redaction';
 
 const listOf = <Item>(value: unknown): Item[] =>
   (Array.isArray(value) ? value.filter(isRecord) : []) as Item[];
-const textOf = (value: unknown, other = ''): string =>
-  typeof value === 'string' && value ? value : other;
+const textOf = (value: unknown, fallback = ''): string =>
+  typeof value === 'string' && value ? value : fallback;
 const timeOf = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : 0;
 
 const roles = ['user', 'assistant', 'system_event'] as const;
 
-/** By what a message is known again is worked out anew: a document may come from anywhere. */
+/**
+ * The keys that identify a message are computed again, because a document may come from any
+ * source.
+ */
 function readMessage(value: ArchiveMessage, thread: string, agent: string): ArchiveMessage {
   const { source_account, source_message_id } = isRecord(value.dedup) ? value.dedup : {};
   const attachments = listOf<NonNullable<ArchiveMessage['attachments']>[number]>(value.attachments);
@@ -99,8 +102,10 @@ function readAgent(value: MigrationAgent, at: number): MigrationAgent {
   };
 }
 
-/** A document as others have written it, with everything in its place; null for another value. Its
- * chats are left as they are, for `readThread`. */
+/**
+ * Reads a document from any source and fills in missing fields. Returns null for other values.
+ * Its chats stay unchanged, for `readThread`.
+ */
 export function readMigrationDocument(value: unknown): MigrationDocument | null {
   if (!isMigrationDocument(value)) return null;
   const { source, coverage, redaction_report: report } = value as Partial<MigrationDocument>;
@@ -129,8 +134,8 @@ export function readMigrationDocument(value: unknown): MigrationDocument | null 
   };
 }
 
-/** The same with its chats, cleared of secrets before anything of it is counted or hashed. */
-export function readWholeDocument(value: MigrationDocument): MigrationDocument {
+/** Also reads the chats. Secrets are removed before anything is counted or hashed. */
+export function readDocumentWithChats(value: MigrationDocument): MigrationDocument {
   const document = readMigrationDocument(redactMigrationDocument(value)) as MigrationDocument;
   for (const agent of document.agents) {
     agent.archive_threads = agent.archive_threads.flatMap((thread) => {

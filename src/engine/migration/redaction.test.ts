@@ -68,7 +68,7 @@ test.each([
   ['Meet me at 10:30, see https://a.example/x?y=1', null],
 ])('keeps what stands around a secret: %s', (text, expected) => {
   expect(redact(text)).toBe(expected ?? text);
-  // The engine clears again what the client has cleared.
+  // The engine redacts texts again that the client has already redacted.
   expect(redact(redact(text))).toBe(expected ?? text);
 });
 

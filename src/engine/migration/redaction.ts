@@ -1,4 +1,4 @@
-import type { MigrationDocument } from './document';
+import type { MigrationDocument } from './migrationDocument';
 import { isSecretKeyName, isSecretSettingName, secretKindOfKey, snakeKeyName } from './secretNames';
 import { SECRET_TEXT_PATTERNS } from './secretPatterns';
 
@@ -13,7 +13,7 @@ export const SECRET_KINDS = [
   'generic_credential',
 ] as const;
 export type SecretKind = (typeof SECRET_KINDS)[number];
-/** In which part of an import a secret stood. */
+/** The part of an import in which a secret was found. */
 export type SecretScope = 'profile' | 'history' | 'memory' | 'skill' | 'connection';
 
 export interface RedactionReport {
@@ -29,7 +29,7 @@ export const isRedactionMarker = (text: string): boolean =>
 
 const secretFile =
   /(?:^|\/)(?:\.env(?:\..*)?|id_(?:rsa|ed25519|ecdsa|dsa)(?:\.pub)?|credentials\.json|cookies\.sqlite|[^/]*\.(?:pem|p12|pfx|key|keystore|jks))$/i;
-/** Files that hold keys; they never come along. */
+/** True for files that contain keys. They are never imported. */
 export const isSecretFileName = (name: string): boolean => secretFile.test(name);
 
 export interface RedactionCounter {
@@ -81,7 +81,7 @@ export function redactSecretText(
   return redacted;
 }
 
-/** The address without user, query and fragment. */
+/** Returns the URL without credentials, query and fragment. */
 export function stripUrlSecrets(text: string): string {
   const trimmed = text.trim();
   const url = URL.canParse(trimmed) ? new URL(trimmed) : null;
@@ -89,14 +89,14 @@ export function stripUrlSecrets(text: string): string {
   return trimmed.replace(/[?#].*$/s, '').replace(/(:\/\/)[^/@]*@/, '$1');
 }
 
-const dangerous = new Set(['__proto__', 'constructor', 'prototype']);
-const connections = new Set(['apps', 'plugins', 'integrations', 'connections', 'mcp_servers']);
-const headers = new Set(['headers', 'env', 'environment']);
+const prototypeKeys = new Set(['__proto__', 'constructor', 'prototype']);
+const connectionKeys = new Set(['apps', 'plugins', 'integrations', 'connections', 'mcp_servers']);
+const headerKeys = new Set(['headers', 'env', 'environment']);
 const isAddressKey = (key: string) => /(?:^|_)(?:url|uri|endpoint)$|^href$/.test(key);
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** A copy of the value in which nothing looks like a secret any more. */
+/** Returns a copy of the value in which all probable secrets are replaced by markers. */
 export function redactImportSecrets<Value>(
   value: Value,
   scope: SecretScope,
@@ -109,7 +109,7 @@ export function redactImportSecrets<Value>(
     }
     if (Array.isArray(one)) return one.map((item) => redact(item, inside));
     if (!isObject(one)) return one;
-    const entries = Object.entries(one).filter(([key]) => !dangerous.has(key));
+    const entries = Object.entries(one).filter(([key]) => !prototypeKeys.has(key));
     return Object.fromEntries(
       entries.map(([key, content]) => [key, redactEntry(key, content, inside)]),
     );
@@ -119,8 +119,8 @@ export function redactImportSecrets<Value>(
     return redactionMarker(kind);
   };
   const redactEntry = (key: string, content: unknown, inside: boolean): unknown => {
-    if (inside && headers.has(key) && isObject(content)) {
-      const names = Object.entries(content).filter(([name]) => !dangerous.has(name));
+    if (inside && headerKeys.has(key) && isObject(content)) {
+      const names = Object.entries(content).filter(([name]) => !prototypeKeys.has(name));
       return Object.fromEntries(
         names.map(([name, held]) => {
           if (held === '' || held == null) return [name, ''];
@@ -138,7 +138,7 @@ export function redactImportSecrets<Value>(
     if (isSecretKeyName(key) && content != null && content !== '' && !isMarked) {
       return mark(secretKindOfKey(key), inside);
     }
-    return redact(content, inside || connections.has(key));
+    return redact(content, inside || connectionKeys.has(key));
   };
   return redact(value, inConnection) as Value;
 }
@@ -159,7 +159,7 @@ export function mergeRedactionReports(
   return counter.report();
 }
 
-/** Safe to repeat: markers stay, and nothing is counted twice. */
+/** Safe to repeat: markers stay unchanged and are not counted again. */
 export function redactMigrationDocument(
   document: MigrationDocument,
   scope: SecretScope = 'history',

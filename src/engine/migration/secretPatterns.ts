@@ -1,9 +1,9 @@
 import type { SecretKind } from './redaction';
 
-/** Not inside a word. */
-const start = '(?<![A-Za-z0-9_])';
+/** Prevents matches inside a word. */
+const wordStart = '(?<![A-Za-z0-9_])';
 
-/** The published beginnings of keys and tokens, each with the body that its maker gives it. */
+/** The published key and token formats of services. */
 const apiKeys = [
   'ok[as]_[\\w-]{43}',
   'sk-(?:ant-|proj-|live-|test-)?[A-Za-z0-9_-]{16,}',
@@ -28,42 +28,44 @@ const apiKeys = [
   'ya29\\.[\\w-]{20,}',
   '1//0[\\w-]{30,}',
   'GOCSPX-[\\w-]{20,}',
-  // Of bots in messengers.
+  // Tokens of messenger bots.
   '\\d{8,10}:[\\w-]{35}',
   '[MNO][\\w-]{23,27}\\.[\\w-]{6}\\.[\\w-]{27,40}',
 ].join('|');
 
 const pemLabel = '[A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----';
 const keyNames = '(?:api|access|private|secret)[ _-]?key|client[_-]?secret|token|secret';
-/** What is hidden already is no name. */
-const unhidden = '(?!REDACTED_SECRET:)';
-/** A name as in settings, such as JWT_SECRET: one of the words, with others around it. */
-const named = (words: string) =>
-  `${unhidden}(?:[\\w-]{0,60}[_-])?(?:${words})(?:[_-][\\w-]{1,20})?`;
-/** The words may stand anywhere, as in dbPassword, PGPASSWORD and accessToken. */
-const containing = (words: string) => `${unhidden}[\\w-]{0,60}?(?:${words})[\\w-]{0,20}`;
-const passwords = `${containing('password(?!less)|passwd|passphrase')}|пароль|[\\w-]{1,60}_(?:pass|pwd)`;
+/** Text that is already redacted is not a name. */
+const notRedactedName = '(?!REDACTED_SECRET:)';
+/** Matches the name of a setting, such as JWT_SECRET, that contains one of the words. */
+const settingName = (words: string) =>
+  `${notRedactedName}(?:[\\w-]{0,60}[_-])?(?:${words})(?:[_-][\\w-]{1,20})?`;
+/** The words may be anywhere in the name, as in dbPassword, PGPASSWORD and accessToken. */
+const nameContaining = (words: string) => `${notRedactedName}[\\w-]{0,60}?(?:${words})[\\w-]{0,20}`;
+const passwords = `${nameContaining('password(?!less)|passwd|passphrase')}|пароль|[\\w-]{1,60}_(?:pass|pwd)`;
 const otherNames = /key|token|secret|auth|credential|session|cookie/i;
-/** What stands between a name and its value, in prose, Markdown, JSON and code. */
-const assigned = `["'\`*]{0,3}\\s*(?:=>|:=|[:=])\\*{0,2}\\s*`;
-const unmarked = '(?!["\'`]?\\[REDACTED)';
-/** Up to the closing mark, which stays. */
-const quoted = (letter: string, least: number) =>
+/** Matches what is between a name and its value in prose, Markdown, JSON and code. */
+const assignment = `["'\`*]{0,3}\\s*(?:=>|:=|[:=])\\*{0,2}\\s*`;
+const notRedactedValue = '(?!["\'`]?\\[REDACTED)';
+/** Matches a quoted value without the closing quote, which stays in the text. */
+const quoted = (character: string, minLength: number) =>
   ['"', "'", '`']
-    .map((mark) => `${mark}(?:(?!${mark})${letter}){${least},500}(?=${mark})`)
+    .map((quote) => `${quote}(?:(?!${quote})${character}){${minLength},500}(?=${quote})`)
     .join('|');
 
 export interface SecretPattern {
   kind: SecretKind;
-  /** Its first group, where it has one, stays in the text. */
+  /** The first capture group, if there is one, stays in the text. */
   shape: RegExp;
-  /** The second group is the name of the value, and tells whether that is a secret at all. */
+  /**
+   * The second capture group is the name of the value. It decides whether the value is a secret.
+   */
   isNamed?: true;
-  /** Spares texts without it the search, where that is slow. */
+  /** Texts that do not match this skip the search with `shape`, which is slow. */
   needs?: RegExp;
 }
 
-/** Applied one after another, each to the text as the earlier ones have left it. */
+/** The order matters: each pattern is applied to the result of the previous ones. */
 export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
   {
     kind: 'private_key',
@@ -83,34 +85,39 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
   {
     kind: 'oauth_token',
     needs: /bearer/i,
-    shape: new RegExp(`${start}(Bearer)(\\s+)[A-Za-z0-9._~+/=-]{16,}`, 'gi'),
+    shape: new RegExp(`${wordStart}(Bearer)(\\s+)[A-Za-z0-9._~+/=-]{16,}`, 'gi'),
   },
   {
     kind: 'password',
     needs: /authorization/i,
     shape: new RegExp(
-      `${start}(Authorization${assigned}["']?(?:Basic|Token|ApiKey|Bot)\\s+)[\\w.~+/=:-]{6,}`,
+      `${wordStart}(Authorization${assignment}["']?(?:Basic|Token|ApiKey|Bot)\\s+)[\\w.~+/=:-]{6,}`,
       'gi',
     ),
   },
   {
     kind: 'cookie',
     needs: /cookie/i,
-    shape: new RegExp(`${start}(Cookie:\\s*)${unmarked}[\\w.-]+=[^\\n"']{6,}`, 'gi'),
+    shape: new RegExp(`${wordStart}(Cookie:\\s*)${notRedactedValue}[\\w.-]+=[^\\n"']{6,}`, 'gi'),
   },
-  { kind: 'webhook_secret', needs: /whsec_/, shape: new RegExp(`${start}whsec_[\\w-]{20,}`, 'g') },
+  {
+    kind: 'webhook_secret',
+    needs: /whsec_/,
+    shape: new RegExp(`${wordStart}whsec_[\\w-]{20,}`, 'g'),
+  },
   {
     kind: 'webhook_secret',
     needs: /hooks/,
     shape:
       /(\/\/hooks\.slack\.com\/services\/|\/\/discord(?:app)?\.com\/api\/webhooks\/)[\w/-]{20,}/g,
   },
-  { kind: 'api_key', shape: new RegExp(`${start}(?:${apiKeys})`, 'g') },
+  { kind: 'api_key', shape: new RegExp(`${wordStart}(?:${apiKeys})`, 'g') },
   {
     kind: 'password',
     needs: /:\/\//,
-    // No scheme is longer; without an end a text full of dots would take minutes.
-    shape: new RegExp(`${start}([a-z][a-z0-9+.-]{0,40}://)[^\\s:@/]*:[^\\s@/]+@`, 'gi'),
+    // URL schemes are shorter than this limit. Without it, a text full of dots would take
+    // minutes.
+    shape: new RegExp(`${wordStart}([a-z][a-z0-9+.-]{0,40}://)[^\\s:@/]*:[^\\s@/]+@`, 'gi'),
   },
   {
     kind: 'password',
@@ -122,12 +129,13 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     isNamed: true,
     needs: /pass|_pwd|пароль/i,
     shape: new RegExp(
-      `${start}((${passwords})${assigned})${unmarked}(?:${quoted('[^\\n]', 4)}|["'\`]?[^\\s"'\`,;]{4,})`,
+      `${wordStart}((${passwords})${assignment})${notRedactedValue}(?:${quoted('[^\\n]', 4)}|["'\`]?[^\\s"'\`,;]{4,})`,
       'giu',
     ),
   },
   {
-    // "My password is …": a word would be said about it.
+    // In "My password is …", the value has to contain a digit. A plain word would only describe
+    // the password.
     kind: 'password',
     needs: /pass|пароль/i,
     shape:
@@ -144,26 +152,27 @@ export const SECRET_TEXT_PATTERNS: SecretPattern[] = [
     isNamed: true,
     needs: otherNames,
     shape: new RegExp(
-      `${start}((${named(keyNames)})${assigned})${unmarked}["'\`]?[A-Za-z0-9._~+/=-]{12,}["'\`]?`,
+      `${wordStart}((${settingName(keyNames)})${assignment})${notRedactedValue}["'\`]?[A-Za-z0-9._~+/=-]{12,}["'\`]?`,
       'gi',
     ),
   },
   {
-    // As in a file of settings, where whatever follows is the value.
+    // As in .env files, where everything after "=" is the value.
     kind: 'api_key',
     isNamed: true,
     shape: new RegExp(
-      `${start}((${unhidden}[A-Z][A-Z0-9_]{2,60})=)${unmarked}(?![$<{])(?:${quoted('[^\\n]', 4)}|[^\\s"'\`]{4,})`,
+      `${wordStart}((${notRedactedName}[A-Z][A-Z0-9_]{2,60})=)${notRedactedValue}(?![$<{])(?:${quoted('[^\\n]', 4)}|[^\\s"'\`]{4,})`,
       'g',
     ),
   },
   {
-    // In code the value is often worked out, and then no secret: a written one is quoted or has figures.
+    // Values in code are often computed and not secret. Only quoted values and those with digits
+    // count.
     kind: 'api_key',
     isNamed: true,
     needs: otherNames,
     shape: new RegExp(
-      `${start}((${containing(otherNames.source)})${assigned})${unmarked}(?:${quoted('\\S', 8)}|(?=[\\w~+/=-]{0,60}\\d)[\\w~+/=-]{12,})`,
+      `${wordStart}((${nameContaining(otherNames.source)})${assignment})${notRedactedValue}(?:${quoted('\\S', 8)}|(?=[\\w~+/=-]{0,60}\\d)[\\w~+/=-]{12,})`,
       'gi',
     ),
   },

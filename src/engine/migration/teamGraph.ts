@@ -1,6 +1,6 @@
 import { isRecord } from '../records/coerce';
-import type { MigrationAgent, MigrationDocument } from './document';
-import { type Json, recordOf, recordsOf, trimmedOf } from './fields';
+import { firstTrimmedText, type Json, recordOf, recordsOf } from './fields';
+import type { MigrationAgent, MigrationDocument } from './migrationDocument';
 
 interface Group {
   source_id: string;
@@ -22,29 +22,29 @@ interface UnresolvedLink {
   note: string;
 }
 
-/** Who works with whom: folders, rooms, and who hands work to whom. */
+/** The structure of a team: folders, rooms, and which agent delegates work to which. */
 export interface TeamGraph {
   folders: Group[];
   rooms: Group[];
   delegations: Delegation[];
-  /** Teammates that are named and did not come along. */
+  /** References to team members that were not imported. */
   unresolved_links: UnresolvedLink[];
 }
 
 export const hasTeamGraph = (graph: TeamGraph | null | undefined): graph is TeamGraph =>
   Boolean(graph && Object.values(graph).some((list) => Array.isArray(list) && list.length > 0));
 
-const BETWEEN = ' · ';
-/** The name of the missing teammate in the note of a link. */
-export const teamNoteName = (note: string): string => note.split(BETWEEN, 1)[0] ?? '';
+const SEPARATOR = ' · ';
+/** Returns the name of the missing team member from the note of a link. */
+export const teamNoteName = (note: string): string => note.split(SEPARATOR, 1)[0] ?? '';
 
-/** Names of agents by their ids; the first name that is heard stays. */
+/** Names of agents by their ids. The first name that is found counts. */
 type Names = Map<string, string>;
 
-function readEnd(value: unknown, names: Names, ...fields: string[]): string {
-  if (!isRecord(value)) return trimmedOf({ value: String(value ?? '') }, 'value');
-  const id = trimmedOf(value, ...fields);
-  const name = trimmedOf(value, 'name');
+function readMemberId(value: unknown, names: Names, ...fields: string[]): string {
+  if (!isRecord(value)) return firstTrimmedText({ value: String(value ?? '') }, 'value');
+  const id = firstTrimmedText(value, ...fields);
+  const name = firstTrimmedText(value, 'name');
   if (id && name && !names.has(id)) names.set(id, name);
   return id;
 }
@@ -53,13 +53,13 @@ function readGroups(list: unknown, kind: 'folder' | 'room', names: Names): Group
   return recordsOf(list).map((group, index) => {
     const members = group.members ?? group.agents ?? group.member_ids;
     const ids = (Array.isArray(members) ? members : []).map((member) =>
-      readEnd(member, names, 'id', 'agent_id', 'source_id'),
+      readMemberId(member, names, 'id', 'agent_id', 'source_id'),
     );
     const responder =
-      kind === 'room' && trimmedOf(group, 'default_responder', 'default_responder_id');
+      kind === 'room' && firstTrimmedText(group, 'default_responder', 'default_responder_id');
     return {
-      source_id: trimmedOf(group, 'id') || `${kind}-${index + 1}`,
-      name: (trimmedOf(group, 'name') || `#${index + 1}`).slice(0, 100),
+      source_id: firstTrimmedText(group, 'id') || `${kind}-${index + 1}`,
+      name: (firstTrimmedText(group, 'name') || `#${index + 1}`).slice(0, 100),
       member_source_agent_ids: [...new Set(ids.filter(Boolean))],
       ...(responder && { default_responder_source_id: responder }),
     };
@@ -78,13 +78,16 @@ function readDelegations(team: Json, agents: Json[], names: Names): Delegation[]
     });
   };
   for (const one of recordsOf(team.delegations)) {
-    const ends = [trimmedOf(one, 'from', 'from_agent'), trimmedOf(one, 'to', 'to_agent')] as const;
-    add(...ends, trimmedOf(one, 'label', 'reason'));
+    const ends = [
+      firstTrimmedText(one, 'from', 'from_agent'),
+      firstTrimmedText(one, 'to', 'to_agent'),
+    ] as const;
+    add(...ends, firstTrimmedText(one, 'label', 'reason'));
   }
   for (const agent of agents) {
     const others = agent.delegates_to ?? agent.delegatesTo;
     for (const other of Array.isArray(others) ? others : []) {
-      add(trimmedOf(agent, 'id', 'key'), readEnd(other, names, 'id'));
+      add(firstTrimmedText(agent, 'id', 'key'), readMemberId(other, names, 'id'));
     }
   }
   return [...found.values()];
@@ -96,7 +99,7 @@ export function findUnresolvedTeamLinks(
   names: ReadonlyMap<string, string>,
 ): UnresolvedLink[] {
   const links = new Map<string, UnresolvedLink>();
-  const look = (from: string, missing: string | undefined, place = '') => {
+  const addIfMissing = (from: string, missing: string | undefined, place = '') => {
     const key = `${missing}\0${from}`;
     if (!missing || known.has(missing) || links.has(key)) return;
     const name = names.get(missing) ?? missing;
@@ -104,18 +107,18 @@ export function findUnresolvedTeamLinks(
       from_source_agent_id: from,
       missing_source_id: missing,
       kind: 'agent',
-      note: place ? name + BETWEEN + place : name,
+      note: place ? name + SEPARATOR + place : name,
     });
   };
   for (const group of [...graph.folders, ...graph.rooms]) {
     const members = group.member_source_agent_ids;
     const from = members.find((id) => known.has(id)) ?? '';
-    for (const id of members) look(from, id, group.name);
-    look(from, group.default_responder_source_id, group.name);
+    for (const id of members) addIfMissing(from, id, group.name);
+    addIfMissing(from, group.default_responder_source_id, group.name);
   }
   for (const { from_source_agent_id: from, to_source_agent_id: to } of graph.delegations) {
-    look(from, to);
-    look(to, from);
+    addIfMissing(from, to);
+    addIfMissing(to, from);
   }
   return [...links.values()];
 }
@@ -128,7 +131,7 @@ export function buildTeamGraph(
   const source = recordOf(team);
   const names: Names = new Map();
   for (const one of recordsOf(source.directory ?? source.agents ?? source.members)) {
-    const [id, name] = [trimmedOf(one, 'id'), trimmedOf(one, 'name')];
+    const [id, name] = [firstTrimmedText(one, 'id'), firstTrimmedText(one, 'name')];
     if (id && name) names.set(id, name);
   }
   const found = {
@@ -142,7 +145,7 @@ export function buildTeamGraph(
 
 const hasItems = (value: unknown) => Array.isArray(value) && value.length > 0;
 
-/** Takes the team out of a package that the document carries. */
+/** Builds the team graph from the package that the document contains. */
 export function attachPackageTeamGraph(document: MigrationDocument): void {
   const { openkova_package_v2: whole, agents } = document;
   if (hasTeamGraph(document.team_graph as TeamGraph | undefined)) return;
@@ -153,7 +156,7 @@ export function attachPackageTeamGraph(document: MigrationDocument): void {
   const described = isRecord(source.team_graph) ? source.team_graph : hasTeam ? team : undefined;
   const members = recordsOf(source.agents).map((agent) => ({
     ...agent,
-    id: trimmedOf(agent, 'key', 'id'),
+    id: firstTrimmedText(agent, 'key', 'id'),
   }));
   if (!described && !members.some((one) => hasItems((one as Json).delegates_to))) return;
   const known = new Set(agents.flatMap(({ source_agent_id, key }) => [source_agent_id, key]));
@@ -166,8 +169,10 @@ interface CreatedBot {
   name: string;
 }
 
-/** Which of the new bots each agent has become. By place only where as many came as were sent: the
- * engine may have left some out. No bot stands for two agents. */
+/**
+ * Returns the created bot for each agent. If the engine left some agents out, bots are matched by
+ * name instead of position. Each bot belongs to one agent only.
+ */
 export function botsForAgents(
   agents: readonly Pick<MigrationAgent, 'source_agent_id' | 'name'>[],
   bots: readonly CreatedBot[],
@@ -175,10 +180,10 @@ export function botsForAgents(
   if (agents.length === bots.length) {
     return new Map(agents.map((agent, at) => [agent.source_agent_id, bots[at] as CreatedBot]));
   }
-  const free = [...bots];
+  const unusedBots = [...bots];
   const pairs = agents.flatMap(({ source_agent_id, name }) => {
-    const at = free.findIndex((bot) => bot.name === name);
-    return at < 0 ? [] : free.splice(at, 1).map((bot) => [source_agent_id, bot] as const);
+    const at = unusedBots.findIndex((bot) => bot.name === name);
+    return at < 0 ? [] : unusedBots.splice(at, 1).map((bot) => [source_agent_id, bot] as const);
   });
   return new Map(pairs);
 }

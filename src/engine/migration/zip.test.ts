@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { writeZip } from '../../migration/testing/writeZip';
-import { parseExportTime } from './exportTime';
 import { ImportError, openZip } from './openZip';
+import { parseExportTime } from './parseExportTime';
 import {
   findEntryByName,
-  findParts,
+  findExportParts,
   readEntryText,
   readZipDirectory,
   readZipEntry,
@@ -32,7 +32,7 @@ test('reads packed and stored files in the order of the archive, without folders
 
 test('finds the parts in which a long export has its chats', () => {
   const find = (...names: string[]) =>
-    findParts(readZipDirectory(writeZip(names.map((name) => ({ name })))), 'chats').map(
+    findExportParts(readZipDirectory(writeZip(names.map((name) => ({ name })))), 'chats').map(
       ({ name }) => name,
     );
   expect(find('a/chats-10.json', 'a/chats-2.json', 'a/my-chats.json')).toEqual([

@@ -1,20 +1,20 @@
-import { asRecord, asSentText, isFilledText, parseTime } from './coerce';
+import { asRecord, asSentText, isNonBlankText, parseTime } from './coerce';
 import { type LimitRecord, normalizeLimit } from './limit';
 
-/** Somebody asks an owner for access to a bot, or for more of it. */
+/** A request for access to a bot, or for more usage of it. */
 export interface AccessRequest {
   id: string;
-  /** What the guest has already. */
+  /** The access that the guest already has, if any. */
   grantId: string | null;
   title: string;
   email: string | null;
   message: string | null;
   at: number | null;
-  /** What the guest may use up once more with a yes, where everything is used up. */
+  /** The used-up limit that the guest gets again if the owner approves. */
   renews: LimitRecord | undefined;
 }
 
-const filled = (value: unknown) => (isFilledText(value) ? value : null);
+const filled = (value: unknown) => (isNonBlankText(value) ? value : null);
 
 export function normalizeAccessRequest(value: unknown): AccessRequest {
   const raw = asRecord(value);

@@ -6,7 +6,7 @@ import {
   asComputerKind,
   normalizeFallback,
   normalizeModelSelection,
-} from './choices';
+} from './botSettings';
 import {
   asCleanText,
   asLabel,
@@ -22,15 +22,15 @@ import {
   numberOrNull,
   type RawRecord,
 } from './coerce';
+import { copyBooleans, copyFlags, copyIds, copyNumbers } from './copyFields';
 import { normalizeLease } from './lease';
 import { normalizeMessagePage } from './message';
-import { takeBooleans, takeFlags, takeIds, takeNumbers } from './take';
 import { normalizeThread } from './thread';
 import type { Bot, BotVoice } from './types';
 
 const isObject = (value: unknown) => typeof value === 'object' && value !== null;
 
-/** A bot that somebody shares is never the person's own main bot, whatever it is called. */
+/** A shared bot is never the user's own default bot, even if it has the same name. */
 function isDefaultBot(id: string, raw: RawRecord): boolean {
   if (isObject(raw.shared)) return false;
   if (raw.shared !== null && hasSharedBot(id)) return false;
@@ -88,17 +88,16 @@ function addModels(bot: Bot, raw: RawRecord): void {
   }
 }
 
-/** What the bot may do and which tools it has. */
 function addPermissions(bot: Bot, raw: RawRecord): void {
   const approvalMode = asApprovalMode(raw.approvalMode);
   if (approvalMode) bot.approvalMode = approvalMode;
-  takeBooleans(bot, raw, ['autoApprove', 'browser']);
+  copyBooleans(bot, raw, ['autoApprove', 'browser']);
   if (raw.approvalGrant === null) {
     bot.approvalGrant = null;
   } else if (hasFields(raw.approvalGrant)) {
     bot.approvalGrant = {};
-    takeFlags(bot.approvalGrant, raw.approvalGrant, ['threadOnly']);
-    takeIds(bot.approvalGrant, raw.approvalGrant, ['threadId']);
+    copyFlags(bot.approvalGrant, raw.approvalGrant, ['threadOnly']);
+    copyIds(bot.approvalGrant, raw.approvalGrant, ['threadId']);
   }
   if (Array.isArray(raw.toolsOff) && raw.toolsOff.length > 0) {
     bot.toolsOff = collect(raw.toolsOff, asName);
@@ -134,9 +133,9 @@ export function normalizeBot(value: unknown): Bot | null {
   if (raw.shared === null) bot.shared = null;
   else if (isObject(raw.shared)) bot.shared = normalizeLease(raw.shared);
   if (Array.isArray(raw.projects)) bot.projects = collect(raw.projects, readProject, 100);
-  takeIds(bot, raw, ['mainThreadId', 'activity', 'color', 'liveVoice', 'cwd', 'refusedRequest']);
-  takeFlags(bot, raw, ['waitingForTeammates']);
-  takeNumbers(bot, raw, ['turnStartedAt']);
+  copyIds(bot, raw, ['mainThreadId', 'activity', 'color', 'liveVoice', 'cwd', 'refusedRequest']);
+  copyFlags(bot, raw, ['waitingForTeammates']);
+  copyNumbers(bot, raw, ['turnStartedAt']);
   const computer = asComputerKind(raw.computer);
   if (computer) bot.computer = computer;
   addModels(bot, raw);

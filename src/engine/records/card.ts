@@ -1,10 +1,8 @@
 import { asCleanText, asLabel, collect, hasFields, isNumber, nonEmptyText, oneOf } from './coerce';
-import { takeFlags, takeIds, takeNumbers, takeSentTexts, takeTexts } from './take';
+import { copyFlags, copyIds, copyNumbers, copySentTexts, copyTexts } from './copyFields';
 import type { ChangeKind, MessageCard, SecretRequest, SignInRequest } from './types';
 
-/** What a message asks of the person: a decision, a secret or a sign-in. */
-
-/** A card that carries several changes is known by the first of these. */
+/** If a card contains several changes, the first kind in this list counts. */
 export const CHANGE_KINDS: readonly ChangeKind[] = [
   'routineRequest',
   'webhookRequest',
@@ -27,11 +25,11 @@ export function normalizeCard(value: unknown): MessageCard | undefined {
     subtitle: asCleanText(value.subtitle),
     options: collect(value.options, nonEmptyText, 12),
   };
-  takeIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey', 'allowScope']);
+  copyIds(card, value, ['requestId', 'tool', 'answered', 'answeredText', 'allowKey', 'allowScope']);
   const requestType = oneOf(value.requestType, requestTypes);
   if (requestType) card.requestType = requestType;
   if (value.questionRequest === true || value.kind === 'question') card.questionRequest = true;
-  takeFlags(card, value, [
+  copyFlags(card, value, [
     'dismissed',
     'expired',
     'stopped',
@@ -51,28 +49,28 @@ export function normalizeSecretRequest(value: unknown): SecretRequest | undefine
   const request: SecretRequest = { target };
   const title = asCleanText(value.label ?? value.title);
   if (title) request.title = title;
-  takeTexts(request, value, ['description', 'placeholder']);
-  takeSentTexts(request, value, ['address', 'provider']);
+  copyTexts(request, value, ['description', 'placeholder']);
+  copySentTexts(request, value, ['address', 'provider']);
   if (value.saved === true || isNumber(value.savedAt)) request.saved = true;
-  takeNumbers(request, value, ['savedAt']);
-  takeFlags(request, value, ['provided', 'dismissed', 'superseded', 'stopped', 'resumed']);
+  copyNumbers(request, value, ['savedAt']);
+  copyFlags(request, value, ['provided', 'dismissed', 'superseded', 'stopped', 'resumed']);
   const delivery = oneOf(value.delivery, deliveries);
   if (delivery) request.delivery = delivery;
-  takeIds(request, value, ['state']);
+  copyIds(request, value, ['state']);
   return request;
 }
 
 export function normalizeSignInRequest(value: unknown): SignInRequest | undefined {
   if (!hasFields(value)) return undefined;
   const request: SignInRequest = {};
-  takeIds(request, value, ['provider', 'state']);
+  copyIds(request, value, ['provider', 'state']);
   const title = asCleanText(value.title ?? value.site);
   if (title) request.title = title;
   const instruction = asCleanText(value.instruction ?? value.reason);
   if (instruction) request.instruction = instruction;
   const kind = nonEmptyText(value.kind ?? value.need);
   if (kind) request.kind = kind;
-  takeFlags(request, value, [
+  copyFlags(request, value, [
     'done',
     'cancelled',
     'expired',

@@ -1,25 +1,25 @@
 import type { Language } from '../../i18n/translate';
 import { asList, asRecord, asSentText, isRecord, type RawRecord } from './coerce';
 
-export type InBothLanguages = Record<Language, string>;
+export type BilingualText = Record<Language, string>;
 
-/** What engines and authors write: one text for everybody, or one for each language. */
-export type CatalogText = string | InBothLanguages;
+/** A text from the engine or from an author: one for all languages, or one for each language. */
+export type CatalogText = string | BilingualText;
 
-/** The first of these fields that exists counts, also when it is empty. */
-export function readInBoth(
+/** The first field that exists counts, even if it is empty. */
+export function readBilingualText(
   record: RawRecord,
   russian: string[],
   english: string[],
-): InBothLanguages {
+): BilingualText {
   const first = (names: string[]) =>
     asSentText(names.map((name) => record[name]).find((value) => value != null));
   return { ru: first([...russian, ...english]), en: first([...english, ...russian]) };
 }
 
-export const readPrompt = (example: unknown): InBothLanguages =>
-  readInBoth(asRecord(example), ['prompt_ru', 'prompt'], ['prompt_en', 'prompt']);
+export const readPrompt = (example: unknown): BilingualText =>
+  readBilingualText(asRecord(example), ['prompt_ru', 'prompt'], ['prompt_en', 'prompt']);
 
-/** Lines that are texts, or records with a text for each language. */
+/** Each item is a text, or a record with a text for each language. */
 export const normalizeCatalogTexts = (list: unknown): CatalogText[] =>
   asList(list).map((item) => (isRecord(item) ? readPrompt(item) : asSentText(item)));

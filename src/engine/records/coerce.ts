@@ -2,8 +2,8 @@ import { cleanDisplayName, replaceAttachmentTags } from '../../i18n/botText';
 import { translate } from '../../i18n/translate';
 
 /**
- * How every record reads what the engine sent. Texts that people read are cleaned; ids, names used
- * in addresses, paths, hosts and commands stay exactly as sent, or they would no longer fit.
+ * These functions read values that the engine has sent. Texts for people are cleaned up. Ids,
+ * names in URLs, paths, hosts and commands stay exactly as sent, or they would no longer match.
  */
 export type RawRecord = Record<string, unknown>;
 
@@ -15,7 +15,7 @@ export const isRecord = (value: unknown): value is RawRecord =>
 
 export const asRecord = (value: unknown): RawRecord => (isRecord(value) ? value : emptyRecord);
 
-/** Null for what is no JSON. */
+/** Returns null for invalid JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -24,7 +24,7 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** The record that a text holds; an empty one when it holds none. */
+/** Returns an empty record if the text contains none. */
 export const parseRecord = (text: string): RawRecord => asRecord(parseJson(text));
 
 export const asList = (value: unknown): readonly unknown[] =>
@@ -39,15 +39,15 @@ export function hasFields(value: unknown): value is RawRecord {
 export const asCleanText = (value: unknown, fallback = ''): string =>
   typeof value === 'string' ? cleanDisplayName(value) : fallback;
 
-/** A name to show; `defaultKey` is translated only where the engine sent no text. */
+/** For names that are shown. `defaultKey` is translated only if the engine sent no text. */
 export const asLabel = (value: unknown, defaultKey: string): string =>
   typeof value === 'string' ? cleanDisplayName(value) : translate(defaultKey);
 
-/** A text of many lines to show, with its indents and columns. */
+/** For texts of several lines that are shown. Indentation and columns are kept. */
 export const asCleanBody = (value: unknown): string =>
   typeof value === 'string' ? replaceAttachmentTags(value).trim() : '';
 
-/** A value to send back or compare, exactly as sent. */
+/** For values that are sent back or compared. They stay exactly as sent. */
 export const asSentText = (value: unknown, fallback = ''): string =>
   typeof value === 'string' ? value : fallback;
 
@@ -61,20 +61,20 @@ export const numberOrNull = (value: unknown): number | null => (isNumber(value) 
 
 export const asTrue = (value: unknown): boolean => value === true;
 
-/** An entry of a list of names: numbers count as their text, anything else as nothing. */
+/** For entries in a list of names. Numbers become texts, and other values become null. */
 export const asName = (value: unknown): string | null =>
   nonEmptyText(typeof value === 'number' ? String(value) : value);
 
-/** Not trimmed: ids and keys are taken as sent. */
+/** Does not trim, because ids and keys have to stay as sent. */
 export const nonEmptyText = (value: unknown): string | null =>
   typeof value === 'string' && value !== '' ? value : null;
 
-export const isFilledText = (value: unknown): value is string =>
+export const isNonBlankText = (value: unknown): value is string =>
   typeof value === 'string' && /\S/.test(value);
 
-/** A name or a word of the engine, of a length that cannot break a line. */
-export const shortText = (value: unknown, most = 120): string | undefined =>
-  (typeof value === 'string' && value.trim().slice(0, most)) || undefined;
+/** Trims a name and limits its length, so that it fits on one line. */
+export const shortText = (value: unknown, maxLength = 120): string | undefined =>
+  (typeof value === 'string' && value.trim().slice(0, maxLength)) || undefined;
 
 export function parseTimestamp(value: unknown): number | null {
   if (isNumber(value)) return value;
@@ -82,13 +82,13 @@ export function parseTimestamp(value: unknown): number | null {
   return numberOrNull(Date.parse(value));
 }
 
-/** A number, or a text that is one. */
+/** Accepts a number, or a text that contains one. */
 export function parseNumber(value: unknown): number | null {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return numberOrNull(number);
 }
 
-/** Seconds, milliseconds or a date text. */
+/** Accepts seconds, milliseconds or a date text. Returns milliseconds. */
 export function parseTime(value: unknown): number | null {
   const number = parseNumber(value);
   const at = number ?? (typeof value === 'string' ? Date.parse(value) : Number.NaN);
@@ -106,36 +106,36 @@ export function httpUrlOrNull(value: unknown): string | null {
   }
 }
 
-/** The first characters of a text, never half of a surrogate pair. */
-export function cutText(text: string, most: number): string {
-  if (text.length <= most) return text;
-  const cut = text.slice(0, most);
+/** Never splits a surrogate pair. */
+export function cutText(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  const cut = text.slice(0, maxLength);
   return /[\uD800-\uDBFF]$/.test(cut) ? cut.slice(0, -1) : cut;
 }
 
-/** At most so many characters, the ellipsis for what is missing among them. */
-export const shortenText = (text: string, most: number): string =>
-  text.length > most ? `${cutText(text, most - 1).trimEnd()}…` : text;
+/** The ellipsis for missing text counts towards `maxLength`. */
+export const shortenText = (text: string, maxLength: number): string =>
+  text.length > maxLength ? `${cutText(text, maxLength - 1).trimEnd()}…` : text;
 
 export const oneOf = <T extends string>(value: unknown, choices: readonly T[]): T | undefined =>
   choices.includes(value as T) ? (value as T) : undefined;
 
-/** Reads the items of a list, leaves out those that give nothing and stops at `most`. */
+/** Reads the items of a list and leaves out those that return null or undefined. */
 export function collect<T>(
   value: unknown,
   read: (item: unknown) => T | null | undefined,
-  most = Number.POSITIVE_INFINITY,
+  maxItems = Number.POSITIVE_INFINITY,
 ): T[] {
   const items: T[] = [];
   for (const item of asList(value)) {
-    if (items.length >= most) break;
+    if (items.length >= maxItems) break;
     const result = read(item);
     if (result !== null && result !== undefined) items.push(result);
   }
   return items;
 }
 
-/** Reads the values of a record, and leaves out those that give nothing. */
+/** Reads the values of a record and leaves out those that return null or undefined. */
 export function collectEntries<T>(
   value: unknown,
   read: (item: unknown) => T | null | undefined,
@@ -143,7 +143,7 @@ export function collectEntries<T>(
   const entries: Record<string, T> = {};
   for (const [key, item] of Object.entries(asRecord(value))) {
     const result = read(item);
-    // Writing this key would change the prototype instead.
+    // An assignment to this key would change the prototype.
     if (result !== null && result !== undefined && key !== '__proto__') entries[key] = result;
   }
   return entries;

@@ -1,12 +1,12 @@
 import { asRecord, collect, nonEmptyText, numberOrNull, oneOf } from './coerce';
-import { takeBooleans, takeIds, takeTexts } from './take';
+import { copyBooleans, copyIds, copyTexts } from './copyFields';
 import type { ComputerRow } from './types';
 
 const places = ['vps', 'local', 'browser', 'vm', 'cloud', 'off'] as const;
 const kinds = ['auto', ...places] as const;
 const states = ['ready', 'asleep', 'starting', 'unreachable', 'none', 'unknown'] as const;
 
-/** Where a bot, or one of its threads, works right now. */
+/** Reads where a bot or one of its threads works right now. */
 export function normalizeComputerRow(value: unknown): ComputerRow | null {
   const raw = asRecord(value);
   const botId = nonEmptyText(raw.botId);
@@ -21,19 +21,19 @@ export function normalizeComputerRow(value: unknown): ComputerRow | null {
     state,
     stateAt: numberOrNull(raw.stateAt),
   };
-  takeIds(row, raw, ['threadId']);
+  copyIds(row, raw, ['threadId']);
   const autoKind = oneOf(raw.autoKind, places);
   if (autoKind) row.autoKind = autoKind;
-  takeBooleans(row, raw, ['connected']);
-  takeTexts(row, raw, ['actionTitle', 'actionDetail']);
+  copyBooleans(row, raw, ['connected']);
+  copyTexts(row, raw, ['actionTitle', 'actionDetail']);
   return row;
 }
 
-/** `now` is the engine's clock, to which the times of the rows belong. */
-export function normalizeComputerRows(answer: unknown): {
+/** `now` is the time on the engine's clock. The times of the rows use the same clock. */
+export function normalizeComputerRows(response: unknown): {
   now: number | null;
   rows: ComputerRow[];
 } {
-  const raw = asRecord(answer);
+  const raw = asRecord(response);
   return { now: numberOrNull(raw.now), rows: collect(raw.rows, normalizeComputerRow) };
 }

@@ -9,6 +9,7 @@ import {
   type RawRecord,
 } from './coerce';
 import { readParity } from './configParity';
+import { copyBooleans, copyFlags, copySentTexts, copyTexts } from './copyFields';
 import type {
   BrowserEngine,
   ConfigFeatures,
@@ -20,7 +21,6 @@ import type {
   SavedKeyName,
   TtsSettings,
 } from './providerTypes';
-import { takeBooleans, takeFlags, takeSentTexts, takeTexts } from './take';
 
 const providerKeys: readonly ProviderKeyName[] = [
   'xai',
@@ -48,13 +48,16 @@ const savedKeys: readonly SavedKeyName[] = [
 const browserKinds = ['engine', 'unavailable'] as const;
 const browserEngines = ['agent-browser', 'chrome'] as const;
 
-/** Whether each key is stored. The keys themselves never leave the engine. */
+/** Reads whether each key is stored. The engine never sends the keys themselves. */
 const readKeys = <Name extends string>(raw: RawRecord, names: readonly Name[]) =>
   Object.fromEntries(
     names.map((name) => [name, { configured: asTrue(asRecord(raw[name]).configured) }]),
   ) as Record<Name, { configured: boolean }>;
 
-/** The path ends up in a command, so only a plain absolute path to the known file counts. */
+/**
+ * The path becomes part of a command, so only a plain absolute path to the known file is
+ * accepted.
+ */
 export function craftWrapperPathOrEmpty(value: unknown): string {
   const path = asSentText(value).trim();
   const isPlain =
@@ -95,7 +98,7 @@ function readDecider(raw: RawRecord): DeciderSettings {
     model: asSentText(raw.model),
     baseUrl: asSentText(raw.baseUrl),
   };
-  takeSentTexts(decider, raw, ['chosen']);
+  copySentTexts(decider, raw, ['chosen']);
   return decider;
 }
 
@@ -107,7 +110,7 @@ function readFeatures(value: unknown): ConfigFeatures {
     suggestedReplies: raw.suggestedReplies !== false,
     skillsLibrary: asTrue(raw.skillsLibrary),
   };
-  takeBooleans(features, raw, ['browser']);
+  copyBooleans(features, raw, ['browser']);
   return features;
 }
 
@@ -118,14 +121,14 @@ function readBrowserEngine(value: unknown): BrowserEngine | undefined {
   const browser: BrowserEngine = { kind, myChrome: asTrue(raw.myChrome) };
   const engine = oneOf(raw.engine, browserEngines);
   if (engine) browser.engine = engine;
-  takeSentTexts(browser, raw, ['version', 'chrome']);
-  takeTexts(browser, raw, ['reason', 'installError']);
-  takeFlags(browser, raw, ['noChrome']);
-  takeBooleans(browser, raw, ['installable', 'installing', 'serverSites']);
+  copySentTexts(browser, raw, ['version', 'chrome']);
+  copyTexts(browser, raw, ['reason', 'installError']);
+  copyFlags(browser, raw, ['noChrome']);
+  copyBooleans(browser, raw, ['installable', 'installing', 'serverSites']);
   return browser;
 }
 
-/** Engines tell about their host in different places. */
+/** The fields with the host information differ between engine versions. */
 function readHostInfo(raw: RawRecord): HostInfo | undefined {
   const host = asRecord(raw.host);
   const browserEngine = asRecord(raw.browserEngine);
@@ -142,8 +145,8 @@ function readHostInfo(raw: RawRecord): HostInfo | undefined {
   if (browserLabel) info.browserLabel = browserLabel;
   const source = asRecord(raw.local ?? host.local ?? raw.thisComputer ?? raw.computer);
   const local: NonNullable<HostInfo['local']> = {};
-  takeBooleans(local, source, ['connected']);
-  takeTexts(local, source, ['actionTitle', 'actionDetail']);
+  copyBooleans(local, source, ['connected']);
+  copyTexts(local, source, ['actionTitle', 'actionDetail']);
   if (hasFields(local)) info.local = local;
   return hasFields(info) ? info : undefined;
 }
@@ -154,8 +157,8 @@ function readImagePrimary(value: unknown): EngineConfig['imagePrimary'] {
   return provider.trim() ? { provider, model: asSentText(raw.model) } : null;
 }
 
-export function normalizeConfig(answer: unknown): EngineConfig {
-  const raw = asRecord(answer);
+export function normalizeConfig(response: unknown): EngineConfig {
+  const raw = asRecord(response);
   const membership = asRecord(raw.membership);
   const privacy = asRecord(raw.privacy);
   const config: EngineConfig = {

@@ -6,22 +6,22 @@ import {
   collect,
   collectEntries,
   hasFields,
-  isFilledText,
+  isNonBlankText,
   nonEmptyText,
   numberOrNull,
   type RawRecord,
 } from './coerce';
+import { copyNumbers } from './copyFields';
 import type { ConfigParity, FishSynthesis, ImageModelChoice } from './providerTypes';
-import { takeNumbers } from './take';
 
-/** The settings of voices, pictures, films and small helper models. */
+/** The settings for voices, images, videos and small helper models. */
 
 const keyName = (value: unknown): string | null =>
   typeof value === 'string' && /^[A-Z0-9_]{1,64}$/.test(value) ? value : null;
 
 const headerName = (item: unknown): string | null => {
   const { name } = asRecord(item);
-  return isFilledText(name) ? name : null;
+  return isNonBlankText(name) ? name : null;
 };
 
 const isConnected = (value: unknown): boolean =>
@@ -29,7 +29,7 @@ const isConnected = (value: unknown): boolean =>
 
 function readTts(raw: RawRecord): ConfigParity['tts'] {
   const synthesis: FishSynthesis = {};
-  takeNumbers(synthesis, asRecord(raw.fishSynthesis), [
+  copyNumbers(synthesis, asRecord(raw.fishSynthesis), [
     'temperature',
     'topP',
     'speed',
@@ -62,7 +62,7 @@ const readLive = (raw: RawRecord): ConfigParity['live'] => ({
 
 function readImageModel(value: unknown): ImageModelChoice | null {
   const raw = asRecord(value);
-  if (!isFilledText(raw.provider)) return null;
+  if (!isNonBlankText(raw.provider)) return null;
   return {
     provider: raw.provider,
     model: asSentText(raw.model),
@@ -136,7 +136,7 @@ function readBox(value: unknown): ConfigParity['box'] {
     present: value !== undefined,
     configured: asTrue(raw.configured),
     included: asTrue(raw.included),
-    // A longer one could give the key away.
+    // A longer hint could reveal the key.
     hint: /^[A-Za-z0-9]{4}$/.test(hint) ? hint : '',
   };
 }

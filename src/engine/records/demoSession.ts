@@ -4,21 +4,21 @@ import {
   asRecord,
   asSentText,
   collect,
-  isFilledText,
+  isNonBlankText,
   numberOrNull,
   type RawRecord,
 } from './coerce';
 
-/** A conversation with a bot of the showcase, without an account. */
+/** A conversation with a showcase bot, without an account. */
 export interface DemoSession {
   id: string;
-  /** With it the conversation goes to whoever signs in later. */
+  /** Moves the conversation to the account of a user who signs in later. */
   claimToken: string;
-  /** Null where the engine leaves it to the listing. */
+  /** Null if the limit of the listing applies. */
   mostTurns: number | null;
   usedTurns: number;
   starters: CatalogText[];
-  /** What was said before the page was loaded anew. */
+  /** The messages from before the page was reloaded. */
   messages: { role: 'user' | 'bot'; text: string }[];
 }
 
@@ -30,6 +30,6 @@ export const normalizeDemoSession = (raw: RawRecord): DemoSession => ({
   starters: normalizeCatalogTexts(raw.starter_chips),
   messages: collect(raw.messages, (message) => {
     const { role, text } = asRecord(message);
-    return isFilledText(text) ? { role: role === 'user' ? 'user' : 'bot', text } : null;
+    return isNonBlankText(text) ? { role: role === 'user' ? 'user' : 'bot', text } : null;
   }),
 });

@@ -9,10 +9,10 @@ import {
   isNumber,
   nonEmptyText,
 } from './coerce';
-import { takeIds, takeNumbers } from './take';
+import { copyIds, copyNumbers } from './copyFields';
 import type { TurnDigest } from './types';
 
-const filePath = (item: unknown): string | null => {
+const readFilePath = (item: unknown): string | null => {
   const path = nonEmptyText(item);
   return path !== null && path.length < 600 ? path : null;
 };
@@ -36,15 +36,15 @@ function readMemoryChange(item: unknown): NonNullable<TurnDigest['memory']>[numb
 function readFiles(value: unknown): TurnDigest['files'] {
   if (!hasFields(value)) return undefined;
   const files: NonNullable<TurnDigest['files']> = {
-    changed: collect(value.changed, filePath, 60),
-    added: collect(value.added, filePath, 60),
-    deleted: collect(value.deleted, filePath, 60),
+    changed: collect(value.changed, readFilePath, 60),
+    added: collect(value.added, readFilePath, 60),
+    deleted: collect(value.deleted, readFilePath, 60),
   };
   if (isNumber(value.truncated) && value.truncated > 0) files.truncated = value.truncated;
   return files;
 }
 
-/** The summary of a finished turn: its time, its tools and what it changed. */
+/** The summary of a finished turn: its duration, its tools and its changes. */
 export function normalizeTurnDigest(value: unknown): TurnDigest | undefined {
   if (!hasFields(value)) return undefined;
   const digest: TurnDigest = {
@@ -57,7 +57,7 @@ export function normalizeTurnDigest(value: unknown): TurnDigest | undefined {
   if (files) digest.files = files;
   const memory = collect(value.memory, readMemoryChange, 30);
   if (memory.length > 0) digest.memory = memory;
-  takeIds(digest, value, ['threadId', 'turnId']);
-  takeNumbers(digest, value, ['at']);
+  copyIds(digest, value, ['threadId', 'turnId']);
+  copyNumbers(digest, value, ['at']);
   return digest;
 }

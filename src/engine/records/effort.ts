@@ -1,15 +1,18 @@
-import { asList, asRecord, isFilledText } from './coerce';
+import { asList, asRecord, isNonBlankText } from './coerce';
 import type { ModelVariant } from './providerTypes';
 
-const most = 8;
+const MAX_OPTIONS = 8;
 const validId = /^[a-z0-9_-]{1,24}$/;
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** How hard a model may think. "default" is the absence of a choice, not one of them. */
+/**
+ * Reads the reasoning effort levels of a model. "default" is left out, because it means that none
+ * is selected.
+ */
 export function normalizeEffortIds(value: unknown): string[] {
   const ids = new Set<string>();
   for (const item of asList(value)) {
-    if (ids.size >= most) break;
+    if (ids.size >= MAX_OPTIONS) break;
     const raw = asRecord(item);
     const text = [item, raw.id, raw.value, raw.effort].find(isText);
     const id = text?.trim().toLowerCase() ?? '';
@@ -18,15 +21,15 @@ export function normalizeEffortIds(value: unknown): string[] {
   return [...ids];
 }
 
-/** Here "default" is a choice: the provider's own. */
+/** Here "default" is a valid option: the default of the provider. */
 export function normalizeVariants(value: unknown): ModelVariant[] {
   const variants = new Map<string, ModelVariant>();
   for (const item of asList(value)) {
-    if (variants.size >= most) break;
+    if (variants.size >= MAX_OPTIONS) break;
     const raw = asRecord(item);
     const id = [item, raw.id].find(isText)?.trim() ?? '';
     if (!validId.test(id) || variants.has(id)) continue;
-    variants.set(id, { id, label: isFilledText(raw.label) ? raw.label.trim() : id });
+    variants.set(id, { id, label: isNonBlankText(raw.label) ? raw.label.trim() : id });
   }
   return [...variants.values()];
 }

@@ -1,11 +1,11 @@
 import { asCleanText, asRecord, cutText, nonEmptyText, oneOf } from './coerce';
-import { takeNumbers } from './take';
+import { copyNumbers } from './copyFields';
 import type { Handoff } from './types';
 
 const states: readonly Handoff['state'][] = ['claimed', 'working', 'waiting', 'done', 'failed'];
 const waitingKinds = ['bot', 'person'] as const;
 
-/** The state of work that was passed to another bot or person. */
+/** The state of work that was handed over to another bot or person. */
 export function normalizeHandoff(value: unknown): Handoff | undefined {
   const raw = asRecord(value);
   const id = nonEmptyText(raw.id);
@@ -20,6 +20,6 @@ export function normalizeHandoff(value: unknown): Handoff | undefined {
   }
   const why = asCleanText(raw.why);
   if (why) handoff.why = cutText(why, 500);
-  takeNumbers(handoff, raw, ['at']);
+  copyNumbers(handoff, raw, ['at']);
   return handoff;
 }

@@ -20,7 +20,7 @@ import {
   normalizeUsageReport,
 } from './usage';
 
-/** Whatever JSON can hold, with members that trip up a careless conversion to text. */
+/** Every type of JSON value, and objects that break a careless conversion to text. */
 const values: unknown[] = [
   null,
   0,
@@ -157,7 +157,7 @@ const samples: [string, (value: unknown) => unknown, object][] = [
   ['limits', normalizeServerLimits, { limits: { maxBots: 1 } }],
 ];
 
-/** The sample with one of its parts, at any depth, replaced by `value`. */
+/** Yields copies of the sample in which one part, at any depth, is replaced by `value`. */
 function* damage(sample: unknown, value: unknown): Generator<unknown> {
   yield value;
   if (typeof sample !== 'object' || sample === null) return;

@@ -3,32 +3,32 @@ import { asList, asRecord, asSentText, asTrue, isRecord, type RawRecord } from '
 import { type LimitRecord, normalizeLimit } from './limit';
 import { normalizeShareTerms, type ShareTerms } from './shareTerms';
 
-/** What the bot may do on its author's computer. */
+/** What a shared bot may do on its owner's computer. */
 export interface GuestComputer {
   files: { canWrite: boolean; folders: string[] } | null;
   browser: { canAct: boolean } | null;
   apps: string[] | null;
-  /** The AI subscriptions that are signed in there. */
+  /** The bot may use the AI subscriptions that are signed in on the computer. */
   hasLocalAi: boolean;
-  /** It asks for no yes before it changes something. */
+  /** The bot changes things without asking for approval. */
   isTrusted: boolean;
 }
 
-/** What somebody sees of a lent bot before taking it. */
+/** The preview of a shared bot, before the guest accepts it. */
 export interface Invitation {
   botName: string;
   avatar: string;
-  /** May say no more than that it is an invitation. */
+  /** May be a general text without a name. */
   invitedBy: string;
   tier: string;
-  /** What the guest may do with the bot, then on which computer. */
+  /** What the guest may do with the bot, and then on which computer. */
   lines: CatalogText[];
   callToAction: string;
-  /** The guest has to say yes in Telegram too. */
+  /** The guest also has to confirm in Telegram. */
   needsTelegram: boolean;
   terms: ShareTerms;
   limit: LimitRecord | undefined;
-  /** Null where it opens none. */
+  /** Null if the bot has no access to a computer. */
   computer: GuestComputer | null;
 }
 
@@ -38,11 +38,11 @@ const readNames = (list: unknown): string[] =>
     .filter(Boolean);
 
 function readComputer(raw: RawRecord): GuestComputer | null {
-  const places = [raw, asRecord(raw.capability_overrides), asRecord(raw.share_contents_v3)];
-  const isOpen = places
+  const sources = [raw, asRecord(raw.capability_overrides), asRecord(raw.share_contents_v3)];
+  const isOpen = sources
     .map((place) => place.allow_owner_bridge)
     .find((value) => typeof value === 'boolean');
-  const scopes = places.map((place) => place.computer_scopes).find(isRecord);
+  const scopes = sources.map((place) => place.computer_scopes).find(isRecord);
   if (!isOpen || !scopes) return null;
   const files = asRecord(scopes.files);
   const browser = asRecord(scopes.browser);

@@ -16,43 +16,46 @@ import { type LimitRecord, normalizeLimit } from './limit';
 interface InviteGrant {
   id: string | null;
   isRevoked: boolean;
-  /** Null for a guest without an address. */
+  /** Null for a guest without an email address. */
   email: string | null;
-  /** In what the limit counts. */
+  /** In the unit of the limit. */
   used: number;
 }
 
-/** What an owner has lent by one link. */
+/** What an owner shares by one link. */
 export interface Invite {
   id: string;
-  /** The owner's own name for it. */
+  /** The owner's own name for the invite. */
   label: string;
   botName: string;
   code: string;
   link: string | null;
   tier: string;
   status: 'active' | 'paused' | 'revoked';
-  /** Only whoever has come before still gets in by it. */
+  /** New guests can no longer use the link. Earlier guests still can. */
   isShutToNew: boolean;
   endsAt: number | null;
-  /** In dollars; null where the limit counts tokens. */
+  /** In dollars; null if the limit counts tokens. */
   spent: number | null;
-  /** Nobody knows the price of some of it. */
+  /** The price of some usage is unknown. */
   hasUnpriced: boolean;
-  /** In what the limit counts; null is no limit. */
+  /** In the unit of the limit; null means no limit. */
   budget: number | null;
   limit: LimitRecord | undefined;
-  /** One for each guest. */
+  /** There is one grant for each guest. */
   grants: InviteGrant[];
-  /** The owner's account that answers the guests; null where the shared pool does. */
+  /** The owner's account that answers the guests; null if the shared pool answers. */
   accountId: string | null;
   slug: string | null;
   creatorId: string | null;
 }
 
-const numberIn = (...values: unknown[]): number | null => values.find(isNumber) ?? null;
+const firstNumber = (...values: unknown[]): number | null => values.find(isNumber) ?? null;
 
-/** What all guests have used, where the engine tells it of each. */
+/**
+ * Returns the total usage of all guests, or undefined if the engine does not report it for each
+ * of them.
+ */
 function sumUsed(grants: RawRecord[]): number | undefined {
   const amounts = grants.map((grant) => grant.used_amount);
   return amounts.length > 0 && amounts.every(isNumber)
@@ -62,11 +65,11 @@ function sumUsed(grants: RawRecord[]): number | undefined {
 
 function readLimit(raw: RawRecord, grants: RawRecord[]): LimitRecord | undefined {
   const { invite_used_amount: used, used_amount: own } = raw;
-  const cap = numberIn(raw.invite_total_cap, raw.cap_amount);
+  const cap = firstNumber(raw.invite_total_cap, raw.cap_amount);
   return normalizeLimit({
     ...raw,
     ...(cap !== null && { cap_amount: cap }),
-    // Nothing is kept of a quota that nobody knows.
+    // If the quota is unknown, guests cannot be paused at a certain share of it.
     ...(raw.quota_known === false && { sponsor_quota_stop_pct: null }),
     used_amount: used ?? own ?? sumUsed(grants),
   });
@@ -77,7 +80,7 @@ export function normalizeInvite(value: unknown): Invite {
   const grants = collect(raw.grants, (grant) => (isRecord(grant) ? grant : null));
   const limit = readLimit(raw, grants);
   const isInTokens = limit?.unit === 'tokens' && limit.unitKnown;
-  const sum = grants.reduce((all, grant) => all + (numberIn(grant.used_amount) ?? 0), 0);
+  const sum = grants.reduce((all, grant) => all + (firstNumber(grant.used_amount) ?? 0), 0);
   return {
     id: asSentText(raw.invite_id),
     label: asSentText(raw.label),
@@ -88,9 +91,9 @@ export function normalizeInvite(value: unknown): Invite {
     status: oneOf(raw.status, ['paused', 'revoked']) ?? 'active',
     isShutToNew: asTrue(raw.shut_to_new),
     endsAt: parseTime(raw.expires_at),
-    spent: isInTokens ? null : (numberIn(raw.invite_used_amount) ?? sum),
+    spent: isInTokens ? null : (firstNumber(raw.invite_used_amount) ?? sum),
     hasUnpriced: raw.has_unpriced === true,
-    budget: numberIn(raw.invite_total_cap, raw.cap_amount),
+    budget: firstNumber(raw.invite_total_cap, raw.cap_amount),
     limit,
     grants: grants.map(({ grant_id, status, guest_email, used_amount }) => ({
       id: nonEmptyText(grant_id),

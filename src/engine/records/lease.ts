@@ -11,31 +11,31 @@ import {
 import { type LimitRecord, normalizeLimit } from './limit';
 import { normalizeShare, type Share } from './share';
 
-/** What somebody lends, as its guest and its owner read it. */
+/** A shared bot, as its guest and its owner see it. */
 export interface Lease {
   id: string | null;
   grantId: string | null;
-  /** The guest's bot. */
+  /** The id of the bot in the guest's workspace. */
   botId: string | null;
-  /** The engine's word: `active`, `paused`, `pending_confirm` or `expired_readonly`. */
+  /** As the engine sends it: `active`, `paused`, `pending_confirm` or `expired_readonly`. */
   status: string;
-  /** The guest has paused it, and not the owner. */
+  /** True if the guest paused the bot, not the owner. */
   isOwnPause: boolean;
-  /** Which side has ended it, if it was not its time. */
+  /** Who ended the lease; null if it expired or is still active. */
   endedBy: 'owner' | 'guest' | null;
-  /** Null where it was given for good. */
+  /** Null if the lease has no end. */
   endsAt: number | null;
-  /** Under this name the guest asks the owner for more. */
+  /** Needed to ask the owner for more. */
   listingId: string | null;
   authorPage: string | null;
   templateId: string | null;
-  /** Something was achieved with the bot. */
+  /** The guest has completed a first task with the bot. */
   hasFirstResult: boolean;
   limit: LimitRecord | undefined;
   share: Share;
 }
 
-/** A budget in dollars may stand in fields of its own, beside the limit or in its place. */
+/** A dollar budget may be in separate fields, in addition to the limit or instead of it. */
 function readLimit(raw: RawRecord): LimitRecord | undefined {
   const { budget_cap_usd: cap, budget_used_usd: used, budget_pct: pct } = raw;
   return normalizeLimit({

@@ -1,33 +1,33 @@
 import { asRecord, isNumber, isRecord, type RawRecord, shortText } from './coerce';
-import { known } from './take';
+import { omitUndefined } from './copyFields';
 
-/** What a guest may spend, as far as the answers of the engine have told it. */
+/** What a guest may spend, as far as the engine has reported it. */
 export interface LimitRecord {
   unit: 'tokens' | 'usd';
-  /** False while nothing has told the unit and dollars are assumed. */
+  /** False if the engine has not sent the unit and dollars are assumed. */
   unitKnown: boolean;
   label?: string;
-  /** Null: no limit. */
+  /** Null means no limit. */
   cap?: number | null;
   used?: number;
   /** From 0 to 100. */
   pct?: number;
   period?: string;
-  /** The share of the owner's own quota at which the guest has to pause. */
+  /** The guest is paused when the owner's own quota reaches this percentage. */
   stopPct?: number | null;
 }
 
-const number = (value: unknown) => (isNumber(value) ? value : undefined);
-const numberOrNone = (value: unknown) => (value === null ? null : number(value));
+const optionalNumber = (value: unknown) => (isNumber(value) ? value : undefined);
+const optionalNumberOrNull = (value: unknown) => (value === null ? null : optionalNumber(value));
 
-function unitOf(told: string | undefined, label = ''): LimitRecord['unit'] | undefined {
-  const unit = told?.toLowerCase();
+function detectUnit(sentUnit: string | undefined, label = ''): LimitRecord['unit'] | undefined {
+  const unit = sentUnit?.toLowerCase();
   if (unit === 'tokens' || unit === 'usd') return unit;
   if (/token|токен/i.test(label)) return 'tokens';
   return /\$|usd|доллар/i.test(label) ? 'usd' : undefined;
 }
 
-/** Reads the limit out of an invite, a lease or the record of a bot. */
+/** Accepts an invite, a lease or the record of a bot. */
 export function normalizeLimit(record: unknown): LimitRecord | undefined {
   if (!isRecord(record)) return undefined;
   const nested: RawRecord = asRecord(record.sponsorship);
@@ -36,14 +36,14 @@ export function normalizeLimit(record: unknown): LimitRecord | undefined {
     return value === undefined && record[name] === null ? null : value;
   };
   const label = shortText(read('limit_label'), 60);
-  const unit = unitOf(shortText(read('cap_unit'), 12), label);
-  const pct = number(read('usage_pct'));
-  const limit = known({
+  const unit = detectUnit(shortText(read('cap_unit'), 12), label);
+  const pct = optionalNumber(read('usage_pct'));
+  const limit = omitUndefined({
     label,
-    cap: numberOrNone(read('cap_amount')),
-    used: number(read('used_amount')),
+    cap: optionalNumberOrNull(read('cap_amount')),
+    used: optionalNumber(read('used_amount')),
     pct: pct === undefined ? undefined : Math.min(100, Math.max(0, pct)),
-    stopPct: numberOrNone(read('sponsor_quota_stop_pct')),
+    stopPct: optionalNumberOrNull(read('sponsor_quota_stop_pct')),
   });
   if (!unit && Object.keys(limit).length === 0) return undefined;
   const period = shortText(read('cap_period'), 12);

@@ -1,8 +1,8 @@
 import {
+  type BilingualText,
   type CatalogText,
-  type InBothLanguages,
   normalizeCatalogTexts,
-  readInBoth,
+  readBilingualText,
   readPrompt,
 } from './catalogText';
 import {
@@ -19,11 +19,11 @@ import {
 } from './coerce';
 
 export interface CatalogExample {
-  prompt: InBothLanguages;
-  answer: InBothLanguages;
+  prompt: BilingualText;
+  answer: BilingualText;
 }
 
-/** An entry of the showcase, with its texts as they were written. */
+/** An entry of the showcase, with its original texts. */
 export interface CatalogListing {
   id: string;
   slug: string;
@@ -31,16 +31,16 @@ export interface CatalogListing {
   tagline: string;
   author: string;
   trust: 'tolva_pick' | 'verified' | 'new';
-  /** A line of the catalogue about the state of the bot. */
-  badge: InBothLanguages;
+  /** A short line about the state of the bot. */
+  badge: BilingualText;
   category: string;
   tags: string[];
   examples: CatalogExample[];
   featured: CatalogExample | null;
   useCases: CatalogText[];
   rightsLines: CatalogText[];
-  disclosureLine: InBothLanguages;
-  /** Who can read what is written to the bot. */
+  disclosureLine: BilingualText;
+  /** Who can read the messages to the bot. */
   disclosure: string;
   price: string;
   paymentNote: string;
@@ -50,24 +50,24 @@ export interface CatalogListing {
   hasDemo: boolean;
   demoMessages: number;
   refCreator: string | null;
-  /** The viewer has published it. */
+  /** The current user has published the entry. */
   isMine: boolean;
 }
 
-const DEMO_MESSAGES = 3;
+const DEFAULT_DEMO_MESSAGES = 3;
 
 const readExample = (example: unknown): CatalogExample => ({
   prompt: readPrompt(example),
-  answer: readInBoth(
+  answer: readBilingualText(
     asRecord(example),
     ['outcome_ru', 'answer', 'result'],
     ['outcome_en', 'answer', 'result'],
   ),
 });
 
-/** A text that the engine may have in both languages and in one that serves for both. */
-function readLine(raw: RawRecord, name: string, usual = ''): InBothLanguages {
-  const text = asSentText(raw[name]) || usual;
+/** The engine may send a text in both languages, or one text for both. */
+function readTranslatedText(raw: RawRecord, name: string, fallback = ''): BilingualText {
+  const text = asSentText(raw[name]) || fallback;
   return { ru: asSentText(raw[`${name}_ru`]) || text, en: asSentText(raw[`${name}_en`]) || text };
 }
 
@@ -81,14 +81,14 @@ export function normalizeListing(value: unknown): CatalogListing {
     tagline: text('tagline'),
     author: text('creator_display_name'),
     trust: oneOf(raw.trust_badge, ['tolva_pick', 'verified']) ?? 'new',
-    badge: readLine(raw, 'badge', text('catalog_badge')),
+    badge: readTranslatedText(raw, 'badge', text('catalog_badge')),
     category: text('category'),
     tags: asList(raw.tags).map((tag) => asSentText(tag)),
     examples: asList(raw.examples).map(readExample),
     featured: isRecord(raw.featured_example) ? readExample(raw.featured_example) : null,
     useCases: normalizeCatalogTexts(raw.use_cases),
     rightsLines: normalizeCatalogTexts(raw.rights_lines),
-    disclosureLine: readLine(raw, 'disclosure_line'),
+    disclosureLine: readTranslatedText(raw, 'disclosure_line'),
     disclosure: text('disclosure_mode'),
     price: text('price_display_text'),
     paymentNote: text('payment_disclaimer'),
@@ -96,7 +96,7 @@ export function normalizeListing(value: unknown): CatalogListing {
     cover: text('cover_url'),
     avatar: text('avatar'),
     hasDemo: asTrue(raw.demo_enabled),
-    demoMessages: asNumber(raw.demo_max_turns) || DEMO_MESSAGES,
+    demoMessages: asNumber(raw.demo_max_turns) || DEFAULT_DEMO_MESSAGES,
     refCreator: nonEmptyText(raw.ref_creator_id),
     isMine: asTrue(raw.is_mine),
   };

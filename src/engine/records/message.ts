@@ -9,16 +9,16 @@ import {
   asTrue,
   collect,
   cutText,
-  isFilledText,
+  isNonBlankText,
   isNumber,
   nonEmptyText,
   oneOf,
   type RawRecord,
 } from './coerce';
+import { copyFlags, copyIds, copyNumbers } from './copyFields';
 import { normalizeTurnDigest } from './digest';
 import { normalizeHandoff } from './handoff';
 import { readActivity, readComm, readRoomRequest, readThreadRef, readTool } from './messageParts';
-import { takeFlags, takeIds, takeNumbers } from './take';
 import type {
   Attachment,
   HtmlArtifact,
@@ -49,7 +49,7 @@ export function readAttachment(item: unknown): Attachment | null {
       nonEmptyText(raw.name) ?? nonEmptyText(raw.filename) ?? path.slice(path.lastIndexOf('/') + 1),
     path,
   };
-  takeIds(attachment, raw, ['mime']);
+  copyIds(attachment, raw, ['mime']);
   return attachment;
 }
 
@@ -61,8 +61,8 @@ function readReaction(item: unknown): Reaction | null {
   const emoji = oneOf(raw.emoji, ALLOWED_REACTIONS);
   if (emoji === undefined) return null;
   const reaction: Reaction = { emoji, by: asSentText(raw.by, 'person') };
-  takeIds(reaction, raw, ['name']);
-  takeNumbers(reaction, raw, ['at']);
+  copyIds(reaction, raw, ['name']);
+  copyNumbers(reaction, raw, ['at']);
   return reaction;
 }
 
@@ -71,7 +71,7 @@ export const normalizeReactions = (value: unknown): Reaction[] => collect(value,
 function readHtml(raw: RawRecord): HtmlArtifact | undefined {
   const artifact = normalizeHtmlArtifact(raw.html ?? raw.showHtml ?? raw.show_html);
   if (artifact) return artifact;
-  return isFilledText(asRecord(raw.app).html) ? normalizeHtmlArtifact(raw.app) : undefined;
+  return isNonBlankText(asRecord(raw.app).html) ? normalizeHtmlArtifact(raw.app) : undefined;
 }
 
 function shownText(raw: RawRecord, kind: string, hasArtifact: boolean): string {
@@ -79,11 +79,11 @@ function shownText(raw: RawRecord, kind: string, hasArtifact: boolean): string {
   if ((kind === 'digest' || /^\s*\[digest\]/i.test(text)) && isAuthErrorLine(text)) {
     return 'error: authentication required · not logged in';
   }
-  // The artifact stands in for its caption.
+  // The artifact is shown instead of its caption.
   return hasArtifact && /^\s*\[App\] /.test(text) ? '' : text;
 }
 
-/** Members that are read alone, each from the member of the same name. */
+/** Each of these parts is read from the field with the same name, without other fields. */
 const partReaders = Object.entries({
   widget: normalizeWidgetEnvelope,
   secret: normalizeSecretRequest,
@@ -118,11 +118,11 @@ export function normalizeMessage(value: unknown, isDefaultBot = false): Message 
   if (typeof raw.text === 'string' && raw.text !== text) message.rawText = raw.text;
   if (html) message.html = html;
 
-  takeIds(message, raw, ['sendId', 'itemId', 'turnId', 'replyToId', 'loanCode']);
+  copyIds(message, raw, ['sendId', 'itemId', 'turnId', 'replyToId', 'loanCode']);
   const parentId = nonEmptyText(raw.parentId);
   if (parentId !== null || raw.parentId === null) message.parentId = parentId;
-  takeFlags(message, raw, ['helperIntro', 'turnTerminal', 'stoppedByCap']);
-  takeNumbers(message, raw, ['turnCompletedAt']);
+  copyFlags(message, raw, ['helperIntro', 'turnTerminal', 'stoppedByCap']);
+  copyNumbers(message, raw, ['turnCompletedAt']);
   const endsTurn = role === 'bot' && kind === 'text' && message.turnTerminal;
   if (endsTurn && raw.turnSucceeded === false) message.hasFailed = true;
 
@@ -144,8 +144,7 @@ export function normalizeMessage(value: unknown, isDefaultBot = false): Message 
   return message;
 }
 
-/** A page of a thread, oldest message first; messages of one moment keep the engine's order. */
-function normalizeStopped(value: unknown): StoppedAnswer | null {
+function normalizeStoppedAnswer(value: unknown): StoppedAnswer | null {
   const { turnId, text, at, afterId } = asRecord(value);
   const isWhole = [turnId, text, afterId].every((part) => nonEmptyText(part));
   return isWhole ? ({ turnId, text, at: asNumber(at), afterId } as StoppedAnswer) : null;
@@ -157,7 +156,7 @@ export function normalizeMessagePage(value: unknown, isDefaultBot = false): Mess
     messages: collect(raw.messages, (item) => normalizeMessage(item, isDefaultBot)).sort(
       (first, second) => first.at - second.at,
     ),
-    stopped: collect(raw.stopped, normalizeStopped),
+    stopped: collect(raw.stopped, normalizeStoppedAnswer),
     hasMore: asTrue(raw.hasMore),
     activeLeafId: nonEmptyText(raw.activeLeafId),
   };

@@ -9,10 +9,8 @@ import {
   oneOf,
   type RawRecord,
 } from './coerce';
-import { takeBooleans, takeIds } from './take';
+import { copyBooleans, copyIds } from './copyFields';
 import type { Message } from './types';
-
-/** What a message tells of other threads, of other bots and of tools. */
 
 const roomPhases = ['request', 'result'] as const;
 
@@ -30,7 +28,7 @@ export function readComm(value: unknown): Message['comm'] {
   if (withBotId === null) return undefined;
   const withName = cutText(asLabel(raw.withName, 'Коллега'), 160);
   const comm: Message['comm'] = { groupId: asSentText(raw.groupId), withBotId, withName };
-  takeIds(comm, raw, ['threadId']);
+  copyIds(comm, raw, ['threadId']);
   return comm;
 }
 
@@ -48,7 +46,7 @@ export function readTool(value: unknown): Message['tool'] {
   const tool: Message['tool'] = { name: cutText(name, 240) };
   const label = asCleanText(raw.label);
   if (label) tool.label = cutText(label, 240);
-  takeBooleans(tool, raw, ['ok']);
+  copyBooleans(tool, raw, ['ok']);
   const output = asCleanBody(raw.output);
   if (output) tool.output = cutText(output, 40_000);
   const summary = asCleanText(raw.summary);

@@ -14,8 +14,6 @@ import {
 } from './coerce';
 import type { PlanUsage, PlanUsageAccount, UsageWindow } from './providerTypes';
 
-/** How much of each subscription is used up. */
-
 export function normalizeUsageWindow(value: unknown): UsageWindow | null {
   if (!hasFields(value)) return null;
   const usedPercent = numberOrNull(value.usedPercent);
@@ -49,8 +47,8 @@ function readAccount(item: unknown): PlanUsageAccount | null {
   };
 }
 
-export function normalizePlanUsage(answer: unknown): PlanUsage {
-  const raw = asRecord(answer);
+export function normalizePlanUsage(response: unknown): PlanUsage {
+  const raw = asRecord(response);
   const hasProviders = asList(raw.providers).length > 0;
   const checkedAt = parseTimestamp(raw.fetchedAt) ?? raw.checkedAt;
   return {

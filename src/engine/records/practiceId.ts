@@ -1,2 +1,2 @@
-/** The account under which the engine's built-in practice bot answers. */
+/** The id of the account for the built-in practice bot. */
 export const PRACTICE_ID = 'practice';

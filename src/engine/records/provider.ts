@@ -7,13 +7,14 @@ import {
   collectEntries,
   hasFields,
   httpUrlOrNull,
-  isFilledText,
+  isNonBlankText,
   isNumber,
   isRecord,
   nonEmptyText,
   oneOf,
   type RawRecord,
 } from './coerce';
+import { copyBooleans, copyNumbers, copySentTexts, copyTexts } from './copyFields';
 import { normalizeEffortIds, normalizeVariants } from './effort';
 import type {
   ClaudeSignIn,
@@ -25,7 +26,6 @@ import type {
   ProviderInstance,
   ProviderModels,
 } from './providerTypes';
-import { takeBooleans, takeNumbers, takeSentTexts, takeTexts } from './take';
 
 const accesses = ['subscription', 'api', 'custom'] as const;
 const signInMethods = [
@@ -40,7 +40,7 @@ const flowPhases = ['waiting', 'verifying', 'succeeded', 'failed', 'expired', 'c
 const claudeSignIns = ['terminal', 'in-app'] as const;
 const paidPlans = ['login', 'api-key'] as const;
 
-const filledText = (value: unknown): string | null => (isFilledText(value) ? value : null);
+const filledText = (value: unknown): string | null => (isNonBlankText(value) ? value : null);
 
 function readHeader(item: unknown): CustomHeader | null {
   const raw = asRecord(item);
@@ -85,7 +85,7 @@ function readModels(value: unknown, capabilities: RawRecord): ProviderModels {
 
 function readCapabilities(raw: RawRecord): ProviderCapabilities {
   const capabilities: ProviderCapabilities = {};
-  takeBooleans(capabilities, raw, ['browserMcp', 'modelVariants']);
+  copyBooleans(capabilities, raw, ['browserMcp', 'modelVariants']);
   const computer = raw.localComputerMcp;
   if (typeof computer === 'boolean' || computer === 'full-access') {
     capabilities.localComputerMcp = computer;
@@ -97,30 +97,30 @@ function readCapabilities(raw: RawRecord): ProviderCapabilities {
 
 function readInstall(raw: RawRecord, instanceId: string): ProviderInstall {
   const install: ProviderInstall = {};
-  takeSentTexts(install, raw, ['platform', 'signInCommand']);
-  takeBooleans(install, raw, ['appCopy']);
+  copySentTexts(install, raw, ['platform', 'signInCommand']);
+  copyBooleans(install, raw, ['appCopy']);
   if (hasFields(raw.command)) install.command = collectEntries(raw.command, filledText);
   const docsUrl = httpUrlOrNull(raw.docsUrl);
   if (docsUrl) install.docsUrl = docsUrl;
   if (hasFields(raw.managed)) {
     const ownName = instanceId === 'antigravity' ? 'Antigravity' : instanceId;
     install.managed = { label: asCleanText(raw.managed.label, ownName) };
-    takeNumbers(install.managed, raw.managed, ['downloadBytes']);
+    copyNumbers(install.managed, raw.managed, ['downloadBytes']);
   }
   if (hasFields(raw.server)) {
     install.server = {};
-    takeSentTexts(install.server, raw.server, ['package']);
+    copySentTexts(install.server, raw.server, ['package']);
     const { standalone } = raw.server;
     if (hasFields(standalone)) {
       install.server.standalone = {};
-      takeSentTexts(install.server.standalone, standalone, ['version']);
-      takeNumbers(install.server.standalone, standalone, ['downloadBytes']);
+      copySentTexts(install.server.standalone, standalone, ['version']);
+      copyNumbers(install.server.standalone, standalone, ['downloadBytes']);
     }
   }
   return install;
 }
 
-/** How the account signs in, and as whom. */
+/** Adds the sign-in method and the identity of the account. */
 function addAccount(instance: ProviderInstance, raw: RawRecord): void {
   const { authentication, claudeAccount } = raw;
   const method = oneOf(asRecord(authentication).method, signInMethods);
@@ -131,8 +131,8 @@ function addAccount(instance: ProviderInstance, raw: RawRecord): void {
   }
   if (hasFields(claudeAccount)) {
     instance.claudeAccount = {};
-    takeBooleans(instance.claudeAccount, claudeAccount, ['isDefault']);
-    takeSentTexts(instance.claudeAccount, claudeAccount, ['configDir', 'signInCommand']);
+    copyBooleans(instance.claudeAccount, claudeAccount, ['isDefault']);
+    copySentTexts(instance.claudeAccount, claudeAccount, ['configDir', 'signInCommand']);
   }
 }
 
@@ -160,17 +160,17 @@ export function normalizeInstance(
     cliCandidates: collect(raw.cliCandidates, filledText),
     models: readModels(raw.models, capabilities),
   };
-  takeBooleans(instance, snapshot, ['authenticated']);
-  takeSentTexts(instance, raw, ['cli', 'cliDefault', 'url']);
-  takeSentTexts(instance, snapshot, ['reasonCode', 'version']);
-  takeTexts(instance, snapshot, ['reason', 'authenticationUnavailableReason']);
+  copyBooleans(instance, snapshot, ['authenticated']);
+  copySentTexts(instance, raw, ['cli', 'cliDefault', 'url']);
+  copySentTexts(instance, snapshot, ['reasonCode', 'version']);
+  copyTexts(instance, snapshot, ['reason', 'authenticationUnavailableReason']);
   if (isRecord(raw.customHeaders)) {
     instance.customHeaders656 = {
       enabled: asTrue(raw.customHeaders.enabled),
       headers: collect(raw.customHeaders.headers, readHeader),
     };
   }
-  if (isFilledText(raw.driver)) instance.driver656 = raw.driver;
+  if (isNonBlankText(raw.driver)) instance.driver656 = raw.driver;
   addAccount(instance, raw);
   if (hasFields(raw.install)) instance.install = readInstall(raw.install, instanceId);
   if (claudeSignIn) instance.claudeSignIn = claudeSignIn;
@@ -180,24 +180,24 @@ export function normalizeInstance(
   return instance;
 }
 
-export function normalizeInstances(answer: unknown): ProviderInstance[] {
-  const raw = asRecord(answer);
+export function normalizeInstances(response: unknown): ProviderInstance[] {
+  const raw = asRecord(response);
   const claudeSignIn = oneOf(raw.claudeSignIn, claudeSignIns);
   return collect(raw.instances, (item) => normalizeInstance(item, claudeSignIn));
 }
 
-export function normalizeAuthFlow(answer: unknown): ProviderAuthFlow {
-  const raw = asRecord(asRecord(answer).auth);
+export function normalizeAuthFlow(response: unknown): ProviderAuthFlow {
+  const raw = asRecord(asRecord(response).auth);
   const flow: ProviderAuthFlow = {
     phase: oneOf(raw.phase, flowPhases) ?? 'failed',
     flowId: nonEmptyText(raw.flowId),
     authorizationUrl: httpUrlOrNull(raw.authorizationUrl),
     expiresAt: nonEmptyText(raw.expiresAt),
   };
-  takeSentTexts(flow, raw, ['userCode']);
+  copySentTexts(flow, raw, ['userCode']);
   const kind = oneOf(raw.kind, flowKinds);
   if (kind) flow.kind = kind;
-  takeTexts(flow, raw, ['message', 'reason']);
+  copyTexts(flow, raw, ['message', 'reason']);
   if (Array.isArray(raw.output)) {
     flow.output = raw.output.filter((line): line is string => typeof line === 'string');
   }

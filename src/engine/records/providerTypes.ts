@@ -1,7 +1,5 @@
 import type { ModelSelection } from './types';
 
-/** What the engine tells of provider accounts, its configuration, usage and limits. */
-
 export interface ModelVariant {
   id: string;
   label: string;
@@ -13,7 +11,7 @@ export interface ModelOption {
   contextWindow?: number;
   efforts?: string[];
   variants?: ModelVariant[];
-  /** It can only answer. */
+  /** The model can answer, but it cannot use tools. */
   lacksTools?: true;
 }
 
@@ -33,7 +31,7 @@ export interface ProviderCapabilities {
 export interface ProviderInstall {
   platform?: string;
   signInCommand?: string;
-  /** The install command of each platform. */
+  /** The install command for each platform. */
   command?: Record<string, string>;
   docsUrl?: string;
   managed?: { label: string; downloadBytes?: number };
@@ -73,7 +71,7 @@ export interface ProviderInstance {
   cliCandidates: string[];
   customHeaders656?: { enabled: boolean; headers: CustomHeader[] };
   driver656?: string;
-  /** Null: the engine offers no sign-in; absent: it said nothing usable. */
+  /** Null: the engine offers no sign-in. Absent: the engine sent no usable value. */
   authentication?: { method: ProviderAuthMethod; signOut: boolean } | null;
   install?: ProviderInstall;
   claudeSignIn?: ClaudeSignIn;
@@ -91,7 +89,7 @@ export interface ProviderAuthFlow {
   phase: 'waiting' | 'verifying' | 'succeeded' | 'failed' | 'expired' | 'cancelled';
   flowId: string | null;
   authorizationUrl: string | null;
-  /** A date text. */
+  /** The date as a text. */
   expiresAt: string | null;
   userCode?: string;
   kind?: ProviderAuthMethod | 'pasted-code';
@@ -205,7 +203,7 @@ export interface ConfigParity {
     callPauseMs: number | null;
     fishSynthesis: FishSynthesis | null;
     included: boolean;
-    /** Who can speak here; empty when the engine does not say it. */
+    /** The available speech providers; empty if the engine does not list them. */
     providers: string[];
   };
   live: {
@@ -253,7 +251,7 @@ export interface ConfigParity {
     sharedKey: boolean;
     jobs: { roomRouting: boolean; turnEffort: boolean };
     timeouts: { roomRoutingMs: number | null; turnEffortMs: number | null };
-    /** The runners that can be chosen; empty when the engine does not say it. */
+    /** The available providers; empty if the engine does not list them. */
     providers: string[];
   };
   helpers: {
@@ -291,9 +289,9 @@ export interface UsageGroup {
   cachedInput: number;
   costUsd: number | null;
   billableUsd: number | null;
-  /** Charged through an API key, also where nobody knows how much. */
+  /** Charged through an API key, even if the price is unknown. */
   isBilled: boolean;
-  /** Of some answers that are charged nobody knows the price. */
+  /** The price of some charged answers is unknown. */
   isUnpriced: boolean;
   barTokens: number;
 }
@@ -304,14 +302,14 @@ export interface UsageReport {
   groupBy: UsageGrouping;
   groups: UsageGroup[];
   total: UsageGroup;
-  /** Of a bot that is paid for only sometimes, the groups do not tell how much that was. */
+  /** Cannot be derived from the groups, because a bot may be billed for only some of its turns. */
   notBilled: { usd: number; turns: number; tokens: number };
   billing: { currency: string } | null;
 }
 
 export type UsageStops = 'everything' | 'unattended';
 
-/** A missing member means no limit. */
+/** A missing field means no limit. */
 export interface SpendLimits {
   dailyUsd?: number;
   monthlyUsd?: number;
@@ -338,7 +336,7 @@ export interface UsageCaps {
   savedStops: UsageStops;
   server: SpendLimits;
   bots: Record<string, SpendLimits>;
-  /** What the server's environment pins, out of the user's reach. */
+  /** Values that environment variables of the server set. The user cannot change them. */
   env: {
     stops: boolean;
     server: string[];
@@ -381,11 +379,11 @@ export interface ServerLimitValues {
 
 export interface ServerLimits {
   config: ServerLimitValues;
-  /** The limits that the engine did not set itself. */
+  /** The limits that the engine did not send, so that defaults apply. */
   defaulted: (keyof ServerLimitValues)[];
 }
 
-/** Bots that are to run on the same models. Saving a group changes none of them. */
+/** Bots that are supposed to use the same models. Saving a group does not change the bots. */
 export interface ModelGroup {
   id: string;
   name: string;

@@ -3,11 +3,11 @@ import { normalizeShare, type Share } from './share';
 import { normalizeShareTerms, type ShareTerms } from './shareTerms';
 import { flattenSponsorship } from './sponsorship';
 
-/** What a guest has got for a code. */
+/** What a guest receives for an invite code. */
 export interface Redemption {
-  /** The guest has yet to say yes in Telegram. */
+  /** The guest still has to confirm in Telegram. */
   isWaiting: boolean;
-  /** The guest's own bot; null while the engine has not made it. */
+  /** The guest's own copy of the bot; null until the engine has created it. */
   botId: string | null;
   grantId: string | null;
   leaseId: string | null;
@@ -16,8 +16,8 @@ export interface Redemption {
   terms: ShareTerms;
 }
 
-export function normalizeRedemption(answer: RawRecord): Redemption {
-  const raw = flattenSponsorship(answer);
+export function normalizeRedemption(response: RawRecord): Redemption {
+  const raw = flattenSponsorship(response);
   return {
     isWaiting: raw.status === 'pending_confirm',
     botId: nonEmptyText(raw.redeemer_bot_id),

@@ -10,32 +10,35 @@ export interface RoomPerson {
   name: string;
   role: string | null;
   online: boolean;
-  /** Has this room open now. */
+  /** The person has this room open now. */
   viewing: boolean;
   isMe: boolean;
 }
 
 export interface RoomBot {
   id: string;
-  /** With its leading "@". */
+  /** Includes the leading "@". */
   handle: string;
   name: string;
   ownerName: string | null;
   payer: RoomPayer;
   status: string;
   spentUsd: number | null;
-  /** Nobody knows the price of some of its answers. */
+  /** The price of some answers is unknown. */
   hasUnpriced?: boolean;
   tools: string[];
 }
 
 export interface RoomBudget {
-  /** Null for no limit. */
+  /** Null means no limit. */
   capUsd: number | null;
   usedUsd: number;
-  /** Answers came from an own server, whose price nobody knows. */
+  /** Some answers came from a private model server, whose price is unknown. */
   hasUncounted?: boolean;
-  /** Somebody charges for answers, and nobody knows how much. With a limit they count as the dearest ones. */
+  /**
+   * Some answers are charged at an unknown price. If the room has a limit, they count as much as
+   * the most expensive ones.
+   */
   hasUnpriced?: boolean;
   paused: boolean;
   exhausted: boolean;
@@ -53,15 +56,15 @@ export interface RoomInvite {
   code: string | null;
   ttl: RoomInviteTtl;
   expiresAt: number | null;
-  /** Set for a link that is switched off. */
+  /** Set if the link is disabled. */
   revokedAt: number | null;
-  /** To whom it was sent, if it is for one person. */
+  /** The recipient, if the invite is for one person. */
   email: string | null;
-  /** Names of people who were put out, and whom it does not let in again. */
+  /** Names of people who were removed from the room and cannot use this link again. */
   shutFor: string[];
 }
 
-/** What a bot proposes to keep in the memory of the project. */
+/** Something that a bot suggests storing in the memory of the project. */
 export interface RoomLearning {
   id: string;
   text: string;
@@ -69,14 +72,17 @@ export interface RoomLearning {
 
 export interface RoomDecision {
   approvalId: string;
-  /** A "tool" belongs to somebody, who alone decides; the rest is up to the room's admins too. */
+  /**
+   * A "tool" has an owner, who alone decides about it. Room admins can decide about all other
+   * kinds too.
+   */
   kind: string;
   amountUsd: number | null;
   recipient: string | null;
   sources: string[];
-  /** The person whose yes is needed. */
+  /** The person who has to approve. */
   ownerName: string | null;
-  /** Sent back with the decision. */
+  /** Has to be sent back with the decision. */
   operationHash: string | null;
 }
 
@@ -87,11 +93,11 @@ export interface RoomFile {
 
 export interface RoomMessage {
   id: string;
-  /** The place in the room. */
+  /** Position of the message in the room. */
   seqNo: number;
   at: number;
   authorKind: RoomAuthorKind;
-  /** Of a bot its handle. */
+  /** The handle, if the author is a bot. */
   authorName: string;
   authorId: string | null;
   text: string;
@@ -99,22 +105,22 @@ export interface RoomMessage {
   turnId: string | null;
   turnState: RoomTurnState | null;
   stoppedBy: string | null;
-  /** Who comes next while this turn waits. */
+  /** The first bot in the queue, while this turn waits. */
   nextName: string | null;
-  /** The engine's words for who pays. */
+  /** The engine's text about who pays. */
   payerLabel: string | null;
   decision: RoomDecision | null;
   savedToMemory: boolean;
   memoryId: string | null;
-  /** The viewer's own decision; only the client knows it. */
+  /** The current user's decision. Set only by the client. */
   decided?: 'approved' | 'declined';
 }
 
-/** What the engine says of a message that was just sent. */
+/** The engine's response to a message that was just sent. */
 export interface SentRoomMessage {
   seqNo: number;
   message: RoomMessage | null;
-  /** The turn of the bot that answers. */
+  /** The turn of the bot that answers the message. */
   turn: {
     id: string;
     isWorking: boolean;
@@ -136,21 +142,23 @@ export interface Room {
   budget: RoomBudget;
   unreadCount: number;
   missedCount: number;
-  /** The place up to which the viewer has read. */
+  /** Position of the last message that the current user has read. */
   readTo: number | null;
   activeTurn: RoomActiveTurn | null;
   messages: RoomMessage[];
   invites: RoomInvite[];
   learnings: RoomLearning[];
   isAdmin: boolean;
-  /** Keys of interface texts, or plain texts. */
+  /** Translation keys or plain texts. */
   rights: string[];
-  /** Null where no concierge can be called. */
+  /** Null if no concierge can be called. */
   concierge: { requested: boolean; acceptedBy: string | null } | null;
-  /** What others had written since the viewer was there before begins with this message; only the client
-   * knows it. */
+  /**
+   * The first message that others wrote since the current user's last visit. Set only by the
+   * client.
+   */
   firstNewId?: string | null;
-  /** The viewer was put out while the room was open; only the client knows it. */
+  /** The current user was removed while the room was open. Set only by the client. */
   accessRevoked?: boolean;
 }
 
@@ -161,8 +169,8 @@ export interface DirectoryEntry {
   handle: string | null;
   ownerName: string | null;
   ownerIsMe: boolean;
-  /** A second line. */
+  /** A second line of text. */
   sub: string | null;
-  /** Only of somebody who is invited by e-mail. */
+  /** Only for a person who is invited by email. */
   email?: string;
 }

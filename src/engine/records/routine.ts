@@ -8,7 +8,7 @@ import {
   nonEmptyText,
   numberOrNull,
 } from './coerce';
-import { takeIds, takeNumbers, takeTexts } from './take';
+import { copyIds, copyNumbers, copyTexts } from './copyFields';
 import type { Routine, RoutineRun } from './types';
 
 export function normalizeRoutine(value: unknown): Routine | null {
@@ -18,7 +18,7 @@ export function normalizeRoutine(value: unknown): Routine | null {
   const routine: Routine = {
     id,
     name: asLabel(raw.name, 'Автоматизация'),
-    // The editor sends the prompt back, so it must not be altered here.
+    // The prompt is not cleaned, because the editor sends it back.
     prompt: asSentText(raw.prompt),
     botId: asSentText(raw.botId),
     enabled: asTrue(raw.enabled),
@@ -26,7 +26,7 @@ export function normalizeRoutine(value: unknown): Routine | null {
     nextRunAt: numberOrNull(raw.nextRunAt),
     updatedAt: asNumber(raw.updatedAt),
   };
-  takeIds(routine, raw, ['heldFor']);
+  copyIds(routine, raw, ['heldFor']);
   return routine;
 }
 
@@ -42,10 +42,10 @@ export function normalizeRoutineRun(value: unknown): RoutineRun | null {
     status: asSentText(raw.status, 'queued'),
     scheduledFor: asNumber(raw.scheduledFor ?? raw.createdAt),
   };
-  takeNumbers(run, raw, ['startedAt', 'finishedAt']);
+  copyNumbers(run, raw, ['startedAt', 'finishedAt']);
   const output = asCleanBody(raw.output);
   if (output) run.output = output;
-  takeTexts(run, raw, ['error', 'attention']);
-  takeIds(run, raw, ['botId', 'threadId']);
+  copyTexts(run, raw, ['error', 'attention']);
+  copyIds(run, raw, ['botId', 'threadId']);
   return run;
 }

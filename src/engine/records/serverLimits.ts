@@ -1,6 +1,6 @@
 import { asRecord, hasFields } from './coerce';
 import type { ServerLimits, ServerLimitValues } from './providerTypes';
-import { SERVER_LIMIT_DEFAULTS } from './usualLimits';
+import { SERVER_LIMIT_DEFAULTS } from './serverLimitDefaults';
 
 const limitNames = Object.keys(SERVER_LIMIT_DEFAULTS) as (keyof ServerLimitValues)[];
 
@@ -9,8 +9,8 @@ function readCount(value: unknown): number | undefined {
   return Number.isSafeInteger(count) && (count as number) >= 1 ? (count as number) : undefined;
 }
 
-export function normalizeServerLimits(answer: unknown): ServerLimits | undefined {
-  const raw = asRecord(answer);
+export function normalizeServerLimits(response: unknown): ServerLimits | undefined {
+  const raw = asRecord(response);
   const source = hasFields(raw.limits) ? raw.limits : raw;
   if (!limitNames.some((name) => source[name] !== undefined)) return undefined;
   const limits: ServerLimits = { config: { ...SERVER_LIMIT_DEFAULTS }, defaulted: [] };
@@ -28,7 +28,7 @@ export function normalizeServerLimits(answer: unknown): ServerLimits | undefined
   return limits;
 }
 
-/** The limits of an engine that tells none. */
+/** For engines that send no limits. */
 export const defaultServerLimits = (): ServerLimits => ({
   config: { ...SERVER_LIMIT_DEFAULTS },
   defaulted: [...limitNames],

@@ -7,34 +7,37 @@ import {
   type RawRecord,
   shortText,
 } from './coerce';
+import { omitUndefined } from './copyFields';
 import { type LimitRecord, normalizeLimit } from './limit';
-import { known } from './take';
 
 export interface SharedModel {
   id: string;
   label?: string;
 }
 
-/** What a share gives its guest. The names are those of the records that devices store. */
+/**
+ * What a guest gets with a shared bot. Devices store these records, so the field names must not
+ * change.
+ */
 export interface Share {
   kind?: 'gift' | 'rent';
   sponsor?: string;
   provider?: string;
-  /** Empty: the sponsor allows none any more. */
+  /** Empty if the sponsor no longer allows any model. */
   allowedModels?: SharedModel[];
   allowedModelId?: string;
   sponsorInstanceId?: string;
   modelLabel?: string;
   grantId?: string;
   leaseId?: string;
-  /** In dollars; null is no limit. */
+  /** In dollars; null means no limit. */
   capUsd?: number | null;
   usedUsd?: number;
   limitSeq85?: LimitRecord;
 }
 
-/** The account of a sponsor is also called by the grant that lends it. */
-export const grantOf = (grantId: unknown, instanceId: unknown): string | null =>
+/** The id of a sponsor's account also contains the id of the grant ("sponsor:<grant id>"). */
+export const readGrantId = (grantId: unknown, instanceId: unknown): string | null =>
   nonEmptyText(grantId) ?? /^sponsor:(.+)/.exec(String(instanceId))?.[1] ?? null;
 
 export function normalizeSharedModels(list: unknown): SharedModel[] | undefined {
@@ -50,19 +53,21 @@ export function normalizeSharedModels(list: unknown): SharedModel[] | undefined 
 const findAmount = (...values: unknown[]) =>
   values.find((value): value is number | null => value === null || isNumber(value));
 
-/** Reads a redemption, a lease or the share in a bot's record: all use the same words. */
+/**
+ * Accepts a redemption, a lease or the share in a bot's record. All of them use the same fields.
+ */
 export function normalizeShare(raw: RawRecord): Share {
   const allowedModels = normalizeSharedModels(raw.allowed_models);
   const instanceId = shortText(raw.sponsor_instance_id, 160);
   const modelId = shortText(raw.allowed_model_id, 160);
-  // Old engines name the account where the model belongs.
+  // Old engines send the id of the account in place of the model.
   const isModel = instanceId
     ? modelId !== instanceId
     : allowedModels?.some(({ id }) => id === modelId);
   const limit = normalizeLimit(raw);
   const inDollars = limit?.unit === 'usd' ? limit : undefined;
   const used = findAmount(raw.budget_used_usd, raw.used_usd, inDollars?.used);
-  return known({
+  return omitUndefined({
     kind: oneOf(raw.kind, ['gift', 'rent']) ?? oneOf(raw.share_kind, ['gift', 'rent']),
     sponsor: shortText(raw.sponsor_display_name, 80),
     provider: shortText(raw.provider_label, 80),
@@ -70,7 +75,7 @@ export function normalizeShare(raw: RawRecord): Share {
     allowedModelId: isModel ? modelId : undefined,
     sponsorInstanceId: instanceId ?? (isModel ? undefined : modelId),
     modelLabel: shortText(raw.model_label, 80),
-    grantId: grantOf(raw.grant_id, instanceId)?.slice(0, 120),
+    grantId: readGrantId(raw.grant_id, instanceId)?.slice(0, 120),
     leaseId: shortText(raw.lease_id, 120),
     capUsd: findAmount(raw.budget_cap_usd, raw.cap_usd, inDollars?.cap),
     usedUsd: used ?? undefined,

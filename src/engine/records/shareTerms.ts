@@ -1,15 +1,17 @@
 import { asRecord, isRecord, type RawRecord, shortText } from './coerce';
-import { known } from './take';
+import { omitUndefined } from './copyFields';
 
-/** What comes with a lent bot, and who pays for it. Each answer may tell a part of it. */
+/**
+ * What comes with a shared bot and who pays for it. Each response may contain only a part of it.
+ */
 export interface ShareTerms {
   routing?: string;
   provider?: string;
-  /** The family of models to which the guest is bound. */
+  /** The model family that the guest is limited to. */
   family?: string;
   modelLabel?: string;
   modelId?: string;
-  /** All between which the guest may choose. */
+  /** All models that the guest can choose from. */
   modelIds?: string[];
   /** The owner's account that answers the guest. */
   accountId?: string;
@@ -29,7 +31,7 @@ function readModelIds(list: unknown): string[] | undefined {
 
 export function normalizeShareTerms(raw: RawRecord): ShareTerms {
   const contents = asRecord(raw.share_contents_v3);
-  return known({
+  return omitUndefined({
     routing: shortText(raw.routing_mode, 40),
     provider: shortText(raw.provider_label),
     family: shortText(raw.locked_provider),
@@ -44,18 +46,20 @@ export function normalizeShareTerms(raw: RawRecord): ShareTerms {
   });
 }
 
-/** A label belongs to its id: another id without one makes the old label wrong. */
-const labelled = [
+/**
+ * Pairs of an id and its label. If only the id changes, the old label is wrong and has to be
+ * removed.
+ */
+const labelFields = [
   ['modelId', 'modelLabel'],
   ['family', 'provider'],
 ] as const;
 
-/** Lays what was told later over what was told before. */
-export function mergeShareTerms(before: ShareTerms, news: ShareTerms): ShareTerms {
-  const merged = { ...before, ...news };
-  for (const [id, label] of labelled) {
-    const hasChanged = news[id] !== undefined && news[id] !== before[id];
-    if (hasChanged && news[label] === undefined) delete merged[label];
+export function mergeShareTerms(earlier: ShareTerms, newer: ShareTerms): ShareTerms {
+  const merged = { ...earlier, ...newer };
+  for (const [id, label] of labelFields) {
+    const hasChanged = newer[id] !== undefined && newer[id] !== earlier[id];
+    if (hasChanged && newer[label] === undefined) delete merged[label];
   }
   return merged;
 }

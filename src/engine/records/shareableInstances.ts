@@ -1,7 +1,10 @@
-import { isInstanceReady, isPractice } from './instanceReady';
+import { isInstanceReady, isPracticeInstance } from './isInstanceReady';
 import type { ProviderInstance } from './providerTypes';
 
-/** The user's own accounts that can answer now. What others lend is not theirs to share. */
+/**
+ * Returns the user's own accounts that can answer now. Accounts that were lent to the user cannot
+ * be shared.
+ */
 export const shareableInstances = (instances: ProviderInstance[]): ProviderInstance[] =>
   instances.filter(
     (one) => !one.missing && !one.instanceId.startsWith('sponsor:') && isInstanceReady(one),
@@ -9,10 +12,12 @@ export const shareableInstances = (instances: ProviderInstance[]): ProviderInsta
 
 const freePoolId = /^(free|tolva[-_]?(free|pool|starter)|managed[-_]?pool)$/i;
 
-/** Whether an account belongs to everybody and not to the user, as practice does. Nobody can lend it. */
+/** True for accounts that are free for everyone, such as practice. They cannot be lent. */
 export const isFreePoolInstance = (instanceId: string, instances: ProviderInstance[]): boolean =>
   freePoolId.test(instanceId.trim()) ||
-  instances.some((one) => one.instanceId === instanceId && (one.freeFallback || isPractice(one)));
+  instances.some(
+    (one) => one.instanceId === instanceId && (one.freeFallback || isPracticeInstance(one)),
+  );
 
 export const withoutFreePool = (instances: ProviderInstance[]): ProviderInstance[] =>
   instances.filter(({ instanceId }) => !isFreePoolInstance(instanceId, instances));

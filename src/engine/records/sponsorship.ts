@@ -19,10 +19,15 @@ const nestedFields = [
   'invite_id',
 ];
 
-/** Some answers hold these fields in `sponsorship`; readers look for all of them at the top. */
-export function flattenSponsorship(answer: RawRecord): RawRecord {
-  const { sponsorship } = answer;
-  if (!isRecord(sponsorship)) return answer;
-  const missing = nestedFields.filter((name) => answer[name] === undefined && name in sponsorship);
-  return { ...answer, ...Object.fromEntries(missing.map((name) => [name, sponsorship[name]])) };
+/**
+ * Some responses contain these fields in `sponsorship`. This copies them to the top level, where
+ * all readers expect them.
+ */
+export function flattenSponsorship(response: RawRecord): RawRecord {
+  const { sponsorship } = response;
+  if (!isRecord(sponsorship)) return response;
+  const missing = nestedFields.filter(
+    (name) => response[name] === undefined && name in sponsorship,
+  );
+  return { ...response, ...Object.fromEntries(missing.map((name) => [name, sponsorship[name]])) };
 }

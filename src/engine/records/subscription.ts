@@ -11,7 +11,7 @@ import {
   shortText,
 } from './coerce';
 
-/** Whether the accounts of an owner can answer for guests now, as the engine tells it. */
+/** Whether an owner's account can answer guests now, as the engine reports it. */
 
 export type SubscriptionState = 'ready' | 'low' | 'exhausted' | 'sign_in_required' | 'offline';
 
@@ -20,15 +20,15 @@ export interface SponsorSubscription {
   label: string;
   modelId: string | null;
   state: SubscriptionState;
-  /** Of the owner's own quota, in whole percent. */
+  /** What is left of the owner's own quota, in whole percent. */
   remainingPct: number | null;
   resetsAt: number | null;
 }
 
 const LOW_PCT = 20;
-const MOST = 40;
+const MAX_SUBSCRIPTIONS = 40;
 
-const words: Record<SubscriptionState, string> = {
+const stateWords: Record<SubscriptionState, string> = {
   ready: 'ready ok active available online works working healthy',
   low: 'low low_quota warning near_limit',
   exhausted: 'exhausted quota_exhausted limit limited rate_limited empty out 0',
@@ -36,14 +36,14 @@ const words: Record<SubscriptionState, string> = {
     'sign_in_required signin_required reauth re_auth reauth_required login_required auth_required unauthenticated expired',
   offline: 'offline device_offline computer_offline unreachable disconnected',
 };
-const stateOfWord = new Map(
-  Object.entries(words).flatMap(([state, list]) =>
+const stateByWord = new Map(
+  Object.entries(stateWords).flatMap(([state, list]) =>
     list.split(' ').map((word) => [word, state as SubscriptionState] as const),
   ),
 );
 
 const readState = (word: unknown): SubscriptionState | undefined =>
-  stateOfWord.get(
+  stateByWord.get(
     (asName(word) ?? '')
       .trim()
       .toLowerCase()
@@ -53,9 +53,9 @@ const readState = (word: unknown): SubscriptionState | undefined =>
 const firstText = (...values: unknown[]): string | null =>
   values.map((value) => shortText(value)).find(Boolean) ?? null;
 
-const isGiven = (value: unknown) => value !== undefined && value !== null;
+const isDefined = (value: unknown) => value !== undefined && value !== null;
 
-/** 0.15 and 15 are the same share; 1 is one percent. */
+/** Values below 1 are fractions: 0.15 and 15 both mean 15 %. The value 1 means 1 %. */
 function readPercent(value: unknown): number | null {
   const number = parseNumber(value);
   if (number === null) return null;
@@ -64,14 +64,14 @@ function readPercent(value: unknown): number | null {
 }
 
 function readRemaining(row: RawRecord, quota: RawRecord): number | null {
-  const told = [
+  const sent = [
     row.remaining_pct,
     row.quota_remaining_pct,
     row.left_pct,
     quota.remaining_pct,
     quota.left_pct,
-  ].find(isGiven);
-  if (told !== undefined) return readPercent(told);
+  ].find(isDefined);
+  if (sent !== undefined) return readPercent(sent);
   const used = readPercent(row.used_pct ?? quota.used_pct);
   return used === null ? null : 100 - used;
 }
@@ -82,34 +82,34 @@ function stateFrom(remainingPct: number | null, isSignedIn = true): Subscription
   return remainingPct > 0 ? 'low' : 'exhausted';
 }
 
-/** Subscriptions that are signed in on a computer alone cannot pay for guests yet. */
-const isOfComputer = (row: RawRecord): boolean => {
+/** Subscriptions that are signed in only on a computer cannot pay for guests yet. */
+const isComputerOnly = (row: RawRecord): boolean => {
   const place = firstText(row.source, row.subscription_source, row.kind, row.location);
   return place
     ? /local|computer|device|mac|win|desktop/i.test(place)
-    : isGiven(row.device_id ?? row.sponsor_device_id);
+    : isDefined(row.device_id ?? row.sponsor_device_id);
 };
 
 function readSubscription(value: unknown): SponsorSubscription | null {
   const row = asRecord(value);
   const quota = asRecord(row.quota);
   const instanceId = firstText(row.instance_id, row.instanceId, row.sponsor_instance_id);
-  if (!instanceId || isOfComputer(row)) return null;
+  if (!instanceId || isComputerOnly(row)) return null;
   const remainingPct = readRemaining(row, quota);
-  const told = readState(row.status ?? row.state ?? quota.status);
+  const sentState = readState(row.status ?? row.state ?? quota.status);
   return {
     instanceId,
     label: firstText(row.display_name, row.label, row.provider_label, row.name) ?? instanceId,
     modelId: firstText(row.model_id, row.default_model_id, row.model),
-    state: told ?? stateFrom(remainingPct, row.authenticated !== false),
+    state: sentState ?? stateFrom(remainingPct, row.authenticated !== false),
     remainingPct,
     resetsAt: parseTime(row.resets_at ?? row.reset_at ?? quota.resets_at ?? quota.reset_at),
   };
 }
 
-/** What the engine tells of each account, the first row of each. */
-export function normalizeSubscriptions(answer: RawRecord): SponsorSubscription[] {
-  const { subscriptions, items, data, rows } = answer;
+/** Returns the first row for each account. */
+export function normalizeSubscriptions(response: RawRecord): SponsorSubscription[] {
+  const { subscriptions, items, data, rows } = response;
   const list = [subscriptions, items, data, rows].find(Array.isArray);
   const seen = new Set<string>();
   return collect(
@@ -120,7 +120,7 @@ export function normalizeSubscriptions(answer: RawRecord): SponsorSubscription[]
       seen.add(subscription.instanceId);
       return subscription;
     },
-    MOST,
+    MAX_SUBSCRIPTIONS,
   );
 }
 
@@ -130,19 +130,19 @@ export interface SubscriptionTest {
   remainingPct: number | null;
 }
 
-export function normalizeSubscriptionTest(answer: RawRecord): SubscriptionTest {
-  const { works, working, success, result, reason, code, error } = answer;
-  const quota = isRecord(answer.quota) ? answer.quota.remaining_pct : undefined;
-  const remainingPct = readPercent(answer.remaining_pct ?? answer.quota_remaining_pct ?? quota);
-  const told = [works, working, success].find((one) => typeof one === 'boolean');
+export function normalizeSubscriptionTest(response: RawRecord): SubscriptionTest {
+  const { works, working, success, result, reason, code, error } = response;
+  const quota = isRecord(response.quota) ? response.quota.remaining_pct : undefined;
+  const remainingPct = readPercent(response.remaining_pct ?? response.quota_remaining_pct ?? quota);
+  const sentResult = [works, working, success].find((one) => typeof one === 'boolean');
   const isGood =
-    told ?? (shortText(result) ? /^(ok|works|ready)$/i.test(String(result).trim()) : null);
+    sentResult ?? (shortText(result) ? /^(ok|works|ready)$/i.test(String(result).trim()) : null);
   const state =
-    readState(answer.status ?? answer.state) ??
+    readState(response.status ?? response.state) ??
     (isGood === false ? readState(reason ?? code ?? error) : undefined) ??
     stateFrom(remainingPct);
   const isOk = isGood === null ? state === 'ready' || state === 'low' : asTrue(isGood);
-  // What answers is neither used up nor away.
+  // An account that answers can be neither exhausted nor offline.
   const isContradicted = isOk && (state === 'exhausted' || state === 'offline');
   return { works: isOk, state: isContradicted ? 'ready' : state, remainingPct };
 }

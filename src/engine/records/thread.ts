@@ -1,8 +1,8 @@
 import { translate } from '../../i18n/translate';
-import { asApprovalMode, asThreadSurface, normalizeModelSelection } from './choices';
+import { asApprovalMode, asThreadSurface, normalizeModelSelection } from './botSettings';
 import { asLabel, asNumber, asRecord, nonEmptyText, oneOf, type RawRecord } from './coerce';
+import { copyBooleans, copyFlags, copyIds, copyNumbers } from './copyFields';
 import { normalizeHandoff } from './handoff';
-import { takeBooleans, takeFlags, takeIds, takeNumbers } from './take';
 import type { Thread } from './types';
 
 const surfaceSources = ['user', 'auto'] as const;
@@ -14,16 +14,19 @@ const isAutomation = (raw: RawRecord): boolean =>
   raw.kind === 'cron' ||
   nonEmptyText(raw.routineId) !== null;
 
-/** Under which clients open a thread, in the language of the moment: it is read in that of now. */
-export const unnamedTitles = new Map<unknown, string>([
+/**
+ * The titles of new threads. Clients save them in the language of that moment, and they are shown
+ * in the current language.
+ */
+export const defaultThreadTitles = new Map<unknown, string>([
   ['New thread', 'Новый диалог'],
   ['Новый диалог', 'Новый диалог'],
   ['New chat', 'Новый чат'],
   ['Новый чат', 'Новый чат'],
 ]);
 
-export function titleOfThread(title: unknown): string {
-  const given = title === 'Main' ? 'Основной чат' : unnamedTitles.get(title);
+export function formatThreadTitle(title: unknown): string {
+  const given = title === 'Main' ? 'Основной чат' : defaultThreadTitles.get(title);
   return given ? translate(given) : asLabel(title, 'Диалог');
 }
 
@@ -33,14 +36,14 @@ export function normalizeThread(value: unknown): Thread | null {
   if (threadId === null) return null;
   const thread: Thread = {
     threadId,
-    title: titleOfThread(raw.title),
+    title: formatThreadTitle(raw.title),
     createdAt: asNumber(raw.createdAt),
     busy: raw.busy === true || raw.activity === 'working' || raw.activity === 'parked.computer',
   };
-  takeIds(thread, raw, ['projectId', 'activity', 'cwd', 'importedFrom']);
-  takeNumbers(thread, raw, ['updatedAt', 'archivedAt', 'turnStartedAt']);
-  takeBooleans(thread, raw, ['autoApprove']);
-  takeFlags(thread, raw, ['waitingForTeammates']);
+  copyIds(thread, raw, ['projectId', 'activity', 'cwd', 'importedFrom']);
+  copyNumbers(thread, raw, ['updatedAt', 'archivedAt', 'turnStartedAt']);
+  copyBooleans(thread, raw, ['autoApprove']);
+  copyFlags(thread, raw, ['waitingForTeammates']);
   if (raw.pinned === true || raw.isPinned === true) thread.pinned = true;
   if (raw.waiting === true || raw.needsYou === true) thread.waiting = true;
   if (isAutomation(raw)) thread.automation = true;

@@ -1,7 +1,5 @@
 import type { Lease } from './lease';
 
-/** The records that every screen works on, in the shape the normalisers beside this file give. */
-
 export type ApprovalMode = 'ask' | 'edits' | 'auto' | 'full' | 'custom';
 export type ComputerKind = 'local' | 'browser' | 'vm' | 'cloud' | 'off';
 export type ThreadSurface = 'local' | 'browser' | 'vm' | 'cloud';
@@ -50,7 +48,7 @@ export interface MessageCard {
   answered?: string;
   answeredText?: string;
   allowKey?: string;
-  /** What the bot may do without asking once its key is allowed, as the end of "It may …". */
+  /** What the bot may do once `allowKey` is allowed, as the end of the sentence "It may …". */
   allowScope?: string;
   dismissed?: true;
   expired?: true;
@@ -137,15 +135,20 @@ export interface Message {
   role: 'user' | 'bot';
   kind: string;
   text: string;
-  /** The text as the engine sent it, present only where `text` differs: what an edit or a
-   * second answer must send, with its attachment tags. */
+  /**
+   * The text exactly as the engine sent it, if `text` differs. Edits and repeated questions have
+   * to send this text, because it contains the attachment tags.
+   */
   rawText?: string;
   at: number;
   sendId?: string;
   itemId?: string;
   turnId?: string;
   replyToId?: string;
-  /** Null is the root of a conversation with branches; absent takes no part in branching. */
+  /**
+   * Null: the message is the root of a conversation with branches. Absent: the message takes no
+   * part in branching.
+   */
   parentId?: string | null;
   helperIntro?: true;
   fromName?: string;
@@ -157,11 +160,11 @@ export interface Message {
   signIn?: SignInRequest;
   activity?: { name: string; failed: boolean };
   turnTerminal?: true;
-  /** The answer broke off; the text says why. */
+  /** The answer was interrupted. The text says why. */
   hasFailed?: true;
-  /** It did not even begin, because a spending cap is used up. */
+  /** The turn did not start, because a spending cap was reached. */
   stoppedByCap?: true;
-  /** Why the bot was lent no longer, or not at that moment. */
+  /** Error code that explains why the lent bot was not available. */
   loanCode?: string;
   turnCompletedAt?: number;
   digest?: TurnDigest;
@@ -182,7 +185,7 @@ export interface Thread {
   createdAt: number;
   updatedAt?: number;
   archivedAt?: number;
-  /** The assistant with which this chat was held; here it can only be read. */
+  /** The assistant that an imported chat comes from. Such chats are read-only. */
   importedFrom?: string;
   busy: boolean;
   activity?: string;
@@ -200,12 +203,12 @@ export interface Thread {
   handoff?: Handoff;
 }
 
-/** What a bot had written when it was stopped. */
+/** The partial text of a bot that was stopped. */
 export interface StoppedAnswer {
   turnId: string;
   text: string;
   at: number;
-  /** The message below which it stands. */
+  /** The partial text is shown below this message. */
   afterId: string;
 }
 
@@ -227,14 +230,16 @@ export interface BotVoice {
 export interface Bot {
   id: string;
   threadId: string;
-  /** How somebody else lends it; null once that has ended. */
+  /** The lease, if another user shares this bot. Null if the bot is no longer shared. */
   shared?: Lease | null;
-  /** The last request for more of a lent bot, if its owner has said no to it. */
+  /** The last request for more usage of a lent bot, if the owner has refused it. */
   refusedRequest?: string;
   projects?: { id: string; name: string; emoji: string }[];
   name: string;
-  /** The name as the engine keeps it, present only where `name` differs: what the engine compares
-   * with the name that is typed to delete the bot. */
+  /**
+   * The name as the engine stores it, if `name` differs. To delete the bot, the user has to type
+   * this name.
+   */
   rawName?: string;
   description: string;
   isDefault: boolean;
@@ -256,7 +261,7 @@ export interface Bot {
   computer?: ComputerKind;
   browser?: boolean;
   toolsOff?: string[];
-  /** Null: all servers; a list: these only; absent: the engine said nothing. */
+  /** Null: all servers. A list: only these servers. Absent: the engine sent no value. */
   mcpServers?: string[] | null;
   approvalMode?: ApprovalMode;
   autoApprove?: boolean;
@@ -297,7 +302,6 @@ export interface RoutineRun {
   output?: string;
   error?: string;
   attention?: string;
-  /** Where it works. */
   botId?: string;
   threadId?: string;
 }
@@ -320,9 +324,9 @@ export type TenantStatus = 'ready' | 'provisioning' | 'pending_os3' | 'error' | 
 
 interface OpenSession {
   scopes: string[];
-  /** What others call whoever is signed in. The owner of the engine may not have given a name yet. */
+  /** The name that other people see. The owner of the engine may not have set one yet. */
   name?: string;
-  /** Without a mail server the engine writes the codes for signing in into its log. */
+  /** Without a mail server, the engine writes sign-in codes to its log. */
   codesInLog?: true;
 }
 
@@ -333,7 +337,7 @@ export type Session =
       id: string;
       label: string;
       expiresAt: number;
-      /** The same at each sign-in, whatever the person and the device are called. */
+      /** An id that stays the same at every sign-in, even if the user or the device is renamed. */
       person?: string;
     } & OpenSession)
   | CloudAccountSession
@@ -374,7 +378,7 @@ export type StreamFrame =
       type: 'hello';
       cursor: string;
       resumed: boolean;
-      /** To which the engine tells all this; null for the owner at its own computer. */
+      /** The session that receives the events; null for the owner on the engine's own computer. */
       session?: string | null;
     }
   | { type: 'ping' }
@@ -383,7 +387,7 @@ export type StreamFrame =
       threadId: string;
       message: Message;
       patch: boolean;
-      /** More has changed in the thread than this message. */
+      /** More than this message has changed, so the thread has to be loaded again. */
       reread?: boolean;
     }
   | { type: 'bot'; bot: Bot; tasksPartial: boolean }

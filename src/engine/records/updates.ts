@@ -1,4 +1,3 @@
-/** What is known of newer releases. */
 export interface UpdateStatus {
   currentVersion: string;
   latestVersion: string | null;
@@ -6,10 +5,10 @@ export interface UpdateStatus {
   severity: 'mandatory' | 'critical' | 'routine';
   phase: 'available' | 'downloading' | 'ready' | 'error' | 'current' | 'unknown';
   updateAvailable: boolean;
-  /** From 0 to 100, while something is downloaded. */
+  /** From 0 to 100 during a download. */
   progress: number | null;
   downloadUrl: string | null;
-  /** Where to go on in a browser; null where this build knows no such place. */
+  /** The page on which the user can continue in a browser; null if this build has none. */
   browserFallbackUrl: string | null;
   lastCheckedAt: number | null;
   tolvaVersion?: string | null;
@@ -19,7 +18,7 @@ export interface UpdateStatus {
 
 export type NewsChannel = 'security' | 'product' | 'partner';
 
-/** A card of news, in the language of the interface. */
+/** A news item in the language of the interface. */
 export interface Announcement {
   id: string;
   channel: NewsChannel;

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { SERVER_LIMIT_DEFAULTS } from './serverLimitDefaults';
 import {
   defaultServerLimits,
   normalizePlanUsage,
@@ -8,7 +9,6 @@ import {
   normalizeUsageReport,
   normalizeUsageWindow,
 } from './usage';
-import { SERVER_LIMIT_DEFAULTS } from './usualLimits';
 
 it('counts tokens that came from the cache only once', () => {
   const sent = { input: 100, cachedInput: 150, output: 10 };

@@ -11,6 +11,7 @@ import {
   numberOrNull,
   oneOf,
 } from './coerce';
+import { copyIds, copyNumbers } from './copyFields';
 import type {
   SpendLimits,
   UsageCap,
@@ -19,12 +20,9 @@ import type {
   UsageGrouping,
   UsageReport,
 } from './providerTypes';
-import { takeIds, takeNumbers } from './take';
 
 export { normalizePlanUsage, normalizeUsageWindow } from './planUsage';
 export { defaultServerLimits, normalizeServerLimits } from './serverLimits';
-
-/** What the bots have spent, and the caps on it. */
 
 const stopRules = ['everything', 'unattended'] as const;
 
@@ -49,8 +47,8 @@ export function normalizeUsageGroup(value: unknown): UsageGroup {
   };
 }
 
-export function normalizeUsageReport(answer: unknown, groupBy: UsageGrouping): UsageReport {
-  const raw = asRecord(answer);
+export function normalizeUsageReport(response: unknown, groupBy: UsageGrouping): UsageReport {
+  const raw = asRecord(response);
   const notBilled = asRecord(raw.notBilled);
   const currency = nonEmptyText(asRecord(raw.billing).currency);
   const groups = collect(raw.groups, normalizeUsageGroup);
@@ -74,7 +72,7 @@ export function normalizeUsageReport(answer: unknown, groupBy: UsageGrouping): U
 
 function readSpendLimits(value: unknown): SpendLimits {
   const limits: SpendLimits = {};
-  takeNumbers(limits, asRecord(value), ['dailyUsd', 'monthlyUsd', 'dailyTokens', 'monthlyTokens']);
+  copyNumbers(limits, asRecord(value), ['dailyUsd', 'monthlyUsd', 'dailyTokens', 'monthlyTokens']);
   return limits;
 }
 
@@ -92,12 +90,12 @@ function readCap(item: unknown): UsageCap {
     reached: asTrue(raw.reached),
     resetsAt: asNumber(raw.resetsAt),
   };
-  takeIds(cap, raw, ['botId']);
+  copyIds(cap, raw, ['botId']);
   return cap;
 }
 
-export function normalizeUsageCaps(answer: unknown): UsageCaps {
-  const raw = asRecord(answer);
+export function normalizeUsageCaps(response: unknown): UsageCaps {
+  const raw = asRecord(response);
   const env = asRecord(raw.env);
   const pinned = asRecord(env.values);
   const pinnedStops = oneOf(pinned.stops, stopRules);

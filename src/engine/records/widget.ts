@@ -5,23 +5,23 @@ import {
   collect,
   cutText,
   hasFields,
-  isFilledText,
+  isNonBlankText,
   isNumber,
   nonEmptyText,
   type RawRecord,
 } from './coerce';
-import { takeNumbers } from './take';
+import { copyNumbers } from './copyFields';
 import type { HtmlArtifact, WidgetEnvelope, WidgetNode } from './types';
 
-const deepestLevel = 16;
-const mostChildren = 100;
-const mostProps = 80;
-const longestHtml = 120_000;
+const MAX_DEPTH = 16;
+const MAX_CHILDREN = 100;
+const MAX_PROPS = 80;
+const MAX_HTML_LENGTH = 120_000;
 
-const activeTypes = /^(script|iframe|object|embed)$/i;
-const activeProps = /^(on(?!clickaction$)|dangerously|srcdoc|style)/i;
+const unsafeTypes = /^(script|iframe|object|embed)$/i;
+const unsafeProps = /^(on(?!clickaction$)|dangerously|srcdoc|style)/i;
 
-/** Members that a node may carry itself instead of in its `props`. */
+/** Fields that a node may contain directly, instead of in its `props`. */
 const plainMembers = [
   'label',
   'title',
@@ -63,8 +63,8 @@ function readProps(node: RawRecord): RawRecord {
   const props: RawRecord = {};
   let count = 0;
   for (const [key, value] of Object.entries(asRecord(node.props))) {
-    if (count >= mostProps) break;
-    if (key === '__proto__' || activeProps.test(key)) continue;
+    if (count >= MAX_PROPS) break;
+    if (key === '__proto__' || unsafeProps.test(key)) continue;
     if (isObject(value) && !Array.isArray(value)) continue;
     props[key] = value;
     count += 1;
@@ -81,14 +81,14 @@ function readProps(node: RawRecord): RawRecord {
 }
 
 export function normalizeWidgetNode(value: unknown, depth = 0): WidgetNode | null {
-  if (depth > deepestLevel) return null;
+  if (depth > MAX_DEPTH) return null;
   const raw = asRecord(value);
   const type = nonEmptyText(raw.type ?? raw.kind);
-  if (type === null || activeTypes.test(type)) return null;
+  if (type === null || unsafeTypes.test(type)) return null;
   const node: WidgetNode = {
     type,
     props: readProps(raw),
-    children: collect(raw.children, (child) => normalizeWidgetNode(child, depth + 1), mostChildren),
+    children: collect(raw.children, (child) => normalizeWidgetNode(child, depth + 1), MAX_CHILDREN),
   };
   const ref = nonEmptyText(raw.ref ?? raw.id);
   if (ref) node.ref = ref;
@@ -100,16 +100,16 @@ export function normalizeWidgetEnvelope(value: unknown): WidgetEnvelope | undefi
   const root = normalizeWidgetNode(raw.root);
   if (!root) return undefined;
   const widget: WidgetEnvelope = { root };
-  takeNumbers(widget, raw, ['rev']);
+  copyNumbers(widget, raw, ['rev']);
   if (isObject(raw.settled)) widget.settled = true;
   return widget;
 }
 
-/** The markup stays as sent: it is only ever shown inside the sandbox. */
+/** The HTML is not cleaned, because it is shown only inside the sandbox. */
 export function normalizeHtmlArtifact(value: unknown): HtmlArtifact | undefined {
   if (!hasFields(value)) return undefined;
   const html = typeof value.html === 'string' ? value.html : asSentText(value.value);
-  if (html.length > longestHtml || !isFilledText(html)) return undefined;
+  if (html.length > MAX_HTML_LENGTH || !isNonBlankText(html)) return undefined;
   const artifact: HtmlArtifact = { html };
   const title = asCleanText(value.title);
   if (title) artifact.title = cutText(title, 160);

@@ -2,8 +2,8 @@ import { asRecord, asTrue, collect, httpUrlOrNull, nonEmptyText } from './coerce
 import { optionalId, optionalLabel } from './workspaceFields';
 import type { EmailState, GithubState } from './workspaceTypes';
 
-export function normalizeEmail(answer: unknown): EmailState {
-  const body = asRecord(answer);
+export function normalizeEmail(response: unknown): EmailState {
+  const body = asRecord(response);
   return {
     state: nonEmptyText(body.state) ?? 'signed-out',
     accounts: collect(body.accounts, (value) => {
@@ -21,8 +21,8 @@ export function normalizeEmail(answer: unknown): EmailState {
   };
 }
 
-export function normalizeGithub(answer: unknown): GithubState {
-  const body = asRecord(answer);
+export function normalizeGithub(response: unknown): GithubState {
+  const body = asRecord(response);
   const flow = asRecord(body.flow ?? body.device);
   const state = nonEmptyText(body.state) ?? 'signed-out';
   return {
@@ -40,9 +40,9 @@ export function normalizeGithub(answer: unknown): GithubState {
   };
 }
 
-/** The answer to the start of a device sign-in: never connected yet. */
-export function normalizeGithubStart(answer: unknown): GithubState {
-  const body = asRecord(answer);
+/** The response to the start of a device sign-in. The account is never connected at this point. */
+export function normalizeGithubStart(response: unknown): GithubState {
+  const body = asRecord(response);
   return {
     state: nonEmptyText(body.state) ?? 'signing-in',
     connected: false,

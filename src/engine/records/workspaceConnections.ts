@@ -21,8 +21,8 @@ import type {
   MintManifestResult,
 } from './workspaceTypes';
 
-export function normalizeConnections(answer: unknown): ConnectedService[] {
-  const services = Object.entries(asRecord(asRecord(answer).services));
+export function normalizeConnections(response: unknown): ConnectedService[] {
+  const services = Object.entries(asRecord(asRecord(response).services));
   return services
     .map(([id, value]) => {
       const service = asRecord(value);
@@ -57,18 +57,18 @@ function normalizeMcpConnection(value: unknown): McpServer | null {
   };
 }
 
-export const normalizeMcpConnections = (answer: unknown): McpServer[] =>
-  collect(asRecord(answer).servers, normalizeMcpConnection).sort(byName);
+export const normalizeMcpConnections = (response: unknown): McpServer[] =>
+  collect(asRecord(response).servers, normalizeMcpConnection).sort(byName);
 
-export const normalizeBotMcpServers = (answer: unknown): BotMcpServer[] =>
-  collect(asRecord(answer).servers, (entry) => {
+export const normalizeBotMcpServers = (response: unknown): BotMcpServer[] =>
+  collect(asRecord(response).servers, (entry) => {
     const { name, on } = asRecord(entry);
     const id = nonEmptyText(name);
     return id === null ? null : { id, name: mcpServerLabel(id), on: asTrue(on) };
   });
 
-export function normalizeMcpTest(answer: unknown): McpServerTest {
-  const body = asRecord(answer);
+export function normalizeMcpTest(response: unknown): McpServerTest {
+  const body = asRecord(response);
   const error = optionalLabel(body.error) ?? optionalLabel(asRecord(body.error).message);
   return {
     ok: body.ok !== false && error === undefined,
@@ -77,8 +77,8 @@ export function normalizeMcpTest(answer: unknown): McpServerTest {
   };
 }
 
-export function normalizeMcpSignIn(answer: unknown): McpSignIn {
-  const body = asRecord(answer);
+export function normalizeMcpSignIn(response: unknown): McpSignIn {
+  const body = asRecord(response);
   const auth = asRecord(body.auth);
   return {
     flowId: optionalId(auth.flowId) ?? optionalId(body.flowId),
@@ -87,8 +87,8 @@ export function normalizeMcpSignIn(answer: unknown): McpSignIn {
   };
 }
 
-export function normalizeMintManifest(answer: unknown): MintManifestResult {
-  const body = asRecord(answer);
+export function normalizeMintManifest(response: unknown): MintManifestResult {
+  const body = asRecord(response);
   return {
     ok: body.ok !== false,
     manifestPath: asSentText(body.manifestPath),
@@ -99,16 +99,18 @@ export function normalizeMintManifest(answer: unknown): MintManifestResult {
   };
 }
 
-/** Stands for an argument that is no text, so that the check before the command runs refuses it. */
-const badArgument = '\0';
+/**
+ * Replaces an argument that is not a text, so that the check before the command runs rejects it.
+ */
+const invalidArgument = '\0';
 
-export function normalizeMintDesktop(answer: unknown): MintDesktopResult {
-  const body = asRecord(answer);
+export function normalizeMintDesktop(response: unknown): MintDesktopResult {
+  const body = asRecord(response);
   return {
-    ...normalizeMintManifest(answer),
+    ...normalizeMintManifest(response),
     ok: asTrue(body.ok),
     command: asSentText(body.command),
-    args: asList(body.args).map((arg) => (typeof arg === 'string' ? arg : badArgument)),
+    args: asList(body.args).map((arg) => (typeof arg === 'string' ? arg : invalidArgument)),
     env: isRecord(body.env) ? collectEntries(body.env, (value) => asSentText(value)) : null,
   };
 }

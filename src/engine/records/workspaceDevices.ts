@@ -31,16 +31,16 @@ function normalizeDevice(value: unknown, currentId: string | null): Device | nul
   return device;
 }
 
-export function normalizeDevices(answer: unknown): Device[] {
-  const body = asRecord(answer);
+export function normalizeDevices(response: unknown): Device[] {
+  const body = asRecord(response);
   const currentId = nonEmptyText(body.current);
-  return collect(body.sessions ?? body.devices ?? answer, (entry) =>
+  return collect(body.sessions ?? body.devices ?? response, (entry) =>
     normalizeDevice(entry, currentId),
   );
 }
 
-export function normalizePairingCode(answer: unknown): PairingCode {
-  const body = asRecord(answer);
+export function normalizePairingCode(response: unknown): PairingCode {
+  const body = asRecord(response);
   return {
     id: nonEmptyText(body.id) ?? '',
     code: nonEmptyText(body.code) ?? '',
@@ -51,8 +51,8 @@ export function normalizePairingCode(answer: unknown): PairingCode {
   };
 }
 
-export const normalizeCodesToPassOn = (answer: unknown): CodeToPassOn[] =>
-  collect(asRecord(answer).codes, (value) => {
+export const normalizeCodesToPassOn = (response: unknown): CodeToPassOn[] =>
+  collect(asRecord(response).codes, (value) => {
     const entry = asRecord(value);
     const [id, email, code] = [entry.id, entry.email, entry.code].map(nonEmptyText);
     return id && email && code ? { id, email, code } : null;

@@ -15,7 +15,7 @@ import { normalizeMessage } from './message';
 import { optionalId, optionalLabel } from './workspaceFields';
 import type { InboxItem } from './workspaceTypes';
 
-function originOf(row: RawRecord): InboxItem['origin'] {
+function readOrigin(row: RawRecord): InboxItem['origin'] {
   const origin = asRecord(row.origin);
   const read = (name: string) => optionalId(origin[name]) ?? optionalId(row[name]);
   const botId = read('botId');
@@ -24,7 +24,7 @@ function originOf(row: RawRecord): InboxItem['origin'] {
   return { botId, threadId, messageId: read('messageId') };
 }
 
-function roomOf(row: RawRecord): InboxItem['room'] {
+function readRoom(row: RawRecord): InboxItem['room'] {
   const { id, title, messageId, tab } = asRecord(row.room);
   const roomId = optionalId(id);
   if (roomId === undefined) return undefined;
@@ -41,9 +41,10 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
   const id = nonEmptyText(row.id);
   if (id === null) return null;
   const card = asRecord(row.card);
-  const origin = originOf(row);
+  const origin = readOrigin(row);
   const at = row.at ?? row.createdAt;
-  // A row may carry a card that is answered right there, so it also reads as a message.
+  // An item may contain a card that can be answered in the inbox, so it is also read as a
+  // message.
   const message = normalizeMessage({
     ...row,
     id: origin?.messageId ?? id,
@@ -64,11 +65,11 @@ function normalizeInboxItem(value: unknown): InboxItem | null {
     read: !asTrue(row.unread),
     done: row.tab === 'done',
     origin,
-    room: roomOf(row),
+    room: readRoom(row),
     waitsFor: oneOf(row.waitsFor, ['access']) ?? undefined,
     message: message ?? undefined,
   };
 }
 
-export const normalizeInbox = (answer: unknown): InboxItem[] =>
-  collect(asRecord(answer).rows, normalizeInboxItem);
+export const normalizeInbox = (response: unknown): InboxItem[] =>
+  collect(asRecord(response).rows, normalizeInboxItem);

@@ -47,8 +47,8 @@ function normalizeLibraryItem(
   };
 }
 
-/** A message's files: each attachment, then each file that its text links to. */
-function filesOf(value: unknown): { entry: RawRecord; kind: LibraryItem['kind'] }[] {
+/** Returns the files of a message: its attachments, and then the files that its text links to. */
+function readMessageFiles(value: unknown): { entry: RawRecord; kind: LibraryItem['kind'] }[] {
   const entry = asRecord(value);
   const attachments = normalizeAttachments(entry.attachments).map((attachment) => ({
     entry: { ...entry, ...attachment },
@@ -60,15 +60,15 @@ function filesOf(value: unknown): { entry: RawRecord; kind: LibraryItem['kind'] 
   ];
 }
 
-export function normalizeLibrary(answer: unknown, isWorkspaceWide = false): LibraryListing {
-  const body = asRecord(answer);
+export function normalizeLibrary(response: unknown, isWorkspaceWide = false): LibraryListing {
+  const body = asRecord(response);
   const itemsOf = (list: unknown, kind: LibraryItem['kind']) =>
     collect(list, (entry) => normalizeLibraryItem(asRecord(entry), kind, isWorkspaceWide));
   return {
     pages: itemsOf(body.pages, 'page'),
     apps: itemsOf(body.apps, 'app'),
     files: asList(body.files)
-      .flatMap(filesOf)
+      .flatMap(readMessageFiles)
       .flatMap(({ entry, kind }) => normalizeLibraryItem(entry, kind, isWorkspaceWide) ?? []),
     folderFiles: itemsOf(body.folderFiles, 'file'),
   };

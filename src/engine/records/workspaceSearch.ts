@@ -43,8 +43,8 @@ function normalizeSearchResult(value: unknown): SearchResult | null {
   };
 }
 
-export function normalizeSearchPage(answer: unknown): SearchPage {
-  const body = asRecord(answer);
+export function normalizeSearchPage(response: unknown): SearchPage {
+  const body = asRecord(response);
   const results = collect(body.results, normalizeSearchResult);
   return {
     results,
@@ -54,8 +54,8 @@ export function normalizeSearchPage(answer: unknown): SearchPage {
   };
 }
 
-export function normalizeSearchStats(answer: unknown): SearchStats {
-  const body = asRecord(answer);
+export function normalizeSearchStats(response: unknown): SearchStats {
+  const body = asRecord(response);
   const counts = asRecord(body.counts);
   return {
     counts: {

@@ -1,10 +1,10 @@
-import { normalizeModelSelection } from './choices';
+import { normalizeModelSelection } from './botSettings';
 import { asCleanText, asRecord, asTrue, collect, nonEmptyText } from './coerce';
 import { optionalId, optionalLabel, optionalNumber } from './workspaceFields';
 import type { BotPreset, Skill, SkillBurger } from './workspaceTypes';
 
-export const normalizeBotPresets = (answer: unknown): BotPreset[] =>
-  collect(asRecord(answer).presets, (value) => {
+export const normalizeBotPresets = (response: unknown): BotPreset[] =>
+  collect(asRecord(response).presets, (value) => {
     const entry = asRecord(value);
     const id = nonEmptyText(entry.id) ?? nonEmptyText(entry.presetId);
     if (id === null) return null;
@@ -33,16 +33,20 @@ function normalizeSkill(value: unknown): Skill | null {
   };
 }
 
-/** The bot's skills, those that wait for a yes, and what it may use of the shared library. */
-export function normalizeSkills(answer: unknown): Skill[] {
-  const body = asRecord(answer);
+/**
+ * Returns the skills of the bot, those that wait for approval, and the shared skills that it may
+ * use.
+ */
+export function normalizeSkills(response: unknown): Skill[] {
+  const body = asRecord(response);
   const own = collect(body.skills, normalizeSkill);
-  const given = collect(body.assignedSkills, nonEmptyText);
+  const assigned = collect(body.assignedSkills, nonEmptyText);
   const shared = collect(body.library, (value) => {
     const skill = normalizeSkill(value);
-    const isOpen = skill && (asRecord(value).everyBot === true || given.includes(skill.name));
-    // A skill of its own stands before a shared one of the same name.
-    if (!isOpen || !skill.enabled || own.some(({ name }) => name === skill.name)) return null;
+    const isAvailable =
+      skill && (asRecord(value).everyBot === true || assigned.includes(skill.name));
+    // The bot's own skill replaces a shared skill with the same name.
+    if (!isAvailable || !skill.enabled || own.some(({ name }) => name === skill.name)) return null;
     return { ...skill, shared: true as const };
   });
   return [
@@ -52,8 +56,8 @@ export function normalizeSkills(answer: unknown): Skill[] {
   ];
 }
 
-export const normalizeSkillBurgers = (answer: unknown): SkillBurger[] =>
-  collect(asRecord(answer).skills, (value) => {
+export const normalizeSkillBurgers = (response: unknown): SkillBurger[] =>
+  collect(asRecord(response).skills, (value) => {
     const entry = asRecord(value);
     const name = nonEmptyText(entry.name);
     if (name === null) return null;

@@ -3,8 +3,8 @@ import { asList, asRecord, collect, httpUrlOrNull, nonEmptyText, oneOf } from '.
 import { optionalId, optionalLabel, optionalNumber } from './workspaceFields';
 import type { BackupJob, PublishedApp, TeamMap, TeamMapEntry } from './workspaceTypes';
 
-export function normalizeBackupJob(answer: unknown): BackupJob {
-  const body = asRecord(answer);
+export function normalizeBackupJob(response: unknown): BackupJob {
+  const body = asRecord(response);
   return {
     state: oneOf(body.state, ['ready', 'failed']) ?? 'running',
     id: optionalId(body.id),
@@ -14,8 +14,8 @@ export function normalizeBackupJob(answer: unknown): BackupJob {
   };
 }
 
-export function normalizeTeamMap(answer: unknown): TeamMap {
-  const body = asRecord(answer);
+export function normalizeTeamMap(response: unknown): TeamMap {
+  const body = asRecord(response);
   const entriesOf = (list: keyof TeamMap, defaultLabel: string): TeamMapEntry[] =>
     asList(body[list]).map((value, position) => {
       const entry = asRecord(value);
@@ -40,8 +40,8 @@ export function normalizeTeamMap(answer: unknown): TeamMap {
   };
 }
 
-export const normalizePublishedApps = (answer: unknown): PublishedApp[] =>
-  collect(asRecord(answer).apps, (value) => {
+export const normalizePublishedApps = (response: unknown): PublishedApp[] =>
+  collect(asRecord(response).apps, (value) => {
     const entry = asRecord(value);
     const id = nonEmptyText(entry.id);
     const url = httpUrlOrNull(entry.url);

@@ -1,5 +1,3 @@
-/** What the workspace holds besides its conversations: devices, connections, vault, search,
- * library, skills, inbox and the rest. */
 import type { Message, ModelSelection } from './types';
 
 export interface Device {
@@ -14,15 +12,18 @@ export interface Device {
   browser?: string;
   ip?: string;
   city?: string;
-  /** Waits for somebody to trust it. */
+  /** The device has not been marked as trusted yet. */
   isNew?: true;
-  /** The code to compare before trusting the device. */
+  /** The code that the user compares before trusting the device. */
   pairingCode?: string;
-  /** Null: known as not trusted yet; absent: the engine keeps no such record. */
+  /** Null: not trusted yet. Absent: the engine does not store this. */
   trustedAt?: number | null;
 }
 
-/** By which somebody signs in whom no letter reaches. */
+/**
+ * A sign-in code that the owner of the engine has to forward, because the engine cannot send
+ * mail.
+ */
 export interface CodeToPassOn {
   id: string;
   email: string;
@@ -53,9 +54,9 @@ export interface ConnectedService {
 }
 
 export interface McpServer {
-  /** The server's name as the engine knows it: what every call about the server takes. */
+  /** The name of the server in the engine. All requests about the server use it. */
   id: string;
-  /** The same name as people read it. */
+  /** The same name as a label for people. */
   name: string;
   enabled: boolean;
   scope: 'person' | 'team';
@@ -67,7 +68,7 @@ export interface McpServer {
 }
 
 export interface BotMcpServer {
-  /** As the engine knows the server; `name` is the label. */
+  /** The name of the server in the engine; `name` is the label. */
   id: string;
   name: string;
   on: boolean;
@@ -150,7 +151,7 @@ export interface SearchResult {
   snippet: string;
   threadId?: string;
   threadTitle?: string;
-  /** The room in which it stands, instead of a thread of a bot. */
+  /** Set if the message is in a room and not in a thread of a bot. */
   roomId?: string;
   messageId?: string;
   memoryPath?: string;
@@ -158,7 +159,7 @@ export interface SearchResult {
   isCron: boolean;
   isPinned: boolean;
   isMainThread: boolean;
-  /** The chat is in the archive, from where it has to come back first. */
+  /** The chat is archived and has to be restored before it can be opened. */
   isPutAway?: boolean;
   source: 'fts';
   updatedAt: number;
@@ -169,7 +170,7 @@ export interface SearchPage {
   results: SearchResult[];
   totalReturned: number;
   tookMs: number;
-  /** For the `after` of the next question, if there may be more messages. */
+  /** The value for `after` in the next search, if there may be more messages. */
   next?: string;
 }
 
@@ -179,7 +180,7 @@ export interface SearchOptions {
   limit?: number;
   botId?: string;
   threadId?: string;
-  /** Goes on behind an earlier answer, with messages alone. */
+  /** Continues an earlier search. The result contains only messages. */
   after?: string;
 }
 
@@ -201,7 +202,7 @@ export interface SearchStats {
 export interface LibraryItem {
   id: string;
   name: string;
-  /** Empty when the item has only a web address. */
+  /** Empty if the item has only a URL. */
   path: string;
   kind: 'page' | 'app' | 'file' | 'image';
   mime?: string;
@@ -239,7 +240,7 @@ export interface Skill {
   path?: string;
   warnings: string[];
   staged?: true;
-  /** It comes from the library that all bots share. */
+  /** The skill comes from the library that all bots share. */
   shared?: true;
 }
 
@@ -247,7 +248,7 @@ export interface SkillBurger {
   name: string;
   summary: string;
   canChange: boolean;
-  /** Its bot does not go by it. */
+  /** The bot does not use the skill. */
   isOff?: boolean;
   sha256?: string;
   botId?: string;
@@ -263,11 +264,11 @@ export interface InboxItem {
   read: boolean;
   done: boolean;
   origin?: { botId: string; threadId: string; messageId?: string };
-  /** Where it waits, if not in a thread of a bot. */
+  /** Set if the item is from a room and not from a thread of a bot. */
   room?: { id: string; title: string; messageId: string; tab: string };
-  /** It stays until somebody says yes or no: in the conversation, or among the codes and accesses. */
+  /** The item stays in the inbox until the user approves or refuses the request for access. */
   waitsFor?: 'access';
-  /** The row as the chat would show it. */
+  /** The item in the form of a chat message. */
   message?: Message;
 }
 

@@ -1,6 +1,6 @@
 import { translate } from '../../i18n/translate';
 import { asRecord, asTrue, collect, nonEmptyText, type RawRecord } from './coerce';
-import { idsOf, optionalId, optionalNumber } from './workspaceFields';
+import { collectIds, optionalId, optionalNumber } from './workspaceFields';
 import type {
   BotBinding,
   VaultListing,
@@ -13,10 +13,10 @@ const managerIds: VaultManager['id'][] = ['onePassword', 'bitwarden', 'bitwarden
 
 function readBinding(entry: RawRecord): BotBinding {
   const bots = entry.bots ?? entry.botIds;
-  return bots === 'all' ? 'all' : idsOf(bots);
+  return bots === 'all' ? 'all' : collectIds(bots);
 }
 
-// Names and sites stay as sent: people typed them, and an edit writes them back.
+// Names and sites are not cleaned, because users typed them and an edit sends them back.
 function normalizeSecret(value: unknown): VaultSecret | null {
   const entry = asRecord(value);
   const id = nonEmptyText(entry.id);
@@ -47,9 +47,9 @@ function normalizeLogin(value: unknown): VaultLogin | null {
   };
 }
 
-/** What the vault holds, without any value: only the named fields are ever copied. */
-export function normalizeVault(answer: unknown): VaultListing {
-  const body = asRecord(answer);
+/** Copies only known fields, so that the result can never contain a secret value. */
+export function normalizeVault(response: unknown): VaultListing {
+  const body = asRecord(response);
   return {
     secrets: collect(body.secrets, normalizeSecret),
     logins: collect(body.logins, normalizeLogin),
@@ -57,8 +57,8 @@ export function normalizeVault(answer: unknown): VaultListing {
   };
 }
 
-export const normalizeVaultLabels = (answer: unknown): { id: string; label: string }[] =>
-  collect(asRecord(answer).secrets, (value) => {
+export const normalizeVaultLabels = (response: unknown): { id: string; label: string }[] =>
+  collect(asRecord(response).secrets, (value) => {
     const entry = asRecord(value);
     const name = nonEmptyText(entry.name);
     const id = nonEmptyText(entry.id) ?? name;

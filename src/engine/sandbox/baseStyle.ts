@@ -1,7 +1,7 @@
 /**
- * How a page looks where it says nothing itself, the same while it stands still and when it runs. As a
- * layer it gives way to every rule of the page. Room around the body is left to the browser, whose
- * measure pages expect and take away.
+ * Default style for pages of bots, both in the static preview and in the running app. As a
+ * cascade layer, it gives way to every rule of the page. The margin of the body stays that of the
+ * browser, because pages expect it and remove it themselves.
  */
 export const baseStyle = `@layer tolva {
 :root { font-family: Inter, system-ui, sans-serif; }
@@ -12,7 +12,7 @@ img, svg, video { max-width: 100%; height: auto; }
 *, ::before, ::after { box-sizing: border-box; }
 }`;
 
-/** In its card a page reaches to the edges, except for one that brings no style of its own. */
+/** In a card, a page has no margin. Only pages without any style of their own get padding. */
 export const cardStyle = `${baseStyle}
 @layer tolva {
 body { margin: 0; }

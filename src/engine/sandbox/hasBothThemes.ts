@@ -1,3 +1,6 @@
-/** Whether a page says that it can be light and dark; its browser would then decide by the device. */
+/**
+ * True if a page declares both a light and a dark colour scheme. The browser would then follow
+ * the theme of the device.
+ */
 export const hasBothThemes = (html: string): boolean =>
   /color-scheme\s*:\s*(?:light dark|dark light)/i.test(html);

@@ -2,18 +2,18 @@ export type LibraryId = 'echarts' | 'chartjs' | 'mermaid' | 'katex' | 'lucide' |
 
 interface Library {
   id: LibraryId;
-  /** The names in a page's own list that mean this library. */
+  /** Names for this library in the list that a page declares. */
   names: string[];
   script: string;
   style?: string;
   usage: RegExp[];
 }
 
-/** The start of a path segment in an address or attribute. */
+/** Matches the start of a path segment in a URL or an attribute. */
 const segment = '(?:^|[/"\'=\\s])';
 const version = '(?:@[^/\\s"\']{1,40})?';
 
-/** The libraries that apps may use, with their files under `/v1/lib` of the sandbox. */
+/** The libraries that apps may use. Their files are under `/v1/lib` of the sandbox. */
 export const sandboxLibraries: Library[] = [
   {
     id: 'echarts',
@@ -60,7 +60,8 @@ export const sandboxLibraries: Library[] = [
   },
 ];
 
-// Lists end at the next bracket, so that a page of a million opened comments is read only once.
+// The list must not contain "<" or ">". Otherwise a page with a million unclosed comments would
+// take quadratic time.
 const listComment = /<!--\s*(?:tolva-libs\s*:|tolva:libs\s*=)([^<>]*?)-->/gi;
 const metaTag = /<meta\s[^<>]{0,2000}>/gi;
 const listInMeta =
@@ -75,7 +76,7 @@ function namedLibraries(html: string): Set<string> {
   return new Set(lists.flatMap((list) => list.toLowerCase().split(/[\s,]+/)));
 }
 
-/** The libraries that an app names or visibly uses, in the order in which they are loaded. */
+/** Returns the libraries that an app declares or visibly uses, in loading order. */
 export function detectSandboxLibs(html: string): LibraryId[] {
   const named = namedLibraries(html);
   return sandboxLibraries

@@ -1,5 +1,5 @@
-/** A name that only this frame and its host know. */
-export function makeNonce(source: Partial<Crypto> | undefined = globalThis.crypto): string {
+/** Creates an id that only the frame and its host page know. */
+export function createNonce(source: Partial<Crypto> | undefined = globalThis.crypto): string {
   if (source?.randomUUID) return source.randomUUID();
   if (source?.getRandomValues) {
     const bytes = source.getRandomValues(new Uint8Array(16));

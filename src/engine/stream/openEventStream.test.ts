@@ -95,7 +95,7 @@ describe('connecting', () => {
     expect(sinceOf(FakeSource.latest)).toBe('7');
     expect(FakeSource.open).toHaveLength(1);
     expect(phases).toEqual(['opening', 'open', 'opening']);
-    // The engine counts on while it has nothing to tell this page.
+    // The event ids of the engine increase even if this page receives only pings.
     FakeSource.latest.say('ping', '9');
     stream.reconnect();
     expect(sinceOf(FakeSource.latest)).toBe('9');
@@ -106,7 +106,7 @@ describe('connecting', () => {
       const made = FakeSource.all.length;
       FakeSource.latest.onerror?.();
       await vi.advanceTimersByTimeAsync(wait - 1);
-      // The watchdog may be quicker than the longest pauses.
+      // The watchdog may reconnect before the longest delays are over.
       if (wait < 10_000) expect(FakeSource.all).toHaveLength(made);
       await vi.advanceTimersByTimeAsync(1);
       expect(FakeSource.all.length).toBeGreaterThan(made);

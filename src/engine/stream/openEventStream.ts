@@ -1,28 +1,30 @@
 import { isLoopbackHost } from '../client/loopback';
 import type { StreamFrame, StreamPhase } from '../records/types';
 import { parseStreamFrame } from './parseStreamFrame';
-import { openSharedSource } from './sharedSource';
+import { openSharedEventSource } from './sharedEventSource';
 
 export interface EventStreamHandlers {
   onPhase(phase: StreamPhase): void;
   /** The number of the scheduled attempt; 0 once the stream is open again. */
   onRetry?(attempt: number): void;
-  /** Which session the engine speaks to, each time that it begins; null for none. */
+  /**
+   * Called when the engine starts to send events, with the id of the session that receives them,
+   * or null.
+   */
   onSession?(id: string | null): void;
   onFrame(frame: StreamFrame): void;
-  /** Reloads everything the frames build on; false when that failed. */
+  /** Reloads the data that the frames change. Returns false if that failed. */
   onSnapshotRequired(): Promise<boolean>;
-  /** Whether the thread belongs to the default bot. */
   isDefaultThread?(threadId: string): boolean;
 }
 
-/** Calling it ends the stream for good. */
+/** Call the handle to close the stream permanently. */
 export interface EventStreamHandle {
   (): void;
   reconnect(): void;
 }
 
-/** Frames that wait for the snapshot they build on. */
+/** Frames that have to wait until the snapshot is loaded. */
 interface SnapshotBuffer {
   newestId: string;
   frames: StreamFrame[];
@@ -45,13 +47,13 @@ function streamUrl(cursor: string): string {
 }
 
 /**
- * Keeps one connection to the engine's events while the page is visible and online, and asks each
- * new one for what came after the last event delivered.
+ * Keeps one connection to the engine's events while the page is visible and online. Each new
+ * connection continues after the last received event.
  */
 export function openEventStream(handlers: EventStreamHandlers): EventStreamHandle {
-  // An engine on the same machine is in reach without any network.
+  // An engine on the same computer is reachable without a network.
   const isLoopback = isLoopbackHost();
-  let source: ReturnType<typeof openSharedSource> | null = null;
+  let source: ReturnType<typeof openSharedEventSource> | null = null;
   let buffer: SnapshotBuffer | null = null;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   let isStopped = false;
@@ -92,7 +94,7 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
     handlers.onPhase('opening');
     lastActivity = Date.now();
     try {
-      source = openSharedSource(cursor, streamUrl, {
+      source = openSharedEventSource(cursor, streamUrl, {
         open() {
           lastActivity = Date.now();
           attempt = 0;
@@ -138,16 +140,18 @@ export function openEventStream(handlers: EventStreamHandlers): EventStreamHandl
     }
   }
 
-  /** The engine could not go on from the cursor: frames wait until everything is loaded anew. */
+  /**
+   * The engine could not continue from the cursor. Frames wait until everything is loaded again.
+   */
   async function reloadSnapshot(boundary: string): Promise<void> {
     const waiting: SnapshotBuffer = { newestId: boundary, frames: [] };
     buffer = waiting;
     const isLoaded = await handlers.onSnapshotRequired().catch(() => false);
-    // Closed, stopped or told to start again in the meantime.
+    // The stream was closed or restarted in the meantime.
     if (buffer !== waiting) return;
     if (!isLoaded) {
       close();
-      // Opening succeeds each time, so only this count keeps the pauses growing.
+      // The connection itself opens each time, so only this counter makes the delays longer.
       attempt = failedReloads;
       failedReloads += 1;
       scheduleRetry();

@@ -18,7 +18,7 @@ function readMessage(
   return { type: 'message', threadId, message, patch, reread: raw.reread === true };
 }
 
-/** Null for what cannot be read; a kind that nobody knows yet gives an "other" frame. */
+/** Returns null for invalid data, and an "other" frame for an unknown kind. */
 export function parseStreamFrame(
   text: string,
   isDefaultThread: (threadId: string) => boolean = () => true,

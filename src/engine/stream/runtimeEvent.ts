@@ -36,8 +36,8 @@ export function normalizeRuntimeEvent(value: unknown): RuntimeEvent | null {
     threadId,
     ...(turnId && { turnId }),
     ...(itemId && { itemId }),
-    // A piece stays as sent: it may hold half a tag, or stand inside an address or code. Whoever
-    // shows the joined text cleans it.
+    // Deltas are not cleaned, because they may contain half a tag, or a part of a URL or of code.
+    // The joined text has to be cleaned before it is shown.
     ...(typeof raw.delta === 'string' && { delta: raw.delta }),
     ...(typeof raw.text === 'string' && { text: replaceAttachmentTags(raw.text) }),
     ...(streamKind && { streamKind }),

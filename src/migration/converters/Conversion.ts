@@ -4,7 +4,8 @@ import {
   migrationId,
   overallCoverage,
 } from '../../engine/migration/buildDocument';
-import { withoutRest } from '../../engine/migration/coverage';
+import { withSkippedItems } from '../../engine/migration/coverage';
+import type { Json } from '../../engine/migration/fields';
 import {
   type ArchiveAttachment,
   type ArchiveThread,
@@ -17,8 +18,7 @@ import {
   type MigrationCategory,
   type MigrationDocument,
   type MissingReason,
-} from '../../engine/migration/document';
-import type { Json } from '../../engine/migration/fields';
+} from '../../engine/migration/migrationDocument';
 import { createRememberCollector } from '../../engine/migration/passport';
 import {
   createRedactionCounter,
@@ -139,7 +139,7 @@ export class Conversion {
     });
     thread.messages.push(built);
     this.messages += 1;
-    if (isSaid) this.remembered.see(agent.source_agent_id, built);
+    if (isSaid) this.remembered.add(agent.source_agent_id, built);
     if (this.messages % TELL_EVERY === 0) this.listener.tell?.(this.messages);
     return true;
   }
@@ -161,8 +161,8 @@ export class Conversion {
     const { history, memory } = found.categories;
     const categories = {
       ...found.categories,
-      history: withoutRest(history, this.left.history),
-      memory: withoutRest(memory, this.left.memory),
+      history: withSkippedItems(history, this.left.history),
+      memory: withSkippedItems(memory, this.left.memory),
     };
     return {
       format: MIGRATION_FORMAT,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MigrationAgent, MigrationDocument } from '../../engine/migration/document';
+import type { MigrationAgent, MigrationDocument } from '../../engine/migration/migrationDocument';
 import type { TeamGraph } from '../../engine/migration/teamGraph';
 import { writeZip } from '../testing/writeZip';
 import { chatGptMessageParts, convertChatGptExport } from './chatgpt';

@@ -1,15 +1,26 @@
+import { formatCodeBlock } from '../../engine/formatCodeBlock';
 import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
-import { covered, filesNote, missingFiles, notExported } from '../../engine/migration/coverage';
+import {
+  attachmentsNote,
+  describeCoverage,
+  describeMissingFiles,
+  describeNotExported,
+} from '../../engine/migration/coverage';
+import {
+  firstText,
+  type Json,
+  omitEmpty,
+  recordOf,
+  recordsOf,
+} from '../../engine/migration/fields';
 import type {
   ArchiveAttachment,
   MigrationAgent,
   MigrationDocument,
-} from '../../engine/migration/document';
-import { parseExportTime } from '../../engine/migration/exportTime';
-import { filled, type Json, recordOf, recordsOf, textOf } from '../../engine/migration/fields';
+} from '../../engine/migration/migrationDocument';
 import { ImportError, openZip } from '../../engine/migration/openZip';
-import { findEntryByName, findParts } from '../../engine/migration/zip';
-import { quoteAsCode } from '../../engine/quoteAsCode';
+import { parseExportTime } from '../../engine/migration/parseExportTime';
+import { findEntryByName, findExportParts } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { Conversion, type Listener, sortByTime } from './Conversion';
@@ -40,12 +51,12 @@ export function chatGptMessageParts(content: Json): { text: string; assets: Asse
     if (isFull(part)) texts.push(part);
     if (!isRecord(part)) continue;
     if (isFull(part.text)) texts.push(part.text);
-    const id = textOf(part, 'asset_pointer');
+    const id = firstText(part, 'asset_pointer');
     if (!id) continue;
     assets.push({
       id,
       name: id.split('/').pop() || 'image',
-      ...filled({ mime: textOf(part, 'content_type') }),
+      ...omitEmpty({ mime: firstText(part, 'content_type') }),
       ...(typeof part.size_bytes === 'number' && { size: part.size_bytes }),
     });
   }
@@ -53,7 +64,7 @@ export function chatGptMessageParts(content: Json): { text: string; assets: Asse
     const other = [content.text, content.result].find(isFull);
     // What the assistant ran is no Markdown.
     if (other)
-      texts.push(content.content_type === 'code' ? quoteAsCode(other, langOf(content)) : other);
+      texts.push(content.content_type === 'code' ? formatCodeBlock(other, langOf(content)) : other);
   }
   return { text: texts.join('\n\n'), assets };
 }
@@ -72,13 +83,13 @@ class ChatTree {
   constructor(chat: Json) {
     this.nodes = new Map(
       Object.entries(recordOf(chat.mapping)).flatMap(([key, node]) =>
-        isRecord(node) ? [[textOf(node, 'id') || key, node] as const] : [],
+        isRecord(node) ? [[firstText(node, 'id') || key, node] as const] : [],
       ),
     );
-    let id = textOf(chat, 'current_node');
+    let id = firstText(chat, 'current_node');
     for (let step = 0; step < MAX_STEPS && this.nodes.has(id) && !this.current.has(id); step++) {
       this.current.add(id);
-      id = textOf(this.nodes.get(id) as Json, 'parent');
+      id = firstText(this.nodes.get(id) as Json, 'parent');
     }
   }
 
@@ -91,7 +102,7 @@ class ChatTree {
     visit: (node: Json, key: string, label: string, parent: string) => string,
   ) {
     const roots = [...this.nodes.keys()].filter(
-      (key) => !this.nodes.has(textOf(this.nodes.get(key) as Json, 'parent')),
+      (key) => !this.nodes.has(firstText(this.nodes.get(key) as Json, 'parent')),
     );
     const stack = roots.map((key, index) => ({
       key,
@@ -126,8 +137,8 @@ class ChatTree {
 
 function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, branches: Branches) {
   const thread = conversion.openThread({
-    id: textOf(chat, 'conversation_id', 'id') || `conv-${conversion.messages}`,
-    title: textOf(chat, 'title'),
+    id: firstText(chat, 'conversation_id', 'id') || `conv-${conversion.messages}`,
+    title: firstText(chat, 'title'),
     createdAt: parseExportTime(chat.create_time),
     updatedAt: parseExportTime(chat.update_time),
   });
@@ -135,14 +146,14 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
     const { message } = node;
     if (!isRecord(message)) return parent;
     const metadata = recordOf(message.metadata);
-    const sender = textOf(recordOf(message.author), 'role');
+    const sender = firstText(recordOf(message.author), 'role');
     const { text: told, assets } = chatGptMessageParts(recordOf(message.content));
     const text = readChatGptMarks(told, metadata);
     for (const file of recordsOf(metadata.attachments)) {
       assets.push({
-        id: textOf(file, 'id') || `${key}:${assets.length}`,
-        name: textOf(file, 'name') || 'file',
-        ...filled({ mime: textOf(file, 'mime_type', 'mimeType') }),
+        id: firstText(file, 'id') || `${key}:${assets.length}`,
+        name: firstText(file, 'name') || 'file',
+        ...omitEmpty({ mime: firstText(file, 'mime_type', 'mimeType') }),
         ...(typeof file.size === 'number' && { size: file.size }),
       });
     }
@@ -157,7 +168,7 @@ function addChat(conversion: Conversion, agent: MigrationAgent, chat: Json, bran
     );
     const isHidden = metadata.is_visually_hidden_from_conversation === true;
     if (isHidden || (sender === 'system' && !text.trim())) return parent;
-    const id = textOf(message, 'id') || key;
+    const id = firstText(message, 'id') || key;
     const isKept = conversion.add(agent, thread, {
       source_message_id: id,
       role: sender === 'user' || sender === 'assistant' ? sender : 'system_event',
@@ -180,14 +191,14 @@ export async function convertChatGptExport(
 ): Promise<MigrationDocument> {
   const zip = openZip(bytes);
   const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
-  const account = sourceAccountId(textOf(recordOf(await read('user.json')), 'id'));
+  const account = sourceAccountId(firstText(recordOf(await read('user.json')), 'id'));
   const conversion = new Conversion('chatgpt_dots', account, now, listener);
   const agent = newMigrationAgent('chatgpt-main', 'chatgpt', 'ChatGPT', now, {
     description: translate('mig.chatgpt_main_desc'),
   });
   const branches = { ends: 0, extra: 0 };
   let hasChats = false;
-  const chats = zip.items(findParts(zip.entries, 'conversations'));
+  const chats = zip.items(findExportParts(zip.entries, 'conversations'));
   for await (const chat of conversion.each(chats, 'history')) {
     if (!isRecord(chat.mapping)) continue;
     hasChats = true;
@@ -197,7 +208,7 @@ export async function convertChatGptExport(
   conversion.addRemembered([agent]);
 
   const { files, messages } = conversion;
-  const aboutFiles = filesNote(zip.entries, 'mig.note_chatgpt_files');
+  const aboutFiles = attachmentsNote(zip.entries, 'mig.note_chatgpt_files');
   const cards = agent.passport.cards.length;
   const hint = 'mig.hint_chatgpt_memory';
   return conversion.finish({
@@ -205,31 +216,35 @@ export async function convertChatGptExport(
     ids: [agent.source_agent_id],
     agents: [agent],
     categories: {
-      profile: covered('partial', 1, 'mig.note_chatgpt_profile'),
-      memory: covered(cards > 0 ? 'partial' : 'unavailable', cards, 'mig.note_chatgpt_memory'),
-      history: covered(
+      profile: describeCoverage('partial', 1, 'mig.note_chatgpt_profile'),
+      memory: describeCoverage(
+        cards > 0 ? 'partial' : 'unavailable',
+        cards,
+        'mig.note_chatgpt_memory',
+      ),
+      history: describeCoverage(
         messages > 0 ? 'complete' : 'unavailable',
         messages,
         branches.extra > 0 && 'mig.note_branches',
         { values: { value0: branches.extra } },
       ),
-      attachments: covered(
+      attachments: describeCoverage(
         files.seen > 0 ? 'partial' : 'complete',
         0,
         files.seen > 0 && aboutFiles,
         { of: files.seen },
       ),
-      skills: covered('unavailable', 0, 'mig.note_chatgpt_skills'),
-      routines: covered('unavailable', 0, 'mig.note_no_routines'),
-      connections: covered('unavailable', 0, 'mig.note_no_connections'),
-      teams: covered('unavailable', 0, 'mig.note_no_teams'),
+      skills: describeCoverage('unavailable', 0, 'mig.note_chatgpt_skills'),
+      routines: describeCoverage('unavailable', 0, 'mig.note_no_routines'),
+      connections: describeCoverage('unavailable', 0, 'mig.note_no_connections'),
+      teams: describeCoverage('unavailable', 0, 'mig.note_no_teams'),
     },
     reasons: [
-      notExported('memory', hint, 'mig.note_chatgpt_memory'),
-      notExported('routines', hint),
-      ...missingFiles(files, aboutFiles),
-      notExported('connections'),
-      notExported('teams'),
+      describeNotExported('memory', hint, 'mig.note_chatgpt_memory'),
+      describeNotExported('routines', hint),
+      ...describeMissingFiles(files, aboutFiles),
+      describeNotExported('connections'),
+      describeNotExported('teams'),
     ],
   });
 }

@@ -4,25 +4,30 @@ import {
   newMigrationAgent,
   sourceAccountId,
 } from '../../engine/migration/buildDocument';
-import { covered, missing, missingFiles, notExported } from '../../engine/migration/coverage';
+import {
+  describeCoverage,
+  describeMissing,
+  describeMissingFiles,
+  describeNotExported,
+} from '../../engine/migration/coverage';
+import {
+  firstText,
+  type Json,
+  omitEmpty,
+  recordOf,
+  recordsOf,
+  trimmed,
+} from '../../engine/migration/fields';
 import type {
   ImportedSkill,
   MigrationAgent,
   MigrationDocument,
-} from '../../engine/migration/document';
-import {
-  filled,
-  type Json,
-  recordOf,
-  recordsOf,
-  textOf,
-  trimmed,
-} from '../../engine/migration/fields';
+} from '../../engine/migration/migrationDocument';
 import { ImportError, openZip } from '../../engine/migration/openZip';
-import { addMemoryCards, countCards, cutIntoPieces } from '../../engine/migration/passport';
+import { addMemoryCards, countCards, splitIntoChunks } from '../../engine/migration/passport';
 import { isSecretFileName } from '../../engine/migration/redaction';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
-import { findEntryByName, findParts } from '../../engine/migration/zip';
+import { findEntryByName, findExportParts } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { Conversion, type Listener } from './Conversion';
@@ -47,9 +52,9 @@ function writtenFiles({ content }: Json): { name: string; text: string }[] {
   return recordsOf(content).flatMap(({ type, name: tool, input }) => {
     if (type !== 'tool_use') return [];
     const made = recordOf(input);
-    const ran = /bash/.test(String(tool)) ? textOf(made, 'command') : '';
-    const text = textOf(made, 'content', 'file_text', 'new_str', 'code') || ran;
-    const name = textOf(made, 'title', 'path', 'id') || String(tool);
+    const ran = /bash/.test(String(tool)) ? firstText(made, 'command') : '';
+    const text = firstText(made, 'content', 'file_text', 'new_str', 'code') || ran;
+    const name = firstText(made, 'title', 'path', 'id') || String(tool);
     return text ? [{ name, text }] : [];
   });
 }
@@ -58,7 +63,7 @@ const LONGEST_SKILL = 20_000;
 
 /** A long document goes on in further skills. */
 function cutIntoSkills(name: string, about: string, text: string): ImportedSkill[] {
-  const parts = cutIntoPieces(text, LONGEST_SKILL);
+  const parts = splitIntoChunks(text, LONGEST_SKILL);
   return parts.map((instructions, at) => ({
     name: at === 0 ? name : `${name.slice(0, 55)}-${at + 1}`,
     description: parts.length > 1 ? `${about} (${at + 1}/${parts.length})` : about,
@@ -68,7 +73,7 @@ function cutIntoSkills(name: string, about: string, text: string): ImportedSkill
 
 function skillsOf(key: string, docs: unknown): ImportedSkill[] {
   return recordsOf(docs).flatMap((doc, index) => {
-    const name = textOf(doc, 'filename') || `doc-${index + 1}`;
+    const name = firstText(doc, 'filename') || `doc-${index + 1}`;
     const content = trimmed(doc.content);
     if (!content || isSecretFileName(name)) return [];
     const plain = name.replace(/\.[^.]*$/, '');
@@ -85,15 +90,15 @@ function agentsOf(projects: Json[], now: number): Map<string, MigrationAgent> {
   const agents = new Map([[MAIN, main]]);
   const keys = new Set(['claude']);
   for (const project of projects) {
-    const name = collapseText(textOf(project, 'name')) || translate('mig.untitled_project');
+    const name = collapseText(firstText(project, 'name')) || translate('mig.untitled_project');
     let key = `claude-${slugify(name, 48) || 'project'}`;
     for (let number = 2; keys.has(key); number++) {
       key = `claude-${slugify(name, 44) || 'project'}-${number}`;
     }
     keys.add(key);
-    const id = textOf(project, 'uuid') || `project-${agents.size}`;
-    const more = filled({
-      description: cutText(textOf(project, 'description'), 4000),
+    const id = firstText(project, 'uuid') || `project-${agents.size}`;
+    const more = omitEmpty({
+      description: cutText(firstText(project, 'description'), 4000),
       soul: trimmed(project.prompt_template).slice(0, 24_000),
     });
     const skills = skillsOf(key, project.docs);
@@ -112,23 +117,23 @@ async function addChats(
   let count = 0;
   for await (const chat of conversion.each(chats, 'history')) {
     count += 1;
-    const agent = agents.get(textOf(chat, 'project_uuid')) ?? main;
+    const agent = agents.get(firstText(chat, 'project_uuid')) ?? main;
     const thread = conversion.openThread({
-      id: textOf(chat, 'uuid') || `conv-${conversion.messages}`,
-      title: textOf(chat, 'name'),
+      id: firstText(chat, 'uuid') || `conv-${conversion.messages}`,
+      title: firstText(chat, 'name'),
       createdAt: timeOf(chat.created_at),
       updatedAt: timeOf(chat.updated_at),
     });
     for (const message of recordsOf(chat.chat_messages)) {
-      const id = textOf(message, 'uuid');
+      const id = firstText(message, 'uuid');
       const files = [...recordsOf(message.attachments), ...recordsOf(message.files)];
       const given = files.map((file, index) =>
         conversion.attach({
-          source_id: textOf(file, 'uuid', 'file_uuid') || `${id}:${index}`,
-          name: textOf(file, 'file_name', 'name') || 'file',
-          ...filled({
-            mime: textOf(file, 'file_type'),
-            text: textOf(file, 'extracted_content'),
+          source_id: firstText(file, 'uuid', 'file_uuid') || `${id}:${index}`,
+          name: firstText(file, 'file_name', 'name') || 'file',
+          ...omitEmpty({
+            mime: firstText(file, 'file_type'),
+            text: firstText(file, 'extracted_content'),
           }),
           ...(typeof file.file_size === 'number' && { size_bytes: file.file_size }),
         }),
@@ -142,7 +147,7 @@ async function addChats(
         role: roles[message.sender as keyof typeof roles] ?? 'system_event',
         at: timeOf(message.created_at),
         text: dropClaudeMarks(claudeMessageText(message)),
-        parent: textOf(message, 'parent_message_uuid'),
+        parent: firstText(message, 'parent_message_uuid'),
         attachments: [...given, ...written],
       });
     }
@@ -159,7 +164,7 @@ function addMemories(
   memories: Json[],
 ) {
   const everywhere = memories
-    .map((entry) => textOf(entry, 'conversations_memory', 'memory', 'text'))
+    .map((entry) => firstText(entry, 'conversations_memory', 'memory', 'text'))
     .filter(Boolean)
     .join('\n\n');
   const ofProjects = new Map(
@@ -193,13 +198,13 @@ export async function convertClaudeExport(
   const zip = openZip(bytes);
   const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
   const [user] = recordsOf(await read('users.json'));
-  const account = sourceAccountId(textOf(user ?? {}, 'uuid'));
+  const account = sourceAccountId(firstText(user ?? {}, 'uuid'));
   const conversion = new Conversion('claude_duet', account, now, listener);
   const projects = recordsOf(conversion.redact(await read('projects.json'), 'skill'));
   const memory = conversion.redact(await read('memories.json'), 'memory');
   const agents = agentsOf(projects, now);
   const main = agents.get(MAIN) as MigrationAgent;
-  const source = zip.items(findParts(zip.entries, 'conversations'));
+  const source = zip.items(findExportParts(zip.entries, 'conversations'));
   const chats = await addChats(conversion, agents, main, source);
   if (chats === 0 && projects.length === 0 && memory === undefined) {
     throw new ImportError(translate('mig.err_not_claude'));
@@ -227,47 +232,47 @@ export async function convertClaudeExport(
     ids: kept.map(({ source_agent_id }) => source_agent_id),
     agents: kept,
     categories: {
-      profile: covered(
+      profile: describeCoverage(
         hasProjects ? 'complete' : 'partial',
         kept.length,
         !hasProjects && 'mig.note_claude_profile',
       ),
-      memory: covered(
+      memory: describeCoverage(
         hasMemory ? 'complete' : cards > 0 ? 'partial' : 'unavailable',
         cards,
         !hasMemory && 'mig.note_claude_memory',
       ),
-      history: covered(messages > 0 ? 'complete' : 'unavailable', messages),
-      attachments: covered(
+      history: describeCoverage(messages > 0 ? 'complete' : 'unavailable', messages),
+      attachments: describeCoverage(
         isWhole ? 'complete' : 'partial',
         files.imported,
         !isWhole && 'mig.note_claude_files',
         { of: files.seen },
       ),
-      skills: covered(
+      skills: describeCoverage(
         hasProjects ? 'complete' : 'unavailable',
         skills,
         !hasProjects && 'mig.note_claude_no_projects',
       ),
-      routines: covered('unavailable', 0, 'mig.note_no_routines'),
-      connections: covered('unavailable', 0, 'mig.note_no_connections'),
-      teams: covered('unavailable', 0, 'mig.note_no_teams'),
+      routines: describeCoverage('unavailable', 0, 'mig.note_no_routines'),
+      connections: describeCoverage('unavailable', 0, 'mig.note_no_connections'),
+      teams: describeCoverage('unavailable', 0, 'mig.note_no_teams'),
     },
     reasons: [
       ...(hasMemory
         ? []
         : [
-            missing('memory', 'requires_second_step', 'mig.note_claude_memory', {
+            describeMissing('memory', 'requires_second_step', 'mig.note_claude_memory', {
               hint: 'mig.hint_claude_memory',
             }),
           ]),
-      ...missingFiles(
+      ...describeMissingFiles(
         { seen: isWhole ? 0 : files.seen, refused: files.refused },
         'mig.note_claude_files',
       ),
-      notExported('routines'),
-      notExported('connections'),
-      notExported('teams'),
+      describeNotExported('routines'),
+      describeNotExported('connections'),
+      describeNotExported('teams'),
     ],
   });
 }

@@ -1,9 +1,9 @@
+import { firstTrimmedText, type Json, recordOf, recordsOf } from '../../engine/migration/fields';
 import type {
   ImportedConnection,
   MigrationAgent,
   MigrationDocument,
-} from '../../engine/migration/document';
-import { type Json, recordOf, recordsOf, trimmedOf } from '../../engine/migration/fields';
+} from '../../engine/migration/migrationDocument';
 import { stripUrlSecrets } from '../../engine/migration/redaction';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { keysOf, packageOf } from './toPackage';
@@ -149,13 +149,15 @@ export function groupImportedConnections(
 
 function readPackageConnection(one: Json, index: number): ImportedConnection {
   const mcp = recordOf(one.mcp);
-  const address = stripUrlSecrets(trimmedOf(mcp, 'url') || trimmedOf(one, 'url', 'endpoint'));
-  const source_id = trimmedOf(one, 'key', 'id') || `conn-${index + 1}`;
+  const address = stripUrlSecrets(
+    firstTrimmedText(mcp, 'url') || firstTrimmedText(one, 'url', 'endpoint'),
+  );
+  const source_id = firstTrimmedText(one, 'key', 'id') || `conn-${index + 1}`;
   const named = Array.isArray(mcp.valueNames) ? mcp.valueNames : one.header_names;
   const headers = (Array.isArray(named) ? named : []).filter(Boolean).map(String).slice(0, 20);
   return {
     source_id,
-    name: cutText(collapseText(trimmedOf(one, 'label', 'name')), 100) || source_id,
+    name: cutText(collapseText(firstTrimmedText(one, 'label', 'name')), 100) || source_id,
     kind: address ? 'mcp' : 'unknown',
     ...(/^https:\/\//i.test(address) && { mcp_url: address.slice(0, 500) }),
     ...(address && { transport: mcp.transport === 'sse' ? 'sse' : 'http' }),
@@ -171,7 +173,10 @@ export function attachPackageConnections(document: MigrationDocument): void {
   if (!source || all.length === 0) return;
   const known = new Map(all.map((connection) => [connection.source_id, connection]));
   const members = new Map(
-    recordsOf(source.agents).map((agent) => [trimmedOf(agent, 'key'), keysOf(agent.connections)]),
+    recordsOf(source.agents).map((agent) => [
+      firstTrimmedText(agent, 'key'),
+      keysOf(agent.connections),
+    ]),
   );
   const claimed = new Set<string>();
   for (const agent of document.agents) {

@@ -1,6 +1,6 @@
-import type { MigrationDocument } from '../../engine/migration/document';
+import type { MigrationDocument } from '../../engine/migration/migrationDocument';
 import { openZip, type ZipReader } from '../../engine/migration/openZip';
-import { findEntryByName, findParts, type ZipEntry } from '../../engine/migration/zip';
+import { findEntryByName, findExportParts, type ZipEntry } from '../../engine/migration/zip';
 import type { Listener } from './Conversion';
 import { convertChatGptExport } from './chatgpt';
 import { convertClaudeExport } from './claude';
@@ -25,7 +25,7 @@ async function detectExportMaker({ entries, head }: ZipReader): Promise<ExportMa
   const beginOf = async (entry: ZipEntry | undefined, length: number) =>
     entry ? head(entry, length).catch(() => '') : '';
 
-  const [chats] = findParts(entries, 'conversations');
+  const [chats] = findExportParts(entries, 'conversations');
   if (chats) {
     const others = ['message_feedback.json', 'chat.html', 'shared_conversations.json'];
     if (others.some(has)) return 'chatgpt';

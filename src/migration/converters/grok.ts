@@ -1,13 +1,17 @@
 import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
-import { covered, missingFiles, notExported } from '../../engine/migration/coverage';
+import {
+  describeCoverage,
+  describeMissingFiles,
+  describeNotExported,
+} from '../../engine/migration/coverage';
+import { firstText, firstValue, type Json, recordsOf } from '../../engine/migration/fields';
 import type {
   ArchiveAttachment,
   MigrationAgent,
   MigrationDocument,
-} from '../../engine/migration/document';
-import { parseExportTime } from '../../engine/migration/exportTime';
-import { firstOf, type Json, recordsOf, textOf } from '../../engine/migration/fields';
+} from '../../engine/migration/migrationDocument';
 import { ImportError, openZip } from '../../engine/migration/openZip';
+import { parseExportTime } from '../../engine/migration/parseExportTime';
 import { findEntryByName } from '../../engine/migration/zip';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
@@ -32,7 +36,7 @@ function readChat(item: Json): GrokChat {
 /** The first chat that names the user; the rest of the file is not read. */
 async function findUser(chats: AsyncIterable<unknown>): Promise<string> {
   for await (const chat of chats) {
-    const id = isRecord(chat) && textOf(readChat(chat).conv, 'user_id', 'userId');
+    const id = isRecord(chat) && firstText(readChat(chat).conv, 'user_id', 'userId');
     if (id) return id;
   }
   return '';
@@ -52,9 +56,9 @@ function attachmentsOf(conversion: Conversion, reply: Json, replyId: string): Ar
     .flatMap((list) => (Array.isArray(list) ? list : []))
     .filter((file) => isRecord(file) || typeof file === 'string')
     .map((file, index) => {
-      const own = isRecord(file) ? textOf(file, 'id', 'file_id') : '';
+      const own = isRecord(file) ? firstText(file, 'id', 'file_id') : '';
       const name = isRecord(file)
-        ? textOf(file, 'name', 'file_name') || 'file'
+        ? firstText(file, 'name', 'file_name') || 'file'
         : String(file).split('/').pop() || 'image';
       return conversion.attach({ source_id: own || `${replyId}:${index}`, name });
     });
@@ -62,23 +66,24 @@ function attachmentsOf(conversion: Conversion, reply: Json, replyId: string): Ar
 
 function addChat(conversion: Conversion, agent: MigrationAgent, { conv, responses }: GrokChat) {
   const thread = conversion.openThread({
-    id: textOf(conv, 'id', 'conversation_id', '_id') || `grok-${agent.archive_threads.length + 1}`,
-    title: textOf(conv, 'title'),
-    createdAt: parseExportTime(firstOf(conv, 'create_time', 'created_at')),
-    updatedAt: parseExportTime(firstOf(conv, 'modify_time', 'updated_at')),
+    id:
+      firstText(conv, 'id', 'conversation_id', '_id') || `grok-${agent.archive_threads.length + 1}`,
+    title: firstText(conv, 'title'),
+    createdAt: parseExportTime(firstValue(conv, 'create_time', 'created_at')),
+    updatedAt: parseExportTime(firstValue(conv, 'modify_time', 'updated_at')),
   });
   const seen = new Set<string>();
   for (const reply of responses) {
-    const id = textOf(reply, '_id', 'response_id', 'id');
+    const id = firstText(reply, '_id', 'response_id', 'id');
     if (id && seen.has(id)) continue;
     seen.add(id);
-    const sender = textOf(reply, 'sender', 'role').toLowerCase();
+    const sender = firstText(reply, 'sender', 'role').toLowerCase();
     conversion.add(agent, thread, {
       source_message_id: id,
       role: roles[sender as keyof typeof roles] ?? 'system_event',
-      at: parseExportTime(firstOf(reply, 'create_time', 'created_at')),
-      text: dropGrokMarks(textOf(reply, 'message', 'text', 'content')),
-      parent: textOf(reply, 'parent_response_id'),
+      at: parseExportTime(firstValue(reply, 'create_time', 'created_at')),
+      text: dropGrokMarks(firstText(reply, 'message', 'text', 'content')),
+      parent: firstText(reply, 'parent_response_id'),
       attachments: attachmentsOf(conversion, reply, id),
       branch: null,
     });
@@ -117,26 +122,30 @@ export async function convertGrokExport(
     ids: [agent.source_agent_id],
     agents: [agent],
     categories: {
-      profile: covered('partial', 1, 'mig.note_grok_zip_profile'),
-      memory: covered(cards > 0 ? 'partial' : 'unavailable', cards, 'mig.note_grok_zip_memory'),
-      history: covered(messages > 0 ? 'complete' : 'unavailable', messages),
-      attachments: covered(
+      profile: describeCoverage('partial', 1, 'mig.note_grok_zip_profile'),
+      memory: describeCoverage(
+        cards > 0 ? 'partial' : 'unavailable',
+        cards,
+        'mig.note_grok_zip_memory',
+      ),
+      history: describeCoverage(messages > 0 ? 'complete' : 'unavailable', messages),
+      attachments: describeCoverage(
         files.seen > 0 ? 'partial' : 'complete',
         0,
         files.seen > 0 && 'mig.note_grok_zip_files',
         { of: files.seen },
       ),
-      skills: covered('unavailable', 0, 'mig.note_grok_zip_skills'),
-      routines: covered('unavailable', 0, 'mig.note_grok_zip_routines'),
-      connections: covered('unavailable', 0, 'mig.note_no_connections'),
-      teams: covered('unavailable', 0, 'mig.note_no_teams'),
+      skills: describeCoverage('unavailable', 0, 'mig.note_grok_zip_skills'),
+      routines: describeCoverage('unavailable', 0, 'mig.note_grok_zip_routines'),
+      connections: describeCoverage('unavailable', 0, 'mig.note_no_connections'),
+      teams: describeCoverage('unavailable', 0, 'mig.note_no_teams'),
     },
     reasons: [
-      notExported('memory', hint, 'mig.note_grok_zip_memory'),
-      notExported('routines', hint, 'mig.note_grok_zip_routines'),
-      notExported('connections'),
-      notExported('teams'),
-      ...missingFiles(files, 'mig.note_grok_zip_files'),
+      describeNotExported('memory', hint, 'mig.note_grok_zip_memory'),
+      describeNotExported('routines', hint, 'mig.note_grok_zip_routines'),
+      describeNotExported('connections'),
+      describeNotExported('teams'),
+      ...describeMissingFiles(files, 'mig.note_grok_zip_files'),
     ],
   });
 }

@@ -11,11 +11,11 @@ import {
   uniqueSlug,
 } from '../../engine/migration/agentPackage';
 import {
-  filled,
+  firstTrimmedText,
   type Json,
+  omitEmpty,
   recordsOf,
   trimmed,
-  trimmedOf,
   withoutFrontMatter,
 } from '../../engine/migration/fields';
 import { cronScheduleFromImport } from '../../engine/migration/importedSchedule';
@@ -50,7 +50,7 @@ interface GrokBotAgent {
 
 const textList = (value: unknown): string[] =>
   (Array.isArray(value) ? value : [])
-    .map((one) => (isRecord(one) ? trimmedOf(one, 'text', 'content', 'name') : trimmed(one)))
+    .map((one) => (isRecord(one) ? firstTrimmedText(one, 'text', 'content', 'name') : trimmed(one)))
     .filter(Boolean);
 
 function readSkill(one: unknown): GrokBotAgent['skills'] {
@@ -58,32 +58,32 @@ function readSkill(one: unknown): GrokBotAgent['skills'] {
   if (!isRecord(one)) return [];
   return [
     {
-      name: trimmedOf(one, 'name', 'title'),
-      description: trimmedOf(one, 'description', 'summary'),
-      instructions: trimmedOf(one, 'instructions', 'body', 'content', 'text'),
+      name: firstTrimmedText(one, 'name', 'title'),
+      description: firstTrimmedText(one, 'description', 'summary'),
+      instructions: firstTrimmedText(one, 'instructions', 'body', 'content', 'text'),
     },
   ];
 }
 
 const readRoutine = (one: Json): GrokRoutine => ({
-  name: trimmedOf(one, 'name', 'title'),
-  instruction: trimmedOf(one, 'instruction', 'prompt', 'instructions', 'task'),
+  name: firstTrimmedText(one, 'name', 'title'),
+  instruction: firstTrimmedText(one, 'instruction', 'prompt', 'instructions', 'task'),
   trigger: trimmed(one.trigger).toLowerCase(),
-  cron: trimmedOf(one, 'schedule_cron', 'cron', 'cronExpression'),
-  when: trimmedOf(one, 'schedule_text', 'schedule', 'when'),
-  timeZone: trimmedOf(one, 'timezone', 'timeZone', 'tz'),
-  details: trimmedOf(one, 'trigger_details', 'details'),
+  cron: firstTrimmedText(one, 'schedule_cron', 'cron', 'cronExpression'),
+  when: firstTrimmedText(one, 'schedule_text', 'schedule', 'when'),
+  timeZone: firstTrimmedText(one, 'timezone', 'timeZone', 'tz'),
+  details: firstTrimmedText(one, 'trigger_details', 'details'),
 });
 
 function readApp(one: unknown): GrokBotAgent['apps'] {
   const app = isRecord(one) ? one : { name: one };
-  const name = collapseText(trimmedOf(app, 'name', 'label', 'id', 'slug'));
+  const name = collapseText(firstTrimmedText(app, 'name', 'label', 'id', 'slug'));
   if (!name) return [];
   return [
     {
       name,
-      url: trimmedOf(app, 'mcp_url', 'mcpUrl', 'url'),
-      transport: trimmedOf(app, 'transport', 'type').toLowerCase(),
+      url: firstTrimmedText(app, 'mcp_url', 'mcpUrl', 'url'),
+      transport: firstTrimmedText(app, 'transport', 'type').toLowerCase(),
       headerNames: isRecord(app.headers) ? Object.keys(app.headers) : [],
     },
   ];
@@ -100,7 +100,7 @@ export function normalizeGrokBotAgent(bot: Json): GrokBotAgent | null {
     name,
     title: collapseText(trimmed(bot.title)),
     description: trimmed(bot.description),
-    instructions: trimmedOf(bot, 'instructions', 'soul', 'systemPrompt'),
+    instructions: firstTrimmedText(bot, 'instructions', 'soul', 'systemPrompt'),
     memories: textList(bot.memories),
     userFacts: textList(bot.user_facts ?? bot.userFacts),
     handover: textList(Array.isArray(handover) ? handover : [handover]).join('\n'),
@@ -261,7 +261,7 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
       );
     }
     const events = `# ${bot.name}: routines to recreate\n\nThese event or unreadable schedules were not activated.\n\n${notes.join('\n\n')}`;
-    const memory = filled({
+    const memory = omitEmpty({
       'MEMORY.md': memoryText(bot),
       [EVENT_ROUTINES_NOTE]: notes.length > 0 && events.slice(0, MOST.note),
     }) as Record<string, string>;
@@ -273,7 +273,7 @@ export function grokExportToPackage(value: Json): AgentExportSummary {
           AGENT_COLOURS[fnv1a32(`${bot.name}\n${bot.instructions}`) % AGENT_COLOURS.length] ??
           AGENT_COLOURS[0],
       },
-      ...filled({
+      ...omitEmpty({
         title: cutText(bot.title, 200),
         description: cutText(bot.description, 4000),
         soul: bot.instructions.slice(0, 24_000),

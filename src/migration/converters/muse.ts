@@ -1,27 +1,27 @@
 import { newMigrationAgent, sourceAccountId } from '../../engine/migration/buildDocument';
 import {
-  covered,
-  filesNote,
-  missing,
-  missingFiles,
-  notExported,
+  attachmentsNote,
+  describeCoverage,
+  describeMissing,
+  describeMissingFiles,
+  describeNotExported,
 } from '../../engine/migration/coverage';
+import {
+  firstText,
+  firstValue,
+  type Json,
+  omitEmpty,
+  recordOf,
+  recordsOf,
+} from '../../engine/migration/fields';
 import type {
   ArchiveThread,
   ImportedConnection,
   MigrationAgent,
   MigrationDocument,
-} from '../../engine/migration/document';
-import { parseExportTime } from '../../engine/migration/exportTime';
-import {
-  filled,
-  firstOf,
-  type Json,
-  recordOf,
-  recordsOf,
-  textOf,
-} from '../../engine/migration/fields';
+} from '../../engine/migration/migrationDocument';
 import { ImportError, openZip, type ZipReader } from '../../engine/migration/openZip';
+import { parseExportTime } from '../../engine/migration/parseExportTime';
 import { countCards } from '../../engine/migration/passport';
 import { stripUrlSecrets } from '../../engine/migration/redaction';
 import { buildTeamGraph, hasTeamGraph } from '../../engine/migration/teamGraph';
@@ -64,7 +64,7 @@ async function readLog(zip: ZipReader): Promise<Json[]> {
       entries.push(...lines.map(parseLine).filter(isRecord));
     } else {
       const content = await zip.json(file);
-      const list = isRecord(content) ? firstOf(content, 'events', 'logs') : content;
+      const list = isRecord(content) ? firstValue(content, 'events', 'logs') : content;
       entries.push(...recordsOf(list));
     }
   }
@@ -83,12 +83,12 @@ class MuseAgents {
   ) {
     this.own = new Map();
     for (const [index, one] of list.entries()) {
-      const id = textOf(one, 'id', 'key') || `muse-agent-${index + 1}`;
-      const name = cutText(collapseText(textOf(one, 'name')), 100) || 'Muse';
-      const more = filled({
-        title: cutText(textOf(one, 'title'), 120),
-        description: cutText(textOf(one, 'description'), 4000),
-        soul: textOf(one, 'instructions', 'soul', 'system_prompt').trim().slice(0, 24_000),
+      const id = firstText(one, 'id', 'key') || `muse-agent-${index + 1}`;
+      const name = cutText(collapseText(firstText(one, 'name')), 100) || 'Muse';
+      const more = omitEmpty({
+        title: cutText(firstText(one, 'title'), 120),
+        description: cutText(firstText(one, 'description'), 4000),
+        soul: firstText(one, 'instructions', 'soul', 'system_prompt').trim().slice(0, 24_000),
       });
       this.own.set(id, newMigrationAgent(id, this.freeKey(name), name, now, more));
     }
@@ -135,27 +135,27 @@ const roles = {
 } as const;
 
 function addChat(conversion: Conversion, agents: MuseAgents, chat: Json): void {
-  const agent = agents.of(textOf(chat, 'agent_id', 'bot_id'));
+  const agent = agents.of(firstText(chat, 'agent_id', 'bot_id'));
   const thread = conversion.openThread({
-    id: textOf(chat, 'id', 'chat_id') || `muse-chat-${conversion.messages}`,
-    title: textOf(chat, 'title', 'name'),
+    id: firstText(chat, 'id', 'chat_id') || `muse-chat-${conversion.messages}`,
+    title: firstText(chat, 'title', 'name'),
     createdAt: parseExportTime(chat.created_at),
     updatedAt: parseExportTime(chat.updated_at),
   });
   for (const message of recordsOf(chat.messages)) {
-    const id = textOf(message, 'id');
-    const files = recordsOf(firstOf(message, 'attachments', 'files'));
-    const sender = textOf(message, 'role', 'sender').toLowerCase();
+    const id = firstText(message, 'id');
+    const files = recordsOf(firstValue(message, 'attachments', 'files'));
+    const sender = firstText(message, 'role', 'sender').toLowerCase();
     conversion.add(agent, thread, {
       source_message_id: id,
       role: roles[sender as keyof typeof roles] ?? 'system_event',
-      at: parseExportTime(firstOf(message, 'created_at', 'at')),
-      text: textOf(message, 'text', 'content'),
-      parent: textOf(message, 'parent_id'),
+      at: parseExportTime(firstValue(message, 'created_at', 'at')),
+      text: firstText(message, 'text', 'content'),
+      parent: firstText(message, 'parent_id'),
       attachments: files.map((file, index) =>
         conversion.attach({
-          source_id: textOf(file, 'id') || `${id}:${index}`,
-          name: textOf(file, 'name', 'file_name') || 'file',
+          source_id: firstText(file, 'id') || `${id}:${index}`,
+          name: firstText(file, 'name', 'file_name') || 'file',
         }),
       ),
       branch: null,
@@ -170,15 +170,19 @@ function addLog(conversion: Conversion, agents: MuseAgents, log: Json[]): number
   const threads = new Map<MigrationAgent, ArchiveThread>();
   const before = conversion.messages;
   for (const entry of conversion.take(log, 'history')) {
-    const text = textOf(entry, 'text', 'message', 'event', 'summary');
+    const text = firstText(entry, 'text', 'message', 'event', 'summary');
     if (!text.trim()) continue;
-    const agent = agents.of(textOf(entry, 'agent_id', 'bot_id'));
+    const agent = agents.of(firstText(entry, 'agent_id', 'bot_id'));
     const id = `muse-log-${agent.source_agent_id}`;
     const head = { id, title: translate('mig.muse_log_title'), createdAt: 0, updatedAt: 0 };
     const thread = threads.get(agent) ?? conversion.openThread(head);
     threads.set(agent, thread);
-    const at = parseExportTime(firstOf(entry, 'at', 'created_at', 'ts'));
-    const message = { source_message_id: textOf(entry, 'id'), role: 'system_event', at } as const;
+    const at = parseExportTime(firstValue(entry, 'at', 'created_at', 'ts'));
+    const message = {
+      source_message_id: firstText(entry, 'id'),
+      role: 'system_event',
+      at,
+    } as const;
     conversion.add(agent, thread, { ...message, text, branch: null }, { isSaid: false });
   }
   for (const [agent, thread] of threads) {
@@ -191,12 +195,12 @@ function addLog(conversion: Conversion, agents: MuseAgents, log: Json[]): number
 }
 
 function readConnection(one: Json, index: number): ImportedConnection {
-  const address = stripUrlSecrets(textOf(one, 'mcp_url', 'url', 'endpoint'));
+  const address = stripUrlSecrets(firstText(one, 'mcp_url', 'url', 'endpoint'));
   const headers = Object.keys(recordOf(one.headers)).slice(0, 20);
   const kind = one.kind === 'aggregator' ? 'aggregator' : 'oauth_app';
   return {
-    source_id: textOf(one, 'id') || `conn-${index + 1}`,
-    name: cutText(collapseText(textOf(one, 'name', 'app', 'id')), 100) || `#${index + 1}`,
+    source_id: firstText(one, 'id') || `conn-${index + 1}`,
+    name: cutText(collapseText(firstText(one, 'name', 'app', 'id')), 100) || `#${index + 1}`,
     kind: address ? 'mcp' : kind,
     ...(/^https:\/\//i.test(address) && { mcp_url: address.slice(0, 500) }),
     ...((address || one.transport === 'sse') && {
@@ -213,10 +217,10 @@ function giveConnections(list: Json[], described: Json[], agents: MigrationAgent
     described
       .filter(({ connections }) =>
         (Array.isArray(connections) ? connections : []).some(
-          (one) => (isRecord(one) ? textOf(one, 'id') : String(one)) === id,
+          (one) => (isRecord(one) ? firstText(one, 'id') : String(one)) === id,
         ),
       )
-      .map((agent) => textOf(agent, 'id', 'key'));
+      .map((agent) => firstText(agent, 'id', 'key'));
   for (const [index, one] of list.entries()) {
     const connection = readConnection(one, index);
     const users = usersOf(connection.source_id);
@@ -234,7 +238,7 @@ export async function convertMuseExport(
 ): Promise<MigrationDocument> {
   const zip = openZip(bytes);
   const read = (name: string) => zip.json(findEntryByName(zip.entries, name), name);
-  const account = textOf(recordOf(await read('manifest.json')), 'account_id', 'user_id');
+  const account = firstText(recordOf(await read('manifest.json')), 'account_id', 'user_id');
   const conversion = new Conversion('muse_spark', sourceAccountId(account), now, listener);
   const described = recordsOf(conversion.redact(await read('agents.json'), 'profile'));
   const chats = await readChats(zip);
@@ -257,63 +261,63 @@ export async function convertMuseExport(
   const absent = new Set(graph.unresolved_links.map((link) => link.missing_source_id)).size;
 
   const { files, messages } = conversion;
-  const aboutFiles = filesNote(zip.entries, 'mig.note_muse_files');
+  const aboutFiles = attachmentsNote(zip.entries, 'mig.note_muse_files');
   const linked = graph.folders.length + graph.rooms.length + graph.delegations.length;
   return conversion.finish({
     exporter: 'muse-export',
     ids,
     agents,
     categories: {
-      profile: covered(
+      profile: describeCoverage(
         described.length > 0 ? 'complete' : 'partial',
         agents.length,
         described.length === 0 && 'mig.note_muse_profile',
       ),
-      memory: covered('unavailable', countCards(agents), 'mig.note_muse_memory'),
-      history: covered(
+      memory: describeCoverage('unavailable', countCards(agents), 'mig.note_muse_memory'),
+      history: describeCoverage(
         messages > 0 ? 'complete' : 'unavailable',
         messages - logged,
         logged > 0 && 'mig.note_muse_logs',
         { values: { value0: logged } },
       ),
-      attachments: covered(
+      attachments: describeCoverage(
         files.seen > 0 ? 'partial' : 'complete',
         0,
         files.seen > 0 && aboutFiles,
         { of: files.seen },
       ),
-      skills: covered('unavailable', 0, 'mig.note_muse_skills'),
-      routines: covered('unavailable', 0, 'mig.note_no_routines'),
-      connections: covered(
+      skills: describeCoverage('unavailable', 0, 'mig.note_muse_skills'),
+      routines: describeCoverage('unavailable', 0, 'mig.note_no_routines'),
+      connections: describeCoverage(
         apps.length > 0 ? 'partial' : 'unavailable',
         apps.length,
         apps.length > 0 ? 'mig.note_reconnect' : 'mig.note_no_connections',
       ),
       teams: hasTeam
-        ? covered(
+        ? describeCoverage(
             absent > 0 ? 'partial' : 'complete',
             linked,
             absent > 0 && 'mig.note_team_missing',
             { values: { value0: absent } },
           )
-        : covered('unavailable', 0, 'mig.note_no_teams'),
+        : describeCoverage('unavailable', 0, 'mig.note_no_teams'),
     },
     reasons: [
-      missing('memory', 'cloud_vm_locked', 'mig.note_muse_memory', {
+      describeMissing('memory', 'cloud_vm_locked', 'mig.note_muse_memory', {
         hint: 'mig.hint_muse_memory',
       }),
-      ...missingFiles(files, aboutFiles),
-      notExported('routines'),
+      ...describeMissingFiles(files, aboutFiles),
+      describeNotExported('routines'),
       ...(apps.length > 0
         ? [
-            missing('connections', 'requires_second_step', 'mig.note_reconnect', {
+            describeMissing('connections', 'requires_second_step', 'mig.note_reconnect', {
               hint: 'mig.hint_reconnect',
             }),
           ]
         : []),
       ...(absent > 0
         ? [
-            missing('teams', 'requires_second_step', 'mig.note_team_missing', {
+            describeMissing('teams', 'requires_second_step', 'mig.note_team_missing', {
               hint: 'mig.hint_team_missing',
               values: { value0: absent },
             }),

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { AgentPackage } from '../../engine/migration/agentPackage';
-import { packageToMigration } from '../../engine/migration/fromPackage';
 import {
   listLedgerRecords,
   markPassportDiffs,
   parseImportLedger,
   recordInLedger,
 } from '../../engine/migration/ledger';
+import { packageToMigration } from '../../engine/migration/packageToMigration';
 import {
   attachPackageTeamGraph,
   botsForAgents,

@@ -1,6 +1,12 @@
 import { BACKUP_FORMAT, PACKAGE_FORMAT } from '../../engine/migration/agentPackage';
-import { type Json, recordOf, recordsOf, trimmed, trimmedOf } from '../../engine/migration/fields';
-import { listsOf } from '../../engine/migration/fromPackage';
+import {
+  firstTrimmedText,
+  type Json,
+  recordOf,
+  recordsOf,
+  trimmed,
+} from '../../engine/migration/fields';
+import { readPackageLists } from '../../engine/migration/packageToMigration';
 import { type RedactionReport, redactImportValue } from '../../engine/migration/redaction';
 import { isRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
@@ -49,12 +55,12 @@ function isGrokExport(value: Json): boolean {
 }
 
 function describePackage(value: Json): AgentExportSummary {
-  const lists = listsOf(value);
+  const lists = readPackageLists(value);
   const agents = lists.agents.map((agent) => {
     const name = trimmed(agent.name) || translate('Агент без имени');
-    const key = trimmedOf(agent, 'key', 'id');
+    const key = firstTrimmedText(agent, 'key', 'id');
     const own = lists.routines.filter((one) => {
-      const owner = trimmedOf(one, 'agent', 'bot', 'botId');
+      const owner = firstTrimmedText(one, 'agent', 'bot', 'botId');
       return owner && (owner === trimmed(agent.name) || owner === key);
     });
     const skills = Array.isArray(agent.skills) ? agent.skills.length : 0;

@@ -2,20 +2,20 @@ import {
   AGENT_COLOURS,
   type AgentPackage,
   makePackage,
+  makeUniqueKey,
   type PackageAgent,
   type PackageRoutine,
   type PackageSkillEntry,
   packageKey,
   skillFileText,
-  takeFree,
 } from '../../engine/migration/agentPackage';
+import { firstText, type Json, omitEmpty, recordsOf } from '../../engine/migration/fields';
 import {
   type ImportPlatform,
   type MigrationAgent,
   type MigrationDocument,
   PLATFORM_LABELS,
-} from '../../engine/migration/document';
-import { filled, type Json, recordsOf, textOf } from '../../engine/migration/fields';
+} from '../../engine/migration/migrationDocument';
 import { passportMemoryMarkdown } from '../../engine/migration/passport';
 import { collapseText, cutText, slugify } from '../../engine/migration/text';
 import { isRecord } from '../../engine/records/coerce';
@@ -28,7 +28,10 @@ function skillsOf(agent: MigrationAgent, entries: PackageSkillEntry[], used: Set
     .filter(({ instructions }) => instructions.trim())
     .map((skill) => {
       const first = slugify(skill.name, 60) || `skill-${entries.length + 1}`;
-      const name = takeFree(used.has(first) ? slugify(skill.name, 56) || 'skill' : first, used);
+      const name = makeUniqueKey(
+        used.has(first) ? slugify(skill.name, 56) || 'skill' : first,
+        used,
+      );
       const description = cutText(collapseText(skill.description || skill.name), 1024);
       const instructions = skillFileText(name, description, skill.instructions.trim());
       entries.push({ name, description, instructions });
@@ -81,7 +84,7 @@ function routinesOf(agent: MigrationAgent, key: string, count: number, used: Set
   return timed.map((one, index): PackageRoutine => {
     const wanted = slugify(`${key}-${one.key}`, 60);
     return {
-      key: takeFree(packageKey(wanted, `routine-${count + index + 1}`), used),
+      key: makeUniqueKey(packageKey(wanted, `routine-${count + index + 1}`), used),
       name: cutText(`${agent.name}: ${one.name}`, 80),
       agent: key,
       prompt: one.prompt.slice(0, 20_000),
@@ -113,7 +116,7 @@ export function migrationToPackage(
 
   const agents = document.agents.map((agent, at): PackageAgent => {
     const wanted = agent.key || slugify(agent.name);
-    const key = takeFree(packageKey(wanted, `agent-${at + 1}`, 56), used.keys);
+    const key = makeUniqueKey(packageKey(wanted, `agent-${at + 1}`, 56), used.keys);
     const cards = agent.passport.cards.map((card) => ({
       ...card,
       enabled: card.enabled && !disabledCards.has(card.id),
@@ -128,7 +131,7 @@ export function migrationToPackage(
       key,
       name: cutText(agent.name, 100),
       appearance: { color: AGENT_COLOURS[at % AGENT_COLOURS.length] ?? AGENT_COLOURS[0] },
-      ...filled({
+      ...omitEmpty({
         title: cutText(agent.title ?? '', 200),
         description: cutText(agent.description ?? '', 4000),
         soul: agent.soul?.slice(0, 24_000),
@@ -164,5 +167,5 @@ export const packageOf = (document: MigrationDocument): Json | null => {
 
 export const keysOf = (list: unknown): string[] =>
   (Array.isArray(list) ? list : []).map((one) =>
-    isRecord(one) ? textOf(one, 'key', 'id') : String(one),
+    isRecord(one) ? firstText(one, 'key', 'id') : String(one),
   );

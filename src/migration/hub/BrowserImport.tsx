@@ -10,7 +10,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { EXPORT_TEXT_LIMIT, readAgentExportText } from '../converters/textIntake';
 import { ExportPreview, type PreviewedExport } from './ExportPreview';
@@ -29,7 +29,7 @@ export function BrowserImport() {
   const [preview, setPreview] = useState<PreviewedExport | null>(null);
   const [result, setResult] = useState<TeamImport | null>(null);
   const isBusy = running !== null;
-  const part = useKeepFocus(isBusy);
+  const part = useFocusAfterBusy(isBusy);
 
   const clear = () => {
     setError(null);

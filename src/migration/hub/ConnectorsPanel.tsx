@@ -4,7 +4,7 @@ import { useAggregatorCatalog } from '../../connectors/catalog/useAggregators';
 import { setCatalogFocus } from '../../connectors/setup/catalogFocus';
 import { findConnectorSpec } from '../../connectors/setup/findConnector';
 import { connectOneClick, openProviderUrl } from '../../connectors/setup/oneClick';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { McpServer } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -75,7 +75,7 @@ export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agen
     return run(match.slug, async () => {
       if (!connector || !match.one_click_available) {
         if (spec) setCatalogFocus(spec.id);
-        tell('tolva:open-apps-589');
+        emitPageEvent('tolva:open-apps-589');
         // Only the whole catalogue leads to a single app, and takes one by its link.
         navigation.showClassic('apps');
         return note(spec ? 'mig.w2_opened_apps' : 'mig.w2_opened_manual');
@@ -110,7 +110,7 @@ export function ImportConnectorsPanel({ doc }: { doc: Pick<ReviewDocument, 'agen
             <Row
               key={`${match.slug} ${connection.source_id}`}
               as="li"
-              isLong
+              isMultiline
               className="seq83-conn"
               data-seq83-conn={match.slug}
               data-seq83-conn-provider={match.provider}

@@ -1,4 +1,4 @@
-import type { MigrationCategory } from '../../engine/migration/document';
+import type { MigrationCategory } from '../../engine/migration/migrationDocument';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import type { ReviewDocument } from '../service/types';

@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useTakeFocus } from '../../shell/kit/useTakeFocus';
+import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 import type { readAgentExportText } from '../converters/textIntake';
 import { RedactionBanner } from './RedactionBanner';
 
@@ -23,7 +23,7 @@ interface ExportPreviewProps {
 export function ExportPreview({ preview, isBusy, onClose, onImport }: ExportPreviewProps) {
   const { t } = useI18n();
   const part = useRef<HTMLElement>(null);
-  useTakeFocus(part);
+  useInheritFocus(part);
   const { agents, warnings, redaction, sourceLabel, fileName } = preview;
   const more = agents.length - MOST_AGENTS;
   const countTexts = (counts: { skills: number; routines: number }) => [

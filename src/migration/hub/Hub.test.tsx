@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { covered, withoutRest } from '../../engine/migration/coverage';
+import { describeCoverage, withSkippedItems } from '../../engine/migration/coverage';
 import { ImportError } from '../../engine/migration/openZip';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine, pending } from '../../shell/stores/testing/fakes';
@@ -140,7 +140,10 @@ it('says what did not come over when the engine has no place for it', async () =
     redaction_report: noSecrets,
     via: 'browser',
   });
-  session.document.coverage.categories.memory = withoutRest(covered('complete', 200), 60);
+  session.document.coverage.categories.memory = withSkippedItems(
+    describeCoverage('complete', 200),
+    60,
+  );
   open(session);
   await choose('Choose file');
   await press('Bring over 3');
@@ -200,11 +203,11 @@ it('goes on with a newer export and keeps what was switched', async () => {
 
 it('stays as it is when somebody asks for it again', async () => {
   render(inWorkspace(<MigrationHubLauncher />, { engine: fakeEngine({ bots: [] }).state }));
-  act(() => tell('tolva:migration-hub', { platform: 'chatgpt_dots' }));
+  act(() => emitPageEvent('tolva:migration-hub', { platform: 'chatgpt_dots' }));
   expect(await screen.findByText(/^ChatGPT \/ Dots ·/)).toBeTruthy();
-  act(() => tell('tolva:migration-hub'));
+  act(() => emitPageEvent('tolva:migration-hub'));
   expect(step()).toBe('source');
   fireEvent.keyDown(window, { key: 'Escape' });
-  act(() => tell('tolva:migration-hub', { platform: 'nobody' }));
+  act(() => emitPageEvent('tolva:migration-hub', { platform: 'nobody' }));
   expect(step()).toBe('pick');
 });

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ImportPlatform } from '../../engine/migration/document';
+import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 import { botsForAgents } from '../../engine/migration/teamGraph';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';

@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useBack } from '../../shell/kit/useBack';
-import { useTakeFocus } from '../../shell/kit/useTakeFocus';
+import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 
 const numbers = [1, 2, 3];
 
@@ -18,7 +18,7 @@ export function HubStep({ number, onBack, children }: HubStepProps) {
   const { t } = useI18n();
   useBack(onBack ?? null);
   const part = useRef<HTMLDivElement>(null);
-  useTakeFocus(part);
+  useInheritFocus(part);
   useLayoutEffect(() => {
     const scroller = part.current?.parentElement?.parentElement;
     if (scroller) scroller.scrollTop = 0;

@@ -1,4 +1,7 @@
-import { type CategoryCoverage, MIGRATION_CATEGORIES } from '../../engine/migration/document';
+import {
+  type CategoryCoverage,
+  MIGRATION_CATEGORIES,
+} from '../../engine/migration/migrationDocument';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import type { ReviewAgent, ReviewDocument } from '../service/types';

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { hear, type PageEvents } from '../../engine/pageEvents';
+import { onPageEvent, type PageEvents } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
@@ -15,7 +15,7 @@ export function MigrationHubLauncher() {
   const [opened, setOpened] = useState<PageEvents['tolva:migration-hub'] | null>(null);
   useEffect(
     () =>
-      hear('tolva:migration-hub', (detail) => {
+      onPageEvent('tolva:migration-hub', (detail) => {
         if (engine.get().authPhase === 'offline') return;
         setOpened((before) => before ?? asRecord(detail));
       }),

@@ -42,7 +42,7 @@ export function MovedAgents({ agents, bots, on, onSendToCloud, onClose }: MovedA
           <Row
             key={agentId}
             as="li"
-            isLong
+            isMultiline
             title={<strong>{created.name}</strong>}
             note={t('mig.w2_moved_meta', {
               value0: archive_threads.length,

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
-import type { CardCategory, PassportCard } from '../../engine/migration/document';
+import type { CardCategory, PassportCard } from '../../engine/migration/migrationDocument';
 import { formatMoment } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Pill, type PillTone } from '../../shell/kit/Pill';

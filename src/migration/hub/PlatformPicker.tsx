@@ -1,5 +1,5 @@
-import type { ImportPlatform } from '../../engine/migration/document';
 import type { ImportRecord } from '../../engine/migration/ledger';
+import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 import { useI18n } from '../../i18n/I18nProvider';
 import { uiLocale } from '../../i18n/translate';
 import { Pill } from '../../shell/kit/Pill';

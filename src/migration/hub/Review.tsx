@@ -1,4 +1,4 @@
-import type { ImportPlatform } from '../../engine/migration/document';
+import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { ImportSession } from '../service/types';
 import { MigrationCoverageStrip } from './CoverageStrip';

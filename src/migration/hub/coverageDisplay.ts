@@ -3,7 +3,7 @@ import {
   MIGRATION_CATEGORIES,
   type MigrationCategory,
   type MigrationDocument,
-} from '../../engine/migration/document';
+} from '../../engine/migration/migrationDocument';
 import { countMigrationItems, type ItemCounts } from '../service/countItems';
 import type { ReviewDocument } from '../service/types';
 

@@ -1,7 +1,7 @@
 import { isAttachedFile } from '../../engine/migration/coverage';
 import { ImportError } from '../../engine/migration/openZip';
-import { packFiles } from '../../engine/migration/packFiles';
 import { ZIP_LIMITS } from '../../engine/migration/zip';
+import { zipFiles } from '../../engine/migration/zipFiles';
 import { translate } from '../../i18n/translate';
 
 const isRead = (path: string) => /\.jsonl?$/i.test(path);
@@ -49,5 +49,5 @@ export async function packFolder(folder: FileSystemDirectoryEntry): Promise<File
     // Somebody may have dropped all that they own.
     if (files.push(found) > ZIP_LIMITS.entries) refuse('mig.err_too_many_files');
   }
-  return packFiles(folder.name, files);
+  return zipFiles(folder.name, files);
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { takeCatalogFocus } from '../../connectors/setup/catalogFocus';
 import { EngineError } from '../../engine/errors';
 import type { TeamGraph } from '../../engine/migration/teamGraph';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import type { SettingsStore } from '../../shell/stores/types';
@@ -59,7 +59,7 @@ it('offers each app of the agents once, and the way to the one that is pressed',
     'StockAdd by hand · used by Ada, Ben, CleoAdd in Apps',
   ]);
   const opened = vi.fn();
-  const stop = hear('tolva:open-apps-589', opened);
+  const stop = onPageEvent('tolva:open-apps-589', opened);
   await press('Set up in Apps');
   expect([opened.mock.calls.length, takeCatalogFocus()]).toEqual([1, 'slack-mcp']);
   await press('Add in Apps');

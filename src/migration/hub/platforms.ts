@@ -7,7 +7,7 @@ import {
   MessagesSquare,
   Sparkles,
 } from 'lucide-react';
-import type { ImportPlatform } from '../../engine/migration/document';
+import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 
 const zip = '.zip,application/zip,application/x-zip-compressed';
 const texts = '.json,.md,.txt,application/json,text/plain,text/markdown';

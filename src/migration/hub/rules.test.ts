@@ -3,7 +3,7 @@ import type {
   CategoryCoverage,
   MigrationCategory,
   MissingReason,
-} from '../../engine/migration/document';
+} from '../../engine/migration/migrationDocument';
 import { formatTransferSize, maskAccountId } from './cloudRules';
 import { comesWhole, coverageDisplayStatus } from './coverageDisplay';
 import { missingBots } from './missingBots';

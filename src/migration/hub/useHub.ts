@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
-import type { ImportPlatform } from '../../engine/migration/document';
 import { migrationAccountScope } from '../../engine/migration/ledger';
+import type { ImportPlatform } from '../../engine/migration/migrationDocument';
 import { translate } from '../../i18n/translate';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';

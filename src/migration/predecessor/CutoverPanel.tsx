@@ -6,7 +6,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Pill } from '../../shell/kit/Pill';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { MigrationSyncButton } from '../hub/SyncButton';
 import { CutoverSteps } from './CutoverSteps';
 import type { ShadowMode } from './records';
@@ -19,7 +19,7 @@ export function ShadowCutoverPanel({ botName, ...bot }: CutoverBot & { botName: 
   const modes = useId();
   const cutover = useCutover(bot);
   const { stage, mode, isActive, isReady, busy, isSharing, warnings, error } = cutover;
-  const part = useKeepFocus<HTMLElement>(busy || isSharing || cutover.isChecking);
+  const part = useFocusAfterBusy<HTMLElement>(busy || isSharing || cutover.isChecking);
   const title = t('mig.kv_sc_title', { value0: botName });
   const isParallel = mode === 'parallel_both';
   return (

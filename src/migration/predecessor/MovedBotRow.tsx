@@ -31,7 +31,7 @@ export function MovedBotRow({
   return (
     <Row
       as="li"
-      isLong
+      isMultiline
       title={<strong>{bot.name}</strong>}
       note={[bot.title, bot.section].filter(Boolean).join(' · ')}
       data-seq86-status={kind}

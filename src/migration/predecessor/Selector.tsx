@@ -10,7 +10,7 @@ import { RadioGroup } from '../../shell/kit/RadioGroup';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextField } from '../../shell/kit/TextField';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { discoverKovaBots } from './client';
 import { KovaBotList } from './KovaBotList';
 import { cleanSourceDir, kovaFailureText } from './kovaFetch';
@@ -77,7 +77,7 @@ export function KovaLocalSelector({ initial, busy, onNext }: KovaLocalSelectorPr
   const [choice, setChoice] = useState<Choice>(initial ?? firstChoice);
   const { running, run, error, setError } = useAction(kovaFailureText);
   const isFinding = running !== null;
-  const part = useKeepFocus<HTMLElement>(isFinding);
+  const part = useFocusAfterBusy<HTMLElement>(isFinding);
   const change = (part: Partial<Choice>) => setChoice((before) => ({ ...before, ...part }));
 
   const find = () =>

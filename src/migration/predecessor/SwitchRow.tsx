@@ -11,7 +11,7 @@ interface SwitchRowProps {
 
 export const SwitchRow = ({ label, note, isOn, disabled, onChange }: SwitchRowProps) => (
   <Row
-    isLong
+    isMultiline
     title={label}
     note={note}
     actions={<Switch checked={isOn} onChange={onChange} label={label} disabled={disabled} />}

@@ -4,7 +4,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 import { CopyCommandBox } from './CopyCommandBox';
 import { discoverKovaBots, syncKovaIncremental } from './client';
 import { type CutoverOverride, centreBotStatus } from './cutover';
@@ -59,7 +59,7 @@ function waitingGroups(bots: readonly KovaBot[], overrides: Overrides): Map<stri
 /** All bots that came from Kova: their new messages, and the switch of their schedules. */
 export function KovaSyncCentre() {
   const { t } = useI18n();
-  const { answer, error, isLoading, reload } = useAnswer('moved bots', listMoved);
+  const { answer, error, isLoading, reload } = useQuery('moved bots', listMoved);
   const [overrides, setOverrides] = useState<Overrides>({});
   const [openId, setOpenId] = useState('');
   const { run, syncAll } = useSyncAll();

@@ -6,8 +6,8 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { FormError } from '../../shell/kit/FormError';
 import { TextField } from '../../shell/kit/TextField';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
-import { useTakeFocus } from '../../shell/kit/useTakeFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
+import { useInheritFocus } from '../../shell/kit/useInheritFocus';
 import type { CreatedBot } from '../service/types';
 import { useVaultTransfer } from './useVaultTransfer';
 import { VaultPreview } from './VaultPreview';
@@ -32,8 +32,8 @@ function VaultTransferPanel({
   const transfer = useVaultTransfer(localOnly);
   const { state, folder, setFolder, discover } = transfer;
   const { step } = state;
-  const part = useKeepFocus<HTMLElement>(step === 'discovering' || step === 'transferring');
-  useTakeFocus(part);
+  const part = useFocusAfterBusy<HTMLElement>(step === 'discovering' || step === 'transferring');
+  useInheritFocus(part);
   const again =
     state.step === 'error' ? (state.isExpired ? 'vault87.again' : 'vault87.retry') : null;
   return (

@@ -1,9 +1,9 @@
+import type { ArchiveCounts } from '../../engine/migration/ledger';
 import {
   type ImportedConnection,
   isMigrationDocument,
   type MigrationDocument,
-} from '../../engine/migration/document';
-import type { ArchiveCounts } from '../../engine/migration/ledger';
+} from '../../engine/migration/migrationDocument';
 import { readMigrationDocument } from '../../engine/migration/readDocument';
 import { redactMigrationDocument, stripUrlSecrets } from '../../engine/migration/redaction';
 import { translate } from '../../i18n/translate';

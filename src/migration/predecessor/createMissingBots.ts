@@ -1,4 +1,4 @@
-import type { MigrationDocument } from '../../engine/migration/document';
+import type { MigrationDocument } from '../../engine/migration/migrationDocument';
 import { botsForAgents } from '../../engine/migration/teamGraph';
 import { migrationToPackage } from '../converters/toPackage';
 import { cardsOf } from '../hub/cardSwitches';

@@ -1,4 +1,4 @@
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import { asRecord, collect, isRecord, nonEmptyText } from '../../engine/records/coerce';
@@ -81,7 +81,7 @@ export async function postKovaLocal(
   { headers, isWriting = false }: Call = {},
 ): Promise<Record<string, unknown>> {
   const request = { method: 'POST', body: JSON.stringify(body), headers };
-  const { ok, status, body: answer } = await askEngine(BASE + path, request, TIMEOUT_MS);
+  const { ok, status, body: answer } = await fetchEngineJson(BASE + path, request, TIMEOUT_MS);
   const { code: named, looked_in } = asRecord(answer);
   const isKnown = named === NOT_ALLOWED || Object.hasOwn(errorKeys, String(named));
   const code = isKnown ? String(named) : '';

@@ -1,4 +1,4 @@
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import { folderField, kovaErrorText, NOT_ALLOWED, TIMEOUT_MS } from './kovaFetch';
@@ -38,7 +38,7 @@ const serverError = () => new VaultTransferError(translate('vault87.err_server')
 async function postVaultTransfer(path: string, body: object): Promise<unknown> {
   const request = { method: 'POST', body: JSON.stringify(body) };
   const address = `/api/tolva-migration/vault${path}`;
-  const { ok, status, body: answer } = await askEngine(address, request, TIMEOUT_MS);
+  const { ok, status, body: answer } = await fetchEngineJson(address, request, TIMEOUT_MS);
   if (ok) return answer;
   const code = String(asRecord(answer).code);
   const known = Object.hasOwn(errorKeys, code) ? errorKeys[code] : undefined;

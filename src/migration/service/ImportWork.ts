@@ -1,16 +1,16 @@
-import { clearAround } from '../../engine/migration/clearDocument';
-import type { MigrationDocument } from '../../engine/migration/document';
 import {
   type ArchiveCounts,
+  getRecordId,
   type ImportLedger,
   type ImportRecord,
-  ledgerText,
   markPassportDiffs,
   parseImportLedger,
-  recordIdOf,
   recordInLedger,
+  serializeLedger,
 } from '../../engine/migration/ledger';
+import type { MigrationDocument } from '../../engine/migration/migrationDocument';
 import { readMigrationDocument } from '../../engine/migration/readDocument';
+import { redactExceptChats } from '../../engine/migration/redactDocument';
 import { mergeRedactionReports } from '../../engine/migration/redaction';
 import { botsForAgents } from '../../engine/migration/teamGraph';
 import type { CatalogueEntry } from '../converters/connectorMatch';
@@ -80,7 +80,7 @@ export class ImportWork {
         if (thread.messages.length > 0) archive_threads[at] = keep(source_agent_id, thread);
       }
     }
-    const own = clearAround(read);
+    const own = redactExceptChats(read);
     own.redaction_report = mergeRedactionReports(own.redaction_report, chats.report());
     const reviewed = await this.review(own, source.platform);
     const document = reviewed ?? own;
@@ -104,7 +104,7 @@ export class ImportWork {
     for (const agent of reviewed.agents) {
       agent.archive_threads = chats.get(agent.source_agent_id) ?? [];
     }
-    return clearAround(reviewed);
+    return redactExceptChats(reviewed);
   }
 
   /** An agent whose bot was deleted since begins anew, with all of its memory. */
@@ -134,7 +134,7 @@ export class ImportWork {
     for (const { passport } of this.document.agents) {
       for (const card of passport.cards) card.enabled = !disabled.has(card.id);
     }
-    return clearAround(this.document);
+    return redactExceptChats(this.document);
   }
 
   /** Null when the engine has no such service. */
@@ -160,12 +160,12 @@ export class ImportWork {
 
   /** The chats of each of these bots, for an engine that will have a place for them. */
   packHistory(bots: CreatedBot[]): BotHistory[] {
-    const { openkova_package_v2: _, ...document } = clearAround(this.document);
+    const { openkova_package_v2: _, ...document } = redactExceptChats(this.document);
     const owners = botsForAgents(document.agents, bots);
     return document.agents.flatMap((agent) => {
       const bot = owners.get(agent.source_agent_id);
       if (!bot || agent.archive_threads.length === 0) return [];
-      const record_id = recordIdOf(document.source.platform, agent);
+      const record_id = getRecordId(document.source.platform, agent);
       const call = { record_id, bot_id: bot.id, document: { ...document, agents: [agent] } };
       return [{ botId: bot.id, body: jsonBody(call, this.chats) }];
     });
@@ -174,7 +174,7 @@ export class ImportWork {
   /** Null when the engine has no such service. */
   async sync(record?: ImportRecord): Promise<ArchiveCounts | null> {
     const known = record && { record_id: record.record_id, bot_id: record.bot_id };
-    const body = jsonBody({ ...known, document: clearAround(this.document) }, this.chats);
+    const body = jsonBody({ ...known, document: redactExceptChats(this.document) }, this.chats);
     const answer = await orMissing(migrationFetch('/sync', { body, isWriting: true }));
     return answer && countsOf(answer);
   }
@@ -188,7 +188,7 @@ export class ImportWork {
       now: Date.now(),
       prints: (thread) => this.chats.prints(thread),
     });
-    return { counts, ledger: ledgerText(ledger) };
+    return { counts, ledger: serializeLedger(ledger) };
   }
 
   estimateCloud(...choice: CloudArguments): number {

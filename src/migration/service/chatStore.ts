@@ -1,7 +1,7 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { messageDedupKey } from '../../engine/migration/buildDocument';
-import type { ArchiveThread } from '../../engine/migration/document';
-import type { MessagePrint } from '../../engine/migration/ledger';
+import type { MessageFingerprint } from '../../engine/migration/ledger';
+import type { ArchiveThread } from '../../engine/migration/migrationDocument';
 import { createRedactionCounter, redactImportSecrets } from '../../engine/migration/redaction';
 
 /** The browser is handed the chats in pieces of about this size. */
@@ -74,7 +74,7 @@ export class ChatStore {
     return (this.places.get(thread)?.prints.length ?? 0) / (KEY + HASH);
   }
 
-  *prints(thread: ArchiveThread): Generator<MessagePrint> {
+  *prints(thread: ArchiveThread): Generator<MessageFingerprint> {
     const prints = this.places.get(thread)?.prints ?? '';
     for (let at = 0; at < prints.length; at += KEY + HASH) {
       const end = at + KEY;

@@ -1,8 +1,8 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { clearAround } from '../../engine/migration/clearDocument';
-import type { MigrationAgent, MigrationDocument } from '../../engine/migration/document';
-import { readPieces } from '../../engine/migration/inflate';
+import { readChunks } from '../../engine/migration/inflate';
+import type { MigrationAgent, MigrationDocument } from '../../engine/migration/migrationDocument';
+import { redactExceptChats } from '../../engine/migration/redactDocument';
 import type { ChatStore } from './chatStore';
 import { jsonBody } from './jsonBody';
 import type { CloudChoice, CloudTarget } from './types';
@@ -98,7 +98,7 @@ export function estimateCloudBytes(
 
 async function hashOf(content: Blob): Promise<string> {
   const hash = sha256.create();
-  for await (const piece of readPieces(content.stream())) hash.update(piece);
+  for await (const piece of readChunks(content.stream())) hash.update(piece);
   return bytesToHex(hash.digest());
 }
 
@@ -111,7 +111,7 @@ export async function packForCloud(
   target: CloudTarget,
   confirmedAt?: number,
 ) {
-  const cleared = clearAround(document);
+  const cleared = redactExceptChats(document);
   const open = openEnvelope(cleared, agentId, choice, target);
   if (!open) throw new Error('agent_not_in_document');
   const { agent, manifest, strippedExcerpts } = open;

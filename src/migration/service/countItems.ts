@@ -1,4 +1,4 @@
-import type { MigrationCategory } from '../../engine/migration/document';
+import type { MigrationCategory } from '../../engine/migration/migrationDocument';
 import type { TeamGraph } from '../../engine/migration/teamGraph';
 import type { ReviewAgent, ReviewDocument } from './types';
 

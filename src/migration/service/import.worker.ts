@@ -1,4 +1,4 @@
-import { noteDragging } from '../../engine/migration/openZip';
+import { setCanDragFolders } from '../../engine/migration/openZip';
 import { addCatalogueTexts } from '../../i18n/tables';
 import { applyLanguage } from '../../i18n/translate';
 import { ImportWork } from './ImportWork';
@@ -11,7 +11,7 @@ addEventListener('message', async ({ data }: MessageEvent<ToWorker>) => {
   if ('texts' in data) {
     applyLanguage(data.language);
     addCatalogueTexts(data.language, data.texts);
-    noteDragging(data.canDrag);
+    setCanDragFolders(data.canDrag);
     return;
   }
   const { id, call, values } = data;

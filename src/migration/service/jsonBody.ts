@@ -1,4 +1,4 @@
-import type { ArchiveThread } from '../../engine/migration/document';
+import type { ArchiveThread } from '../../engine/migration/migrationDocument';
 import type { ChatStore } from './chatStore';
 
 /** The JSON of a value that holds a document, together with the messages of its chats. */

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { MigrationDocument } from '../../engine/migration/document';
-import { packFiles } from '../../engine/migration/packFiles';
+import type { MigrationDocument } from '../../engine/migration/migrationDocument';
+import { zipFiles } from '../../engine/migration/zipFiles';
 import { plantedSecrets } from '../testing/plantedSecrets';
 import { writeZip } from '../testing/writeZip';
 import { knownRecords, readLedger } from './ledgerStore';
@@ -218,7 +218,7 @@ it('reads a text as Windows saves it, and an export that a Mac has unpacked or p
   playEngine({});
   const answer = '{"format":"grok-bot-export","bots":[{"name":"Мария"}]}';
   const windows = Buffer.from(`\uFEFF${answer}`, 'utf16le');
-  const unpacked = packFiles('data', [
+  const unpacked = zipFiles('data', [
     { path: 'data/users.json', file: new File(['[{"uuid":"u"}]'], 'users.json') },
     { path: 'data/conversations.json', file: new File([JSON.stringify(chats)], 'c.json') },
   ]);

@@ -1,14 +1,14 @@
 import { overallCoverage } from '../../engine/migration/buildDocument';
-import { withoutRest } from '../../engine/migration/coverage';
+import { withSkippedItems } from '../../engine/migration/coverage';
 import { decodeText } from '../../engine/migration/decodeText';
 import {
   type ImportPlatform,
   isMigrationDocument,
   type MigrationDocument,
-} from '../../engine/migration/document';
-import { packageToMigration } from '../../engine/migration/fromPackage';
+} from '../../engine/migration/migrationDocument';
 import { ImportError, zipErrorText } from '../../engine/migration/openZip';
-import { readWholeDocument } from '../../engine/migration/readDocument';
+import { packageToMigration } from '../../engine/migration/packageToMigration';
+import { readDocumentWithChats } from '../../engine/migration/readDocument';
 import { attachPackageTeamGraph } from '../../engine/migration/teamGraph';
 import { isZipBytes, ZIP_LIMITS, ZipError } from '../../engine/migration/zip';
 import { translate } from '../../i18n/translate';
@@ -30,7 +30,7 @@ function withoutUnpacked(
   const categories = { ...document.coverage.categories };
   for (const list of ['skills', 'routines'] as const) {
     const held = told.agents.reduce((sum, agent) => sum + agent[list], 0);
-    categories[list] = withoutRest(categories[list], Math.max(0, held - told[list]));
+    categories[list] = withSkippedItems(categories[list], Math.max(0, held - told[list]));
   }
   const coverage = { ...document.coverage, categories, overall: overallCoverage(categories) };
   return { ...document, coverage };
@@ -41,7 +41,7 @@ export function readExportText(text: string, platform: ImportPlatform): Migratio
   if (plain.startsWith('{')) {
     try {
       const value: unknown = JSON.parse(plain);
-      if (isMigrationDocument(value)) return readWholeDocument(value);
+      if (isMigrationDocument(value)) return readDocumentWithChats(value);
     } catch {
       // Other words may stand around the JSON.
     }

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { noteDragging, zipErrorText } from '../../engine/migration/openZip';
+import { setCanDragFolders, zipErrorText } from '../../engine/migration/openZip';
 import { ZipError } from '../../engine/migration/zip';
 import { openImport } from './openImport';
 import type { FromWorker, ToWorker } from './workMessages';
@@ -42,10 +42,10 @@ it('tells the worker, which cannot see the screen, where fingers drag no folder'
   expect(worker.heard[0]).toMatchObject({ canDrag: false });
   worker.onerror?.();
   await expect(session).rejects.toThrow(sorry);
-  noteDragging(false);
+  setCanDragFolders(false);
   vi.unstubAllGlobals();
   expect(zipErrorText(new ZipError('archive-too-large'))).not.toContain('folder');
-  noteDragging(true);
+  setCanDragFolders(true);
   expect(zipErrorText(new ZipError('archive-too-large'))).toContain('folder');
 });
 

@@ -1,10 +1,10 @@
+import type { ArchiveCounts, ImportRecord } from '../../engine/migration/ledger';
 import type {
   ArchiveThread,
   ImportPlatform,
   MigrationAgent,
   MigrationDocument,
-} from '../../engine/migration/document';
-import type { ArchiveCounts, ImportRecord } from '../../engine/migration/ledger';
+} from '../../engine/migration/migrationDocument';
 import type { RedactionReport } from '../../engine/migration/redaction';
 
 /** The document without the words of its chats. Those of an export of years stay in the worker that

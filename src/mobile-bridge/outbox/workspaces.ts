@@ -1,6 +1,6 @@
 import { openOutboxDatabase } from '../../composer/outbox/database';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { areas, bringBack, setAside } from '../../engine/setAside';
+import { restoreEntries, stashEntries, storageAreas } from '../../engine/storageStash';
 import { DEFAULT_TOLVA_CLOUD_ORIGIN } from '../server/origin';
 import { originScopeHash } from '../server/originScopeHash';
 
@@ -29,16 +29,18 @@ function unpack(server: string): void {
   // Unpacked it is shorter, so it finds room in its own place.
   localStorage.removeItem(key);
   const kept: Entries[] = JSON.parse(packed);
-  areas.forEach(({ storage }, at) => {
+  storageAreas.forEach(({ storage }, at) => {
     for (const [name, value] of kept[at] ?? []) storage.write(name, value);
   });
 }
 
 /** False where the storage is too full to hold both: then everything stays where it is. */
 function exchangeStorage(left: string, entered: string): boolean {
-  const isAside = areas.every((area) => setAside(area, shelfOf(left), (key) => !STAYS.test(key)));
+  const isAside = storageAreas.every((area) =>
+    stashEntries(area, shelfOf(left), (key) => !STAYS.test(key)),
+  );
   if (isAside) unpack(entered);
-  for (const area of areas) bringBack(area, shelfOf(isAside ? entered : left));
+  for (const area of storageAreas) restoreEntries(area, shelfOf(isAside ? entered : left));
   return isAside;
 }
 

@@ -28,7 +28,7 @@ export function LevelChoice({ labelledBy, instance, current, saving, onChoose }:
     <RadioGroup
       name={choice.kind}
       labelledBy={labelledBy}
-      marks={{ 'data-level-kind': choice.kind }}
+      dataAttributes={{ 'data-level-kind': choice.kind }}
       options={[{ id: DEFAULT_LEVEL, label: t('По умолчанию') }, ...levels]}
       value={value}
       saving={saving}

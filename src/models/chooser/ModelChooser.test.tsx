@@ -5,7 +5,7 @@ import type { ModelSelection } from '../../engine/records/types';
 import { sharedBotsKey } from '../../engine/sharedBots';
 import { makeBot, settle } from '../../shell/engineState/testEngine';
 import { useStore } from '../../shell/kit/useStore';
-import { screens } from '../../shell/screens/table';
+import { screens } from '../../shell/screens/screenRegistry';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { loadStarterCatalog } from '../starter/catalog';
 import { makeInstance } from '../testing/makeInstance';

@@ -4,7 +4,7 @@ import { EngineError } from '../../engine/errors';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
 import { instanceModelOptions, isOwnReadyInstance, isPractice } from '../instances';
@@ -31,7 +31,7 @@ export function useBotModels(engine: EngineState, bot: Bot) {
     if (!main) return;
     setIsSaved(false);
     const isDone = await run('saving', async () => {
-      if (!(await engine.saveModel(bot.id, mainThreadOf(bot), main))) {
+      if (!(await engine.saveModel(bot.id, getMainThreadId(bot), main))) {
         throw new EngineError('Model was not saved', 409);
       }
       await setFallback(engine.api, bot.id, chain);

@@ -1,4 +1,4 @@
-import { normalizeFallback, normalizeModelSelection } from '../../engine/records/choices';
+import { normalizeFallback, normalizeModelSelection } from '../../engine/records/botSettings';
 import { asRecord } from '../../engine/records/coerce';
 import type { ModelGroup } from '../../engine/records/providerTypes';
 import { storedValue } from '../../engine/storedValue';

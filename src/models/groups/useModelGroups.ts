@@ -5,7 +5,7 @@ import { EngineError } from '../../engine/errors';
 import type { ModelGroup } from '../../engine/records/providerTypes';
 import { translate } from '../../i18n/translate';
 import { sharedBotFor } from '../../sharing/sharedBots';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineState } from '../../shell/engineState/types';
 import { useAction } from '../../shell/kit/useAction';
 import { useStore } from '../../shell/kit/useStore';
@@ -23,7 +23,7 @@ async function applyGroup(engine: EngineState, group: ModelGroup): Promise<numbe
   for (const botId of botIds) {
     const bot = bots.find(({ id }) => id === botId);
     if (!bot || sharedBotFor(bot, instances, bot.modelSelection?.instanceId)) continue;
-    await setModel(engine.api, botId, mainThreadOf(bot), modelSelection, true);
+    await setModel(engine.api, botId, getMainThreadId(bot), modelSelection, true);
     await setFallback(engine.api, botId, fallback);
     changed += 1;
   }

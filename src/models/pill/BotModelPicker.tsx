@@ -1,7 +1,7 @@
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { FormError } from '../../shell/kit/FormError';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -32,7 +32,7 @@ export function BotModelPicker({ botId, threadId, onConnect }: BotModelPickerPro
   const { saving, error, choose } = useModelSaving((selection) =>
     engine.saveModel(botId, threadId, selection),
   );
-  const isMain = bot !== undefined && threadId === mainThreadOf(bot);
+  const isMain = bot !== undefined && threadId === getMainThreadId(bot);
   const selection = ownModelOf(bot, threadId) ?? (isMain ? bot.modelSelection : undefined);
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
   if (bot && shared) {

@@ -1,5 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -24,7 +24,7 @@ export function BotProviderStatus({ botId, onConnect }: BotProviderStatusProps) 
   const { engine } = useWorkspace();
   const instance = useStore(engine, ({ bots, instances }) => {
     const bot = bots.find(({ id }) => id === botId);
-    const selection = bot && modelOf(bot, mainThreadOf(bot));
+    const selection = bot && modelOf(bot, getMainThreadId(bot));
     return instances.find(({ instanceId }) => instanceId === selection?.instanceId);
   });
   const readiness = instance && instanceReadiness(instance);

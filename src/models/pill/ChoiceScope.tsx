@@ -1,6 +1,6 @@
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { ownModelOf } from './threadModel';
 
 interface ChoiceScopeProps {
@@ -9,7 +9,7 @@ interface ChoiceScopeProps {
 }
 
 function scopeOf({ bot, threadId }: ChoiceScopeProps): string {
-  if (threadId === mainThreadOf(bot)) {
+  if (threadId === getMainThreadId(bot)) {
     return 'Действует для бота {value0} и его чатов без своей модели.';
   }
   return ownModelOf(bot, threadId)

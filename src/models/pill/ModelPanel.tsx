@@ -33,7 +33,7 @@ export function ModelPanel({
   onConnect,
 }: ModelPanelProps) {
   const { t } = useI18n();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const label = t('Выбор модели: {value0}', { value0: bot.name });
   const leaveFor = (go: (() => void) | undefined) =>
     go &&
@@ -67,7 +67,7 @@ export function ModelPanel({
           threadId={threadId}
           current={current}
           onConnect={leaveFor(onConnect)}
-          onOpenLimits={leaveFor(() => ways.onOpenSettings('usage'))}
+          onOpenLimits={leaveFor(() => callbacks.onOpenSettings('usage'))}
         />
       </div>
     </AnchoredPanel>

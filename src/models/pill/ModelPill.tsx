@@ -2,7 +2,7 @@ import { ChevronDown, Cpu } from 'lucide-react';
 import { Suspense, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useSharedBotFor } from '../../sharing/useSharedBotFor';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { lazyNamed } from '../../shell/kit/lazyNamed';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -31,7 +31,7 @@ export function ModelPill({ botId, threadId, onConnect }: ModelPillProps) {
   const shared = useSharedBotFor(bot, instances, selection?.instanceId);
   const { account, name, level } = pillTexts(instances, selection, shared);
   const label = level ? `${name} · ${level}` : name;
-  const isOwn = bot && threadId !== mainThreadOf(bot) && ownModelOf(bot, threadId);
+  const isOwn = bot && threadId !== getMainThreadId(bot) && ownModelOf(bot, threadId);
   const unready = shared ? undefined : findUnready(instances, selection);
   return (
     <span className={unready ? 'model-pill needs-connection' : 'model-pill'}>

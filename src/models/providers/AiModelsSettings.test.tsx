@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { createStore } from '../../engine/store';
 import type { EngineState } from '../../shell/engineState/types';
@@ -26,7 +26,7 @@ function open(instances: ProviderInstance[], props: Partial<Props> = {}, values:
     instances: [makeInstance('new', 'Claude #2', off)],
   });
   const addServer = vi.fn(async () => ({}));
-  const api = answerCalls(new EngineClient(), {
+  const api = mockEngineCalls(new EngineClient(), {
     addProviderAccount,
     addOpenAICompatible: addServer,
   });

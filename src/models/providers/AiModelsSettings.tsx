@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useStore } from '../../shell/kit/useStore';
-import type { SettingsPageProps } from '../../shell/screens/settingsPages';
+import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { type AiView, advancedCards } from './advancedCards';
 import { ByoSubscriptionBanner, OnboardingCard } from './ConnectFirst';

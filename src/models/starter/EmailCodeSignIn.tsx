@@ -1,6 +1,6 @@
 import { type FormEvent, useRef, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { reveal } from '../../shell/kit/reveal';
@@ -87,7 +87,7 @@ export function EmailCodeSignIn({ onSignedIn }: EmailCodeSignInProps) {
       if (usesAccount) {
         await verifyEmailCode(to.email, code);
         // Only the engine knows what this account may do.
-        tell('tolva:starter-refresh');
+        emitPageEvent('tolva:starter-refresh');
       } else if ((await onSignedIn(await completeStarterEmailCode(to.id, code))) === false) {
         const text = t('Вход не завершён — попробуйте Passkey или код подключения');
         setMessage({ text, isError: true, isIncomplete: true });

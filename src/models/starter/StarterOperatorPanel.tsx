@@ -1,11 +1,11 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { ModelSelection } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Pill } from '../../shell/kit/Pill';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { Spinner } from '../../shell/kit/Spinner';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { instanceModelOptions, isInstanceReady } from '../instances';
@@ -15,7 +15,7 @@ import { type StarterStatus, starterPhase } from './status';
 import type { StarterAccess } from './useStarterAccess';
 import './StarterOperatorPanel.css';
 
-const openSpendSettings = () => tell('tolva:open-settings', { tab: 'usage' });
+const openSpendSettings = () => emitPageEvent('tolva:open-settings', { tab: 'usage' });
 
 /** The model with which the free messages are answered, once it can. */
 function useStarterModel(status: StarterStatus | null): ModelSelection | null {
@@ -117,7 +117,7 @@ export function StarterOperatorPanel({
 }: StarterOperatorPanelProps) {
   const { t } = useI18n();
   const { catalog, status } = access;
-  const group = useSteadyFocus<HTMLDivElement>(busy !== null, 'button');
+  const group = useListFocus<HTMLDivElement>(busy !== null, 'button');
   const { anonLimit, accountLimit, dailyLimit } = useStarterLimits();
   const selection = useStarterModel(status);
   const remainder = useRemainder(access);
@@ -147,7 +147,7 @@ export function StarterOperatorPanel({
           <span data-starter-limits={limitsMark}>
             <Pill tone="success">{t('Бесплатно · {value0}/{value1}/{value2}', limits)}</Pill>
           </span>
-          {busy === name ? <Spinner /> : <ChosenMark isOn={isChosen} />}
+          {busy === name ? <Spinner /> : <SelectedCheck isOn={isChosen} />}
         </button>
       </div>
       {remainder && <p role="status">{remainder}</p>}

@@ -2,7 +2,7 @@ import { Gauge, Send, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { neighbours } from '../../shell/screens/neighbours';
+import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { starterResetAt, starterResetText } from './resetTexts';
 import type { StarterSignals } from './signals';
 import type { StarterStatus } from './status';
@@ -71,7 +71,7 @@ function IntroTip({ onHide }: TipProps) {
           <Button
             variant="primary"
             size="sm"
-            onClick={neighbours.telegramBridge.openTelegramBridgeSettings}
+            onClick={lazyFunctions.telegramBridge.openTelegramBridgeSettings}
             data-starter93-action="pair"
           >
             {t('Привязать Telegram')}

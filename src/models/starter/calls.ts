@@ -1,8 +1,8 @@
 import { jsonInit } from '../../engine/callApi';
 import { isLocalOnlyPath, onCloudHost } from '../../engine/client/addresses';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { EngineError } from '../../engine/errors';
-import { asRecord, isFilledText, oneOf, type RawRecord } from '../../engine/records/coerce';
+import { asRecord, isNonBlankText, oneOf, type RawRecord } from '../../engine/records/coerce';
 
 /** The free allowance is no part of the engine: its calls go out without the engine's client. */
 const STARTER_PREFIX = '/api/tolva-starter/';
@@ -20,7 +20,7 @@ interface Call {
 }
 
 async function ask(path: string, init: RequestInit, call: Call): Promise<StarterAnswer> {
-  const { ok, status, body } = await askEngine(path, init, call.timeoutMs);
+  const { ok, status, body } = await fetchEngineJson(path, init, call.timeoutMs);
   if (status !== 0 && status !== 408) return { ok, status, body: asRecord(body) };
   throw new EngineError(call.unreachable, 0, 'starter_unreachable');
 }
@@ -47,9 +47,9 @@ export const postEmailAuth = (path: string, body: RawRecord): Promise<StarterAns
 };
 
 const messageOf = ({ status, body }: StarterAnswer): string =>
-  isFilledText(body.error) ? body.error : `HTTP ${status}`;
+  isNonBlankText(body.error) ? body.error : `HTTP ${status}`;
 
-const firstText = (...values: unknown[]): string | undefined => values.find(isFilledText)?.trim();
+const firstText = (...values: unknown[]): string | undefined => values.find(isNonBlankText)?.trim();
 
 export function starterErrorFrom(answer: StarterAnswer, fallbackCode: string): EngineError {
   const { status, body } = answer;

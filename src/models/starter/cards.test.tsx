@@ -2,8 +2,8 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactElement } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import * as addresses from '../../engine/client/addresses';
-import { hear } from '../../engine/pageEvents';
-import { neighbours } from '../../shell/screens/neighbours';
+import { onPageEvent } from '../../engine/pageEvents';
+import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
 import { makeInstance } from '../testing/makeInstance';
@@ -16,7 +16,7 @@ import { StarterTipCard } from './StarterTipCard';
 import { parseStarterStatus } from './status';
 import { useStarterAccess } from './useStarterAccess';
 
-const { telegramBridge } = neighbours;
+const { telegramBridge } = lazyFunctions;
 const sent = vi.fn();
 let answer: (path: string) => Response;
 
@@ -35,7 +35,7 @@ afterEach(() => {
   sent.mockReset();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
-  neighbours.telegramBridge = telegramBridge;
+  lazyFunctions.telegramBridge = telegramBridge;
 });
 
 const show = async (element: ReactElement) => {
@@ -110,7 +110,7 @@ it('signs in by a code, and keeps a wrong one in its field', async () => {
 it('has the allowance read again after a sign-in in the cloud', async () => {
   vi.spyOn(addresses, 'onCloudHost').mockReturnValue(true);
   const refresh = vi.fn();
-  const stop = hear('tolva:starter-refresh', refresh);
+  const stop = onPageEvent('tolva:starter-refresh', refresh);
   await show(<StarterChoiceCard status={usedUp} onSignedIn={vi.fn()} />);
   await press('Sign in free (+80 messages)');
   answer = () => Response.json({ ok: true });
@@ -146,7 +146,7 @@ it('offers to link Telegram until it is linked', async () => {
   const card = <StarterTipCard status={status} choiceCardVisible={false} {...place} />;
   const bridge = { available: true, status: 'disconnected', devices: [] as unknown[] };
   const openTelegramBridgeSettings = vi.fn();
-  neighbours.telegramBridge = {
+  lazyFunctions.telegramBridge = {
     loadTelegramBridgeStatus: async () => bridge,
     openTelegramBridgeSettings,
   };

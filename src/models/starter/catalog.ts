@@ -4,7 +4,7 @@ import {
   collect,
   cutText,
   hasFields,
-  isFilledText,
+  isNonBlankText,
   oneOf,
 } from '../../engine/records/coerce';
 import { starterFetch } from './calls';
@@ -80,7 +80,7 @@ function readModel(value: unknown): StarterModel | null {
   const { id, tier, displayName, chatOnly, available } = asRecord(value);
   const knownTier = oneOf(tier, STARTER_TIERS);
   if (typeof id !== 'string' || !/^[\w.:/-]{1,120}$/.test(id)) return null;
-  if (!knownTier || !isFilledText(displayName) || chatOnly === false) return null;
+  if (!knownTier || !isNonBlankText(displayName) || chatOnly === false) return null;
   const name = cutText(stripViaTolva(displayName.trim()), 60);
   if (knownTier !== 'starter') return comingSoon(id, name, knownTier);
   return { ...STARTER_MODEL, id, displayName: name, available: available !== false };

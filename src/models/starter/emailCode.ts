@@ -1,6 +1,6 @@
 import { jsonInit } from '../../engine/callApi';
 import { EngineError } from '../../engine/errors';
-import { hasFields, isFilledText } from '../../engine/records/coerce';
+import { hasFields, isNonBlankText } from '../../engine/records/coerce';
 import { emailAuthError, postEmailAuth, starterErrorFrom, starterFetch } from './calls';
 import { loadStarterStatus, parseStarterStatus, type StarterStatus } from './status';
 
@@ -40,7 +40,7 @@ export async function startStarterEmailCode(email: string): Promise<string> {
   const init = jsonInit('POST', { method: 'email_otp', email: needEmail(email) });
   const answer = await starterFetch('/api/tolva-starter/auth/start', init);
   const { flowId } = answer.body;
-  if (answer.ok && isFilledText(flowId)) return flowId;
+  if (answer.ok && isNonBlankText(flowId)) return flowId;
   throw starterErrorFrom(answer, 'starter_auth_start_failed');
 }
 

@@ -1,4 +1,4 @@
-import { asRecord, isFilledText, numberOrNull, oneOf } from '../../engine/records/coerce';
+import { asRecord, isNonBlankText, numberOrNull, oneOf } from '../../engine/records/coerce';
 
 const PLANS = ['starter_anon', 'starter_account', 'byo', 'full_29', 'full_49'] as const;
 type Plan = (typeof PLANS)[number];
@@ -26,7 +26,7 @@ export function parseStarterEntitlement(value: unknown, tier: string): StarterEn
   const tierPlan = tier === 'free_account' ? 'starter_account' : oneOf(tier, PLANS);
   const plan = oneOf(raw.plan, PLANS) ?? tierPlan ?? 'starter_anon';
   return {
-    accountId: isFilledText(raw.accountId) ? raw.accountId.trim() : null,
+    accountId: isNonBlankText(raw.accountId) ? raw.accountId.trim() : null,
     plan,
     aiMode: oneOf(raw.aiMode, AI_MODES) ?? aiModeOf(plan),
     cloudComputer: oneOf(raw.cloudComputer, ['eligible', 'provisioned']) ?? 'none',

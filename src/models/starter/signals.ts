@@ -1,8 +1,8 @@
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import {
   asRecord,
   hasFields,
-  isFilledText,
+  isNonBlankText,
   isNumber,
   isRecord,
   oneOf,
@@ -39,7 +39,7 @@ const SECONDS_END = 1e12;
 
 export function isoTime(value: unknown): string | null {
   const isMoment = isNumber(value) && value > 0;
-  if (!isMoment && !isFilledText(value)) return null;
+  if (!isMoment && !isNonBlankText(value)) return null;
   const date = new Date(
     isMoment && value < SECONDS_END ? value * 1000 : (value as string | number),
   );
@@ -81,7 +81,7 @@ export function parseStarterSignals(value: unknown): StarterSignals {
 
 /** What holds now, or null when the engine does not say. */
 export async function fetchStarterCardsStatus(): Promise<StarterSignals | null> {
-  const { ok, body } = await askEngine('/api/starter/v1/status');
+  const { ok, body } = await fetchEngineJson('/api/starter/v1/status');
   return ok && isRecord(body) ? parseStarterSignals(body) : null;
 }
 

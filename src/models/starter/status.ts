@@ -1,4 +1,4 @@
-import { asRecord, hasFields, isFilledText, isNumber, oneOf } from '../../engine/records/coerce';
+import { asRecord, hasFields, isNonBlankText, isNumber, oneOf } from '../../engine/records/coerce';
 import { starterFetch } from './calls';
 import { loadStarterCatalog, STARTER_INSTANCE_ID, type StarterCatalog } from './catalog';
 import { parseStarterEntitlement, type StarterEntitlement } from './entitlement';
@@ -71,11 +71,11 @@ export function parseStarterStatus(value: unknown): StarterStatus {
     dailyLimit,
     dailyUsed: daily.used,
     dailyRemaining: daily.remaining,
-    dailyResetAtUtc: isFilledText(quota.dailyResetAtUtc) ? quota.dailyResetAtUtc.trim() : null,
+    dailyResetAtUtc: isNonBlankText(quota.dailyResetAtUtc) ? quota.dailyResetAtUtc.trim() : null,
     costUsedUsd: amount(quota.costUsedUsd, 0),
     costCapUsd: amount(quota.costCapUsd, costCapUsd),
     instanceId:
-      [body.instanceId, quota.instanceId].find(isFilledText)?.trim() ?? STARTER_INSTANCE_ID,
+      [body.instanceId, quota.instanceId].find(isNonBlankText)?.trim() ?? STARTER_INSTANCE_ID,
     entitlement: parseStarterEntitlement(body.entitlement, tier),
     signals93: parseStarterSignals(body),
   };

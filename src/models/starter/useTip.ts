@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { neighbours } from '../../shell/screens/neighbours';
+import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import {
   fetchStarterCardsStatus,
   mergeStarterCardsState,
@@ -18,7 +18,7 @@ import {
 } from './tips';
 
 async function isTelegramPaired(): Promise<boolean> {
-  const bridge = await neighbours.telegramBridge.loadTelegramBridgeStatus().catch(() => null);
+  const bridge = await lazyFunctions.telegramBridge.loadTelegramBridgeStatus().catch(() => null);
   if (!bridge?.available) return false;
   return bridge.status !== 'disconnected' || bridge.devices.length > 0;
 }

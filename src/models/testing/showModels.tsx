@@ -2,7 +2,7 @@ import { render } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import type { Bot, ModelSelection } from '../../engine/records/types';
 import type { EngineState } from '../../shell/engineState/types';
@@ -14,10 +14,10 @@ export function showModels(
   element: ReactElement,
   bots: Bot[],
   instances: ProviderInstance[],
-  calls: Parameters<typeof answerCalls>[1] = {},
+  calls: Parameters<typeof mockEngineCalls>[1] = {},
 ) {
   const engine = fakeEngine({ bots, instances });
-  const api = answerCalls(new EngineClient(), calls);
+  const api = mockEngineCalls(new EngineClient(), calls);
   const accept = vi.fn(async () => true);
   const saved: ModelSelection[] = [];
   const saveModel: EngineState['saveModel'] = async (botId, threadId, selection) => {

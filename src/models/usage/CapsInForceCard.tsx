@@ -42,7 +42,7 @@ export function CapsInForceCard() {
           <Row
             key={cap.id}
             as="li"
-            isLong
+            isMultiline
             title={<strong>{nameOf(cap)}</strong>}
             note={lineOf(cap)}
             end={<Pill tone={toneOf(cap)}>{Math.round(cap.percent)}%</Pill>}

@@ -1,12 +1,12 @@
 import { type FormEvent, Fragment } from 'react';
-import { SERVER_LIMIT_DEFAULTS } from '../../engine/records/usualLimits';
+import { SERVER_LIMIT_DEFAULTS } from '../../engine/records/serverLimitDefaults';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { Pill } from '../../shell/kit/Pill';
 import { Spinner } from '../../shell/kit/Spinner';
 import { Switch } from '../../shell/kit/Switch';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { type NumericLimit, parseLimitInteger, SERVER_LIMIT_FIELDS } from './serverLimits';
 import { useServerLimits } from './useServerLimits';
 import './usage.css';
@@ -62,7 +62,7 @@ export function ServerLimitsForm() {
   const server = useServerLimits();
   const { phase, limits, form, error, isTouched, canSave } = server;
   const isSaving = phase === 'saving';
-  const card = useKeepFocus(isSaving);
+  const card = useFocusAfterBusy(isSaving);
   const save = (event: FormEvent) => {
     event.preventDefault();
     void server.save();

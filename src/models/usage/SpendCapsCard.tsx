@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import type { UsageCaps } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { nameApart } from '../../shell/engineState/threads/botMarks';
+import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
 import { Button } from '../../shell/kit/Button';
 import { Pill } from '../../shell/kit/Pill';
 import { SelectField } from '../../shell/kit/SelectField';
@@ -140,7 +140,7 @@ function SpendCapsForm({ caps, isHidden }: { caps: UsageCaps; isHidden: boolean 
             <SelectField
               label={t('Ассистент')}
               value={botId}
-              options={bots.map((bot) => [bot.id, nameApart(bot, bots)])}
+              options={bots.map((bot) => [bot.id, getUniqueBotName(bot, bots)])}
               onChange={(id) => {
                 setChosenBot(id);
                 setSaved(false);

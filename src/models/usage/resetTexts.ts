@@ -1,10 +1,10 @@
-import { inMilliseconds } from '../../engine/resetTimeText';
+import { toMilliseconds } from '../../engine/resetTimeText';
 import { formatDateTime } from '../../engine/storageFormat';
 import { translate } from '../../i18n/translate';
 
 /** When a limit counts anew, as a day and a time. */
 export function resetDateText(time: number | null): string {
-  const date = time === null ? null : formatDateTime(inMilliseconds(time));
+  const date = time === null ? null : formatDateTime(toMilliseconds(time));
   return date
     ? translate('Сброс {value0}', { value0: date })
     : translate('Время сброса не сообщается');

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../engine/errors';
 import type { PlanUsage, ProviderInstance, UsageCaps } from '../../engine/records/providerTypes';
 import {
@@ -173,7 +173,7 @@ it('sends only the limits that were changed', async () => {
   const { api, parts } = surroundings();
   const patchTolvaLimits = vi.fn(async () => undefined);
   const getTolvaLimits = async () => normalizeServerLimits({ maxBots: 400 });
-  answerCalls(api, { getTolvaLimits, patchTolvaLimits });
+  mockEngineCalls(api, { getTolvaLimits, patchTolvaLimits });
   await show(<ServerLimitsForm />, parts);
   const change = (label: string, value: string) =>
     fireEvent.change(limitField(label), { target: { value } });
@@ -197,7 +197,7 @@ it('keeps nothing for an engine that knows no limits, and asks again when told t
   const getTolvaLimits = vi.fn(async () => normalizeServerLimits({ maxBots: 400 }));
   getTolvaLimits.mockRejectedValueOnce(new EngineError('no', 404));
   const patchTolvaLimits = () => Promise.reject(new EngineError('no', 405));
-  answerCalls(api, { getTolvaLimits, patchTolvaLimits });
+  mockEngineCalls(api, { getTolvaLimits, patchTolvaLimits });
   await show(<ServerLimitsForm />, parts);
   expect(screen.getByText('Not configured on this server yet')).toBeTruthy();
   await press('Check again');

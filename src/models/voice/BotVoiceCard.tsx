@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { patchBot } from '../../engine/endpoints/bots';
 import type { BotVoice } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { nameApart } from '../../shell/engineState/threads/botMarks';
+import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
 import { SelectField } from '../../shell/kit/SelectField';
 import { useAction } from '../../shell/kit/useAction';
-import { useKeepFocus } from '../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../shell/kit/useFocusAfterBusy';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { CheckField } from '../fields';
@@ -24,7 +24,7 @@ export function BotVoiceCard() {
   const all = useStore(engine, (state) => state.bots);
   const [chosen, setChosen] = useState('');
   const { running, run, error } = useAction();
-  const fields = useKeepFocus<HTMLFieldSetElement>(running !== null);
+  const fields = useFocusAfterBusy<HTMLFieldSetElement>(running !== null);
   const bots = all.filter(({ hidden }) => !hidden);
   const bot = bots.find(({ id }) => id === chosen) ?? bots[0];
   if (!bot) return null;
@@ -42,7 +42,7 @@ export function BotVoiceCard() {
       <SelectField
         label={t('Бот')}
         value={bot.id}
-        options={bots.map((one) => [one.id, nameApart(one, bots)])}
+        options={bots.map((one) => [one.id, getUniqueBotName(one, bots)])}
         onChange={setChosen}
       />
       <CheckField

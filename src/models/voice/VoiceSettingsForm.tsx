@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { EngineConfig } from '../../engine/records/providerTypes';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -67,7 +67,7 @@ export function VoiceSettingsForm({ config }: { config: EngineConfig }) {
   });
   useEffect(() => {
     if (takeVoicePrefill() === 'openai') offerOpenAi(true);
-    return hear('tolva:voice-prefill', (detail) => {
+    return onPageEvent('tolva:voice-prefill', (detail) => {
       if (asRecord(detail).provider !== 'openai') return;
       takeVoicePrefill();
       offerOpenAi(false);

@@ -1,16 +1,16 @@
 import { tabStorage } from '../../engine/deviceStorage';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 
 const PREFILL_KEY = 'tolva.voice.prefill';
 
 /** Opens the voice settings, with a provider chosen already. */
 export function openVoiceSettings(provider = 'openai'): void {
   if (provider) tabStorage.write(PREFILL_KEY, provider);
-  tell('tolva:open-settings', { tab: 'voice' });
+  emitPageEvent('tolva:open-settings', { tab: 'voice' });
   // It comes together with the window around it. A failure shows there.
   import('../providers/AiModelsSettings').catch(() => {});
   // An open page hears this; one that is only opening finds what is stored.
-  if (provider) setTimeout(() => tell('tolva:voice-prefill', { provider }), 0);
+  if (provider) setTimeout(() => emitPageEvent('tolva:voice-prefill', { provider }), 0);
 }
 
 /** The provider that was asked for, once. */

@@ -1,4 +1,4 @@
-import { shareLines } from '../../engine/stream/shareLines';
+import { shareConnections } from '../../engine/stream/shareConnections';
 import type { BrowserDriver } from './driver';
 
 /** While the bot uses a screen, its browser may appear at any moment. */
@@ -35,7 +35,7 @@ export function followPage(driver: BrowserDriver): () => void {
       driver.reconnect();
     }
   };
-  const leaveLines = shareLines({
+  const leaveLines = shareConnections({
     kind: 'screen',
     isHeld: () => !isPaused && watching.has(driver.state().phase),
     settle(mayHold) {

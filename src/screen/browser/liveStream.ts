@@ -1,5 +1,5 @@
 import type { RawRecord } from '../../engine/records/coerce';
-import { createEventParser, type StreamEvent } from '../../engine/stream/parseEvents';
+import { createEventParser, type StreamEvent } from '../../engine/stream/eventParser';
 import { jsonOf } from './actionCalls';
 
 const RETRY_AFTER = [1000, 2000, 4000, 8000, 15_000];

@@ -2,7 +2,7 @@ import { Folder, Globe, Monitor } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { effectiveSurface } from '../../engine/computerGuards';
 import { screenMessageImageUrl } from '../../engine/endpoints/screens';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -46,7 +46,7 @@ export function ComputerOverview({ bot, threadId, stream }: ComputerOverviewProp
           <Globe aria-hidden="true" />
           {t('Браузер')}
         </Button>
-        <Button onClick={() => tell('tolva:open-files-589')}>
+        <Button onClick={() => emitPageEvent('tolva:open-files-589')}>
           <Folder aria-hidden="true" />
           {t('Файлы')}
         </Button>
@@ -70,7 +70,7 @@ function Preview({ bot, threadId, stream }: ComputerOverviewProps) {
   const open = () => {
     const isBrowser = isShown || effectiveSurface(bot) === 'browser';
     if (isBrowser) openBrowser();
-    else tell('tolva:open-live-screen-full-577');
+    else emitPageEvent('tolva:open-live-screen-full-577');
   };
 
   let chip = 'Не в эфире';

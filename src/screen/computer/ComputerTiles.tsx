@@ -9,15 +9,15 @@ import {
 } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { effectiveSurface } from '../../engine/computerGuards';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { translate } from '../../i18n/translate';
 import type { Surface } from '../../shell/engineState/types';
 import { radioGroupArrowKeys } from '../../shell/kit/radioKeys';
-import { useSteadyFocus } from '../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../shell/kit/useListFocus';
 import { useStore } from '../../shell/kit/useStore';
-import { type BestComputers, neighbours } from '../../shell/screens/neighbours';
+import { type BestComputers, lazyFunctions } from '../../shell/screens/lazyFunctions';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { botDisplayName } from '../browser/notice';
 import { listTiles, type Tile } from './tiles';
@@ -37,11 +37,11 @@ const installer = '/api/desktop/download?platform=mac&arch=arm64&format=pkg';
 const ways: Record<Exclude<Tile['action'], 'select'>, { hint: string; go: () => void }> = {
   setup: {
     hint: 'Подключить',
-    go: () => tell('tolva:open-settings', { tab: 'computers' }),
+    go: () => emitPageEvent('tolva:open-settings', { tab: 'computers' }),
   },
   'computer-setup': {
     hint: 'Настроить',
-    go: () => tell('tolva:open-computer-setup', { autoConnect: false }),
+    go: () => emitPageEvent('tolva:open-computer-setup', { autoConnect: false }),
   },
   'desktop-app': {
     hint: 'Скачать / открыть Tolva на Mac',
@@ -70,7 +70,7 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   // biome-ignore lint/correctness/useExhaustiveDependencies: looked at as often as the rest
   useEffect(() => {
     let isShown = true;
-    neighbours.computers.findBest(engine, bot.id).then(
+    lazyFunctions.computers.findBest(engine, bot.id).then(
       (found) => isShown && setKnown(found),
       () => {},
     );
@@ -80,7 +80,7 @@ export function ComputerTiles({ bot, threadId }: { bot: Bot; threadId: string })
   }, [engine, bot.id, surfaceStatus]);
   const [saving, setSaving] = useState<Surface | null>(null);
   const [note, setNote] = useState<string | null>(null);
-  const group = useSteadyFocus<HTMLDivElement>(saving !== null, 'button');
+  const group = useListFocus<HTMLDivElement>(saving !== null, 'button');
 
   const chosen = effectiveSurface(bot);
   const tiles = listTiles(bot, threadId, { instances, surfaceStatus }, known);

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
 
@@ -15,7 +15,7 @@ export function PasskeyUnavailableNote({ onClose }: { onClose: () => void }) {
       </header>
       <ol>
         <li>
-          <button type="button" onClick={() => tell('tolva:open-apps-589')}>
+          <button type="button" onClick={() => emitPageEvent('tolva:open-apps-589')}>
             {t('Подключите сервис в «Приложения и коннекторы»')}
           </button>
           {' — '}

@@ -15,7 +15,7 @@ import {
   taskOfThread,
 } from '../../shell/engineState/screen/surfaceRules';
 import type { EngineValues, Surface } from '../../shell/engineState/types';
-import type { BestComputers } from '../../shell/screens/neighbours';
+import type { BestComputers } from '../../shell/screens/lazyFunctions';
 
 interface TileState {
   tone: 'ready' | 'pending' | 'blocked' | 'setup';

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeClient, fakeEngine, pending } from '../../shell/stores/testing/fakes';
 import { DataTab } from './DataTab';
@@ -30,7 +30,7 @@ afterEach(cleanup);
 async function open() {
   const engine = fakeEngine({ selectedBot: { id: 'b' } } as never);
   const { api } = fakeClient();
-  answerCalls(api, calls);
+  mockEngineCalls(api, calls);
   Object.assign(engine.state, { api });
   await act(async () => render(inWorkspace(<DataTab />, { engine: engine.state })));
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
-import { getDesktopAddress } from '../../engine/endpoints/desktop';
+import { getDesktopAddress } from '../../engine/endpoints/remoteDesktop';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useWorkspace } from '../../shell/screens/useWorkspace';

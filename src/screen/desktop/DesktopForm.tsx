@@ -1,5 +1,9 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { forgetDesktop, getDesktopAddress, saveDesktop } from '../../engine/endpoints/desktop';
+import {
+  deleteDesktop,
+  getDesktopAddress,
+  saveDesktop,
+} from '../../engine/endpoints/remoteDesktop';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -55,7 +59,7 @@ export function DesktopForm({ onDone }: { onDone: () => void }) {
     if (await run('save', () => saveDesktop(api, fields))) onDone();
   };
   const forget = async () => {
-    if (await run('forget', () => forgetDesktop(api))) onDone();
+    if (await run('forget', () => deleteDesktop(api))) onDone();
   };
 
   return (

@@ -1,6 +1,6 @@
 import { Ban, Monitor, WifiOff } from 'lucide-react';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -17,7 +17,7 @@ function LocalCover({ onClose, onChoose }: Ways) {
   const { t } = useI18n();
   const openSettings = () => {
     onClose();
-    tell('tolva:open-settings', { tab: 'computers' });
+    emitPageEvent('tolva:open-settings', { tab: 'computers' });
   };
   const showBrowser = () => {
     onClose();

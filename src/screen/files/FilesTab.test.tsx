@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../engine/errors';
 import { normalizeLibrary } from '../../engine/records/workspaceLibrary';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -34,7 +34,7 @@ let engine: ReturnType<typeof fakeEngine>;
 beforeEach(async () => {
   engine = fakeEngine({ selectedBot: bot('b') } as never);
   const { api } = fakeClient();
-  answerCalls(api, { getLibrary: async () => library, downloadMessageFile });
+  mockEngineCalls(api, { getLibrary: async () => library, downloadMessageFile });
   Object.assign(engine.state, { api });
   render(inWorkspace(<FilesTab />, { engine: engine.state }));
   await screen.findByText('a.pdf');

@@ -1,12 +1,12 @@
 import { Download, FolderOpen, RefreshCw, X } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { LibraryItem } from '../../engine/records/workspaceTypes';
 import { useI18n } from '../../i18n/I18nProvider';
-import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
+import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -72,7 +72,7 @@ export function FilesTab() {
   const problem = openError ?? error;
 
   return (
-    <AtOnce className="files590">
+    <RevealWhenLoaded className="files590">
       <header className="files590-head">
         <h2>{t('Файлы бота')}</h2>
         <IconButton data-files590-refresh="" label={t('Обновить файлы')} onClick={refresh}>
@@ -140,9 +140,9 @@ export function FilesTab() {
           </section>
         </>
       )}
-      <Button size="sm" onClick={() => tell('tolva:open-workspace-files-590')}>
+      <Button size="sm" onClick={() => emitPageEvent('tolva:open-workspace-files-590')}>
         {t('Все материалы бота')}
       </Button>
-    </AtOnce>
+    </RevealWhenLoaded>
   );
 }

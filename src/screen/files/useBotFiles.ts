@@ -4,7 +4,7 @@ import { engineErrorText } from '../../engine/errorTexts';
 import type { Bot } from '../../engine/records/types';
 import type { LibraryItem, LibraryListing } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { buildFileTree, commonFolderPrefix, type FileTreeNode } from './fileTree';
 
@@ -18,7 +18,7 @@ export interface ThreadFolder {
 function titleOfThread(bot: Bot, threadId: string): string {
   const title = bot.tasks.find((task) => task.threadId === threadId)?.title;
   if (title) return title;
-  return threadId === mainThreadOf(bot) ? translate('Основной чат') : translate('Диалог');
+  return threadId === getMainThreadId(bot) ? translate('Основной чат') : translate('Диалог');
 }
 
 function foldersOf(bot: Bot, files: LibraryItem[]): ThreadFolder[] {

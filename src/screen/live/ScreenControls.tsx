@@ -1,5 +1,5 @@
 import { Maximize2, RefreshCw } from 'lucide-react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -59,7 +59,7 @@ export function ScreenControls(props: ScreenControlsProps) {
       <IconButton
         data-side577-full=""
         label={t('Открыть на весь экран')}
-        onClick={() => (isLive ? onFull() : tell('tolva:open-live-screen-full-577'))}
+        onClick={() => (isLive ? onFull() : emitPageEvent('tolva:open-live-screen-full-577'))}
       >
         <Maximize2 aria-hidden="true" />
       </IconButton>

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { makeWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { WorkspaceContext } from '../../shell/screens/useWorkspace';
@@ -60,9 +60,9 @@ it('waits while a phone shows something else in place of the chat', async () => 
 
 it('gives way to its page once that is opened large, and to no other', () => {
   act(() => sidePanel.showSidePanelPreview({ kind: 'html', payload: { html: '<p>Plan' }, thread }));
-  act(() => tell('tolva:canvas-open-seq70', { kind: 'html', code: '<p>Budget' }));
+  act(() => emitPageEvent('tolva:canvas-open-seq70', { kind: 'html', code: '<p>Budget' }));
   expect(sidePanel.state.get().open).toBe(true);
-  act(() => tell('tolva:canvas-open-seq70', { kind: 'html', code: '<p>Plan' }));
+  act(() => emitPageEvent('tolva:canvas-open-seq70', { kind: 'html', code: '<p>Plan' }));
   expect(sidePanel.state.get()).toMatchObject({ open: false, userClosed: false });
 });
 

@@ -10,7 +10,7 @@ import {
   X,
 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import { IconButton } from '../../shell/kit/IconButton';
@@ -65,7 +65,7 @@ function useEscape(onEscape: () => void): void {
 function useGivingWay(isInstead: boolean): void {
   const wasInstead = useRef(isInstead);
   useEffect(() => {
-    if (isInstead && !wasInstead.current) sidePanel.giveWay();
+    if (isInstead && !wasInstead.current) sidePanel.hide();
     wasInstead.current = isInstead;
   }, [isInstead]);
 }
@@ -106,8 +106,8 @@ function OpenPanel({ isStill, isLeaving, onLeft }: OpenPanelProps) {
   // A page that is opened large from here would lie below, or stand there twice.
   useEffect(
     () =>
-      hear('tolva:canvas-open-seq70', (request) => {
-        if (!isDocked || isPreviewed(asRecord(request).code)) sidePanel.giveWay();
+      onPageEvent('tolva:canvas-open-seq70', (request) => {
+        if (!isDocked || isPreviewed(asRecord(request).code)) sidePanel.hide();
       }),
     [isDocked],
   );

@@ -8,7 +8,7 @@ import { watchScreen } from './watchScreen';
 export function SidePanelAutoOpen() {
   const { engine } = useWorkspace();
   const isInTheWay = usePanelPlace() === 'instead';
-  useEffect(() => sidePanel.holdBack(isInTheWay), [isInTheWay]);
+  useEffect(() => sidePanel.blockAutoOpen(isInTheWay), [isInTheWay]);
   useEffect(() => watchScreen(engine, sidePanel.signalLiveScreen), [engine]);
   return null;
 }

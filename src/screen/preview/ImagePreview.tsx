@@ -6,7 +6,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
 import { IconButton } from '../../shell/kit/IconButton';
-import { UnseenPicture } from '../../shell/kit/UnseenPicture';
+import { UnsupportedImage } from '../../shell/kit/UnsupportedImage';
 import type { SidePanelPreview } from '../../shell/stores/sidePanel';
 
 const SMALLEST = 0.5;
@@ -27,7 +27,7 @@ export function ImagePreview({ preview }: ImagePreviewProps) {
       <EmptyState
         icon={<ImageOff />}
         title={name}
-        description={<UnseenPicture file={{ name }} />}
+        description={<UnsupportedImage file={{ name }} />}
         action={
           <Button variant="primary" onClick={download}>
             {t('Скачать')}

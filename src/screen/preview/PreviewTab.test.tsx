@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { Message } from '../../engine/records/types';
 import { normalizeWidgetEnvelope } from '../../engine/records/widget';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -71,7 +71,7 @@ it('lets only that page run which the user has started', () => {
 
 it('sends a form to the thread that it came from, and shows that it was answered', async () => {
   const submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }));
-  answerCalls(api, { submitWidget });
+  mockEngineCalls(api, { submitWidget });
   const send = { type: 'button', label: 'Send', submit: true };
   const root = { type: 'form', ref: 'f', children: [send] };
   const widget = normalizeWidgetEnvelope({ root, rev: 1 });

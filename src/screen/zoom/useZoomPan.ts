@@ -7,7 +7,7 @@ import {
   useState,
 } from 'react';
 import { useStore } from '../../shell/kit/useStore';
-import type { View } from '../../shell/kit/zoomView';
+import type { ZoomView } from '../../shell/kit/zoomView';
 import { elementSize, isZoomed, zoomTransform } from './zoom';
 import { createZoomPan, type Press, type ZoomPan } from './zoomPan';
 
@@ -19,7 +19,7 @@ interface ZoomOptions {
   /** What hears the pointer and the wheel. It stays. */
   stage: RefObject<HTMLElement | null>;
   mousePans: () => boolean;
-  onChange?: (view: View) => void;
+  onChange?: (view: ZoomView) => void;
   /** There is nothing to enlarge. */
   isOff?: boolean;
 }

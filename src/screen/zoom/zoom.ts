@@ -1,4 +1,10 @@
-import { moveSpot, type Point, type Size, type View, wholePicture } from '../../shell/kit/zoomView';
+import {
+  initialZoomView,
+  type Point,
+  type Size,
+  type ZoomView,
+  zoomAroundPoint,
+} from '../../shell/kit/zoomView';
 
 /*
  * A live screen grows around its upper left corner, so that its place on the page always gives the
@@ -29,22 +35,22 @@ export const nextZoomStep = (zoom: number, direction: 'in' | 'out'): number =>
 const limit = (offset: number, least: number): number => Math.min(0, Math.max(least, offset));
 
 /** The nearest view whose picture leaves nothing of its place empty. */
-export function clampPan({ zoom, x, y }: View, { width, height }: Size): View {
+export function clampPan({ zoom, x, y }: ZoomView, { width, height }: Size): ZoomView {
   if (zoom <= 1 || !(width > 0 && height > 0)) return { zoom: Math.max(0, zoom), x: 0, y: 0 };
   return { zoom, x: limit(x, width - width * zoom), y: limit(y, height - height * zoom) };
 }
 
-export const panBy = (view: View, { x, y }: Point, size: Size): View =>
+export const panBy = (view: ZoomView, { x, y }: Point, size: Size): ZoomView =>
   clampPan({ zoom: view.zoom, x: view.x + x, y: view.y + y }, size);
 
 /** The view at another zoom in which `point` still shows the same spot. */
-export const zoomAtPoint = (view: View, zoom: number, point: Point, size: Size): View =>
-  clampPan(moveSpot(view, point, point, clampZoom(zoom)), size);
+export const zoomAtPoint = (view: ZoomView, zoom: number, point: Point, size: Size): ZoomView =>
+  clampPan(zoomAroundPoint(view, point, point, clampZoom(zoom)), size);
 
-export const isWhole = ({ zoom, x, y }: View): boolean =>
-  zoom === wholePicture.zoom && x === 0 && y === 0;
+export const isWhole = ({ zoom, x, y }: ZoomView): boolean =>
+  zoom === initialZoomView.zoom && x === 0 && y === 0;
 
-export const zoomTransform = (view: View): string =>
+export const zoomTransform = (view: ZoomView): string =>
   isWhole(view) ? 'none' : `translate(${view.x}px, ${view.y}px) scale(${view.zoom})`;
 
 export const zoomLabel = (zoom: number): string => `${Math.round(zoom * 10) / 10}×`;

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { View } from '../../shell/kit/zoomView';
+import type { ZoomView } from '../../shell/kit/zoomView';
 import { createZoomPan } from './zoomPan';
 
-const settled = vi.fn<(view: View) => void>();
+const settled = vi.fn<(view: ZoomView) => void>();
 let canMousePan: boolean;
 let pan: ReturnType<typeof createZoomPan>;
 

@@ -1,12 +1,12 @@
 import { createStore } from '../../engine/store';
 import {
-  middleOf,
-  moveSpot,
+  getMidpoint,
+  getPinchDistance,
+  initialZoomView,
   type Point,
   type Size,
-  spreadOf,
-  type View,
-  wholePicture,
+  type ZoomView,
+  zoomAroundPoint,
 } from '../../shell/kit/zoomView';
 import {
   clampPan,
@@ -38,11 +38,11 @@ interface Options {
   /** Whether the left button of a mouse may move the picture; the middle one always does. */
   mousePans(): boolean;
   /** Told of every view that stays. */
-  onChange?(view: View): void;
+  onChange?(view: ZoomView): void;
 }
 
 interface Pinch {
-  view: View;
+  view: ZoomView;
   corner: Point;
   fingers: Point[];
 }
@@ -57,7 +57,7 @@ export type ZoomPan = ReturnType<typeof createZoomPan>;
  * the event belongs to such a gesture and must not reach the remote screen.
  */
 export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
-  const view = createStore(wholePicture);
+  const view = createStore(initialZoomView);
   const pointers = new Map<number, { point: Point; isMouse: boolean }>();
   /** After a pinch the fingers that stay down do nothing. */
   let mode: 'idle' | 'maybe' | 'pan' | 'pinch' | 'drain' = 'idle';
@@ -67,7 +67,7 @@ export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
 
   const isBusy = () => mode === 'pan' || mode === 'pinch' || mode === 'drain';
 
-  function settle(next: View): void {
+  function settle(next: ZoomView): void {
     view.set(next);
     onChange?.(next);
   }
@@ -78,7 +78,7 @@ export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
   function setZoomAt(wanted: number, place?: Point): void {
     const zoom = clampZoom(wanted);
     if (!isZoomed(zoom)) {
-      settle(wholePicture);
+      settle(initialZoomView);
       return;
     }
     const { width, height } = size();
@@ -86,12 +86,12 @@ export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
     settle(zoomAtPoint(view.get(), zoom, focus, { width, height }));
   }
 
-  function spread({ view: start, corner: origin, fingers }: Pinch, now: Point[]): View {
+  function spread({ view: start, corner: origin, fingers }: Pinch, now: Point[]): ZoomView {
     const { width, height } = size();
-    const zoom = rubberBandZoom((start.zoom * spreadOf(now)) / spreadOf(fingers));
+    const zoom = rubberBandZoom((start.zoom * getPinchDistance(now)) / getPinchDistance(fingers));
     if (zoom < 1) return { zoom, x: (width - width * zoom) / 2, y: (height - height * zoom) / 2 };
-    const [from, to] = [middleOf(fingers), middleOf(now)];
-    return clampPan(moveSpot(start, minus(from, origin), minus(to, origin), zoom), size());
+    const [from, to] = [getMidpoint(fingers), getMidpoint(now)];
+    return clampPan(zoomAroundPoint(start, minus(from, origin), minus(to, origin), zoom), size());
   }
 
   const findFingers = () =>
@@ -105,7 +105,7 @@ export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
     if (ended === 'pinch') {
       const now = view.get();
       const zoom = clampZoom(now.zoom);
-      settle(zoom <= WHOLE_AGAIN ? wholePicture : clampPan({ ...now, zoom }, size()));
+      settle(zoom <= WHOLE_AGAIN ? initialZoomView : clampPan({ ...now, zoom }, size()));
     }
     if (ended === 'pan') settle(view.get());
     return ended === 'pinch' || ended === 'drain' || ended === 'pan';
@@ -121,7 +121,7 @@ export function createZoomPan({ size, corner, mousePans, onChange }: Options) {
     reset(): void {
       pointers.clear();
       mode = 'idle';
-      settle(wholePicture);
+      settle(initialZoomView);
     },
 
     down(press: Press): boolean {

@@ -7,7 +7,7 @@ import {
   uploadBackup,
 } from '../../engine/endpoints/backup';
 import { useI18n } from '../../i18n/I18nProvider';
-import { leaveNotice } from '../../shell/engineState/lastNotice';
+import { saveReloadNotice } from '../../shell/engineState/reloadNotice';
 import { Button } from '../../shell/kit/Button';
 import { FilePicker } from '../../shell/kit/FilePicker';
 import { Spinner } from '../../shell/kit/Spinner';
@@ -71,7 +71,7 @@ export function RestoreBackup({ action, password, isLongEnough, onRestored }: Re
         await engine.refreshAll();
         // What this page has read belongs to the workspace that was replaced.
         setTimeout(() => {
-          leaveNotice(success);
+          saveReloadNotice(success);
           window.location.reload();
         }, readingMs);
         take(null);

@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { getBackupJob } from '../../engine/endpoints/backup';
 import { EngineError } from '../../engine/errors';
 import type { BackupJob } from '../../engine/records/workspaceTypes';

@@ -1,5 +1,5 @@
 import { type RefObject, useState } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
@@ -32,11 +32,11 @@ function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) 
     return (
       <SettingsGroup>
         <SettingsRow
-          marks={{ 'data-mobile-settings-open-apps': '' }}
+          dataAttributes={{ 'data-mobile-settings-open-apps': '' }}
           label={t('Приложения и MCP')}
           sub={t('Подключение сервисов и приложений')}
           opensDialog
-          onClick={() => tell(part.event)}
+          onClick={() => emitPageEvent(part.event)}
         />
       </SettingsGroup>
     );
@@ -46,7 +46,7 @@ function Part({ part, onLegal }: { part: SettingsTarget; onLegal: () => void }) 
     <SettingsGroup>
       <Screen name="ReportBugButton" />
       <SettingsRow
-        marks={{ 'data-mobile-settings-legal': '' }}
+        dataAttributes={{ 'data-mobile-settings-legal': '' }}
         label={t('Правовые документы')}
         opensDialog
         onClick={onLegal}
@@ -135,7 +135,7 @@ export function CompactPhoneSettings({ place }: { place: RefObject<HTMLElement |
         {MOBILE_SETTINGS_SCREENS.map((screen) => (
           <SettingsRow
             key={screen.id}
-            marks={{ 'data-mobile-settings-row': screen.id, 'data-entry': screen.id }}
+            dataAttributes={{ 'data-mobile-settings-row': screen.id, 'data-entry': screen.id }}
             label={t(screen.title)}
             sub={t(screen.subtitle)}
             onClick={() => show(screen)}

@@ -1,6 +1,6 @@
 import { type RefObject, useState } from 'react';
 import { onCloudHost } from '../../engine/client/addresses';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { usedPercent } from '../../models/starter/status';
 import { useStarterAccess } from '../../models/starter/useStarterAccess';
@@ -93,7 +93,7 @@ export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | nu
   const closeLegal = () => setLegalOpen(false);
   const press = (row: SettingsMenuRow) => {
     const { target } = row;
-    if (target.kind === 'event') return void tell(target.event);
+    if (target.kind === 'event') return void emitPageEvent(target.event);
     if (isLegal(row)) return setLegalOpen(true);
     if (target.kind === 'tab') navigation.setSettingsTab(target.tab);
     setOpen(row);
@@ -109,7 +109,7 @@ export function PhoneSettingsMenu({ place }: { place: RefObject<HTMLElement | nu
                 return (
                   <SettingsRow
                     key={row.id}
-                    marks={{ 'data-settings-r13-row': row.id, 'data-entry': row.id }}
+                    dataAttributes={{ 'data-settings-r13-row': row.id, 'data-entry': row.id }}
                     icon={row.id === 'profile' && <span className="phone-settings__face">T</span>}
                     label={t(row.title)}
                     sub={sub && <span data-settings-r13-sub="">{sub}</span>}

@@ -1,8 +1,8 @@
 import { MonitorSmartphone } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
-import { AtOnce } from '../../shell/kit/AtOnce';
 import { Button } from '../../shell/kit/Button';
+import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { findTab } from '../pages';
@@ -47,7 +47,7 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
     return <SettingsPage tab={tab} advanced={advanced || isAdvancedTab(tab)} />;
   }
   return (
-    <AtOnce key={tab} className="settings-panel">
+    <RevealWhenLoaded key={tab} className="settings-panel">
       {tab === 'computers' && (
         <div className="settings-panel my-computers-phone-seq55">
           <Screen name="MyComputersSection" />
@@ -56,6 +56,6 @@ export function SettingsBody({ tab, advanced = false }: SettingsBodyProps) {
       )}
       {tab === 'import' && <Screen name="PhoneImportEntryCard" />}
       <DesktopOnlyNotice tab={tab} />
-    </AtOnce>
+    </RevealWhenLoaded>
   );
 }

@@ -39,16 +39,16 @@ function detailOfTab(id: string): Detail | null {
 
 /** The ways out of the settings; a row whose way leads nowhere is left out. */
 function useHomeWays(onClose: (() => void) | undefined) {
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const leaveFor = (open: (() => void) | undefined) => () => {
     onClose?.();
     open?.();
   };
   return {
-    leaveForPlace: ({ open }: Place) => leaveFor(() => open(ways)),
-    apps: ways.onOpenApps,
-    updates: ways.onOpenUpdates,
-    memory: leaveFor(ways.onOpenMemory),
+    leaveForPlace: ({ open }: Place) => leaveFor(() => open(callbacks)),
+    apps: callbacks.onOpenApps,
+    updates: callbacks.onOpenUpdates,
+    memory: leaveFor(callbacks.onOpenMemory),
   };
 }
 
@@ -78,14 +78,14 @@ function useRowValue(): (row: HomeRow) => string | undefined {
 
 function ViewChoice() {
   const { t } = useI18n();
-  const { navigation, ways } = useWorkspace();
+  const { navigation, callbacks } = useWorkspace();
   const mode = useStore(navigation, (state) => state.navigationMode);
   return (
     <Segmented
       label={t('mv4.view')}
-      marks={{ 'data-mv4-view': '' }}
+      dataAttributes={{ 'data-mv4-view': '' }}
       value={mode}
-      onChange={ways.onModeChange}
+      onChange={callbacks.onModeChange}
       options={[
         { value: 'simple', label: t('mv4.view_simple') },
         { value: 'advanced', label: t('mv4.view_advanced') },
@@ -149,7 +149,7 @@ function HomePage({ query, onQuery, onClose, onDetail }: HomePageProps) {
             <SettingsRow
               key={row.key}
               testId={row.testId}
-              marks={{ 'data-entry': entryOf(detailOf(row)) }}
+              dataAttributes={{ 'data-entry': entryOf(detailOf(row)) }}
               icon={
                 <IconTile color={`var(--tile-${row.color})`}>
                   <row.Icon />

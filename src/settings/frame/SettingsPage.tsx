@@ -1,8 +1,8 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { AtOnce } from '../../shell/kit/AtOnce';
+import { RevealWhenLoaded } from '../../shell/kit/RevealWhenLoaded';
 import { Skeleton } from '../../shell/kit/Skeleton';
-import type { SettingsPageProps } from '../../shell/screens/settingsPages';
+import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { findTab } from '../pages';
 
 const loaded = new Map<string, ComponentType<SettingsPageProps>>();
@@ -24,10 +24,10 @@ export function SettingsPage({ tab, advanced }: { tab: string } & SettingsPagePr
   const Page = pageOf(tab);
   if (!Page) return null;
   return (
-    <AtOnce key={tab}>
+    <RevealWhenLoaded key={tab}>
       <Suspense fallback={<Skeleton label={t('Загружаем…')} />}>
         <Page advanced={advanced} />
       </Suspense>
-    </AtOnce>
+    </RevealWhenLoaded>
   );
 }

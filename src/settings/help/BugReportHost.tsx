@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../../shell/kit/AppModal';
 import { ReportForm } from './ReportForm';
@@ -12,7 +12,7 @@ export function BugReportHost({ enabled = true }: { enabled?: boolean }) {
   const [isOpen, setIsOpen] = useState(false);
   const [crash, setCrash] = useState<PendingCrash | null>(null);
   const hasAsked = useRef(false);
-  useEffect(() => hear('tolva:report-bug', () => setIsOpen(true)), []);
+  useEffect(() => onPageEvent('tolva:report-bug', () => setIsOpen(true)), []);
 
   useEffect(() => {
     if (!enabled || hasAsked.current) return;

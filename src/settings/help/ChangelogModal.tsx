@@ -1,5 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { keysHere } from '../../shell/device/keysHere';
+import { formatShortcut } from '../../shell/device/formatShortcut';
 import { AppModal } from '../../shell/kit/AppModal';
 import './help.css';
 
@@ -25,7 +25,7 @@ export function ChangelogModal({ onClose }: { onClose: () => void }) {
         <p className="changelog-version">Tolva</p>
         <ul className="changelog-notes">
           {notes.map((note) => (
-            <li key={note}>{keysHere(t(note))}</li>
+            <li key={note}>{formatShortcut(t(note))}</li>
           ))}
         </ul>
         <p>{t('Всё это уже есть в интерфейсе.')}</p>

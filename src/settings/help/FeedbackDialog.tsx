@@ -7,7 +7,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextArea } from '../../shell/kit/TextArea';
 import { useAction } from '../../shell/kit/useAction';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { hasReceiver } from './reports';
 import { useUnsent } from './useUnsent';
@@ -18,7 +18,7 @@ export function FeedbackDialog({ onClose }: { onClose: () => void }) {
   const { engine } = useWorkspace();
   const { running, run, error, done } = useAction();
   const { text, type, forget } = useUnsent('feedback');
-  const { answer: isTaken } = useAnswer('receiver', hasReceiver);
+  const { answer: isTaken } = useQuery('receiver', hasReceiver);
   const isBusy = running !== null;
   const typed = text.trim();
   const submit = (event: FormEvent) => {

@@ -1,8 +1,8 @@
 import { CircleQuestionMark } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
-import { keysHere } from '../../shell/device/keysHere';
+import { formatShortcut } from '../../shell/device/formatShortcut';
 import { MenuEntry, MenuPanel } from '../../shell/kit/MenuPanel';
 import { helpEntries } from './helpEntries';
 import { useHelpDialog } from './useHelpDialog';
@@ -27,7 +27,7 @@ export function HelpMenu({ isWanted = false, onClose }: HelpMenuProps) {
   const trigger = useRef<HTMLButtonElement>(null);
   useEffect(
     () =>
-      hear('tolva:open-shortcuts', () => {
+      onPageEvent('tolva:open-shortcuts', () => {
         setIsPressed(false);
         open('shortcuts');
       }),
@@ -59,8 +59,8 @@ export function HelpMenu({ isWanted = false, onClose }: HelpMenuProps) {
               key={id}
               icon={<Icon aria-hidden="true" />}
               label={t(label)}
-              end={keys && <kbd>{keysHere(keys)}</kbd>}
-              marks={id === 'report' ? { 'data-report-bug-open': 'help' } : undefined}
+              end={keys && <kbd>{formatShortcut(keys)}</kbd>}
+              dataAttributes={id === 'report' ? { 'data-report-bug-open': 'help' } : undefined}
               onClick={() => open(id)}
             />
           ))}

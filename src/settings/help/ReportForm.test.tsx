@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { stubFetch } from '../../engine/client/testing/stubFetch';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { ReportForm } from './ReportForm';
 
@@ -46,7 +46,7 @@ it('shows nobody what the person before them has typed', async () => {
   await open();
   write('My diary does not open');
   cleanup();
-  tell('tolva:signed-out', { reason: 'signed-out' });
+  emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
   await open();
   expect(field().value).toBe('');
 });

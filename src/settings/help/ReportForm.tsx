@@ -7,7 +7,7 @@ import { FormError } from '../../shell/kit/FormError';
 import { Spinner } from '../../shell/kit/Spinner';
 import { TextArea } from '../../shell/kit/TextArea';
 import { TextField } from '../../shell/kit/TextField';
-import { useAnswer } from '../../shell/kit/useAnswer';
+import { useQuery } from '../../shell/kit/useQuery';
 import { ReportPreview } from './ReportPreview';
 import { ReportSent } from './ReportSent';
 import {
@@ -65,7 +65,7 @@ export function ReportForm({ crash, onClose }: ReportFormProps) {
   const [busy, setBusy] = useState<'send' | 'dismiss' | null>(null);
   const [result, setResult] = useState<ReportResult | null>(null);
   const input: ReportInput = { kind, description, contact, includeTechLogs, crash };
-  const { answer } = useAnswer(`${kind} ${crash?.crashId} ${includeTechLogs}`, () =>
+  const { answer } = useQuery(`${kind} ${crash?.crashId} ${includeTechLogs}`, () =>
     previewReport(input),
   );
 

@@ -1,6 +1,6 @@
 import { useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
 import { useI18n } from '../../i18n/I18nProvider';
-import { keysHere } from '../../shell/device/keysHere';
+import { formatShortcut } from '../../shell/device/formatShortcut';
 import { AppModal } from '../../shell/kit/AppModal';
 import './help.css';
 
@@ -23,7 +23,7 @@ export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
           <div key={label}>
             <dt>{label}</dt>
             <dd>
-              <kbd>{keysHere(keys)}</kbd>
+              <kbd>{formatShortcut(keys)}</kbd>
             </dd>
           </div>
         ))}

@@ -1,6 +1,6 @@
 import { jsonInit } from '../../engine/callApi';
-import { askEngine } from '../../engine/client/engineFetch';
-import { tell } from '../../engine/pageEvents';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { asRecord, collect } from '../../engine/records/coerce';
 import { translate } from '../../i18n/translate';
 import {
@@ -29,7 +29,7 @@ function parseCrash(value: unknown): PendingCrash | null {
 }
 
 const ask = (path: string, body?: object, timeoutMs = 8000) =>
-  askEngine(`/api/tolva-reports/${path}`, body ? jsonInit('POST', body) : {}, timeoutMs);
+  fetchEngineJson(`/api/tolva-reports/${path}`, body ? jsonInit('POST', body) : {}, timeoutMs);
 
 /** The crashes that nobody has told of yet; none where reports go nowhere. */
 export async function fetchPendingCrashes(): Promise<PendingCrash[]> {
@@ -113,4 +113,4 @@ export const reportErrorText = (code: string): string =>
       'Не удалось отправить отчёт. Попробуйте ещё раз.',
   );
 
-export const openBugReport = (): void => tell('tolva:report-bug');
+export const openBugReport = (): void => emitPageEvent('tolva:report-bug');

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { onUserSignOut } from '../../engine/pageEvents';
 
 /** What was typed and not sent outlives its window, by the form. */
 const unsent = new Map<string, string>();
-whenPersonLeaves(() => unsent.clear());
+onUserSignOut(() => unsent.clear());
 
 export function useUnsent(form: string) {
   const [text, setText] = useState(() => unsent.get(form) ?? '');

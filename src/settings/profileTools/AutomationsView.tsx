@@ -10,7 +10,7 @@ import { useProfileData } from './useProfileData';
 /** How much of the bots' work is planned, and the way to all of it. */
 export function AutomationsView() {
   const { t } = useI18n();
-  const { engine, workspaceStore, ways } = useWorkspace();
+  const { engine, workspaceStore, callbacks } = useWorkspace();
   useProfileData();
   const count = useStore(engine, (state) => countAutomations(state.bots));
   const map = useStore(workspaceStore, (state) => state.teamMap);
@@ -22,7 +22,7 @@ export function AutomationsView() {
       <p>
         {t('Полный список и управление — в рабочем пространстве. Ниже видно, чем занята команда.')}
       </p>
-      <Button variant="primary" onClick={() => ways.onOpenAutomations()}>
+      <Button variant="primary" onClick={() => callbacks.onOpenAutomations()}>
         {t('Открыть автоматизации')}
       </Button>
       {map && (

@@ -16,7 +16,7 @@ import { useProfileData } from './useProfileData';
 /** What the bots have learned to do. */
 export function SkillsView() {
   const { t } = useI18n();
-  const { engine, workspaceStore, navigation, ways } = useWorkspace();
+  const { engine, workspaceStore, navigation, callbacks } = useWorkspace();
   const data = useProfileData();
   const bot = useStore(engine, (state) => state.selectedBot);
   const bots = useStore(engine, (state) => state.bots);
@@ -34,7 +34,7 @@ export function SkillsView() {
         <Button size="sm" variant="primary" onClick={() => navigation.openTools('skills')}>
           {t('Добавить навык')}
         </Button>
-        <Button size="sm" onClick={ways.onOpenInstructions}>
+        <Button size="sm" onClick={callbacks.onOpenInstructions}>
           {t('Инструкции')}
         </Button>
         <Button size="sm" onClick={() => navigation.openSettings('skills')}>

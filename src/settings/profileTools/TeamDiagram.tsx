@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
 import { ChatMascot, LumiEye } from '../../bots';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { useStore } from '../../shell/kit/useStore';
 import { BotMark } from '../../shell/screens/BotMark';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -39,7 +39,7 @@ export function TeamDiagram() {
             type="button"
             title={bot.name}
             style={{ '--x': places[index]?.x, '--y': places[index]?.y } as CSSProperties}
-            onClick={() => openThread(bot.id, mainThreadOf(bot))}
+            onClick={() => openThread(bot.id, getMainThreadId(bot))}
           >
             <ChatMascot bot={bot} size={36} />
             <strong>

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import * as saving from '../../content/saveFile';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../engine/errors';
 import { createStore } from '../../engine/store';
 import { makeBot } from '../../shell/engineState/testEngine';
@@ -101,7 +101,7 @@ it('saves no file when the export fails', async () => {
   const exportTeamBackup = vi.fn(async () => ({ format: 'openkova.backup' }));
   exportTeamBackup.mockRejectedValueOnce(new EngineError('busy', 429));
   const { engine } = show('create-team');
-  answerCalls(engine.api, { exportTeamBackup });
+  mockEngineCalls(engine.api, { exportTeamBackup });
   const press = () =>
     act(async () => fireEvent.click(screen.getByRole('button', { name: 'Export team' })));
   await press();

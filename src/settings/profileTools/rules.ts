@@ -1,7 +1,7 @@
 import type { Bot } from '../../engine/records/types';
 import { formatDateTime } from '../../engine/storageFormat';
 import { translate, uiLocale } from '../../i18n/translate';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 
 const rules = new Map<string, Intl.PluralRules>();
 
@@ -26,7 +26,7 @@ export function describeOrigin(
 
 /** The threads beside the main one. Of many, only the latest are listed here, but all are counted. */
 export function countThreads(bot: Bot): number {
-  const main = mainThreadOf(bot);
+  const main = getMainThreadId(bot);
   const listed = bot.tasks.filter((task) => !task.archivedAt && task.threadId !== main).length;
   return Math.max(listed, (bot.threadCounts?.open ?? 0) - 1);
 }

@@ -1,5 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { keepFocus } from '../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import type { SearchEntry } from './entries';
 
 interface BotButtonsProps {
@@ -20,7 +20,7 @@ export function BotButtons({ bots, onScope }: BotButtonsProps) {
           type="button"
           className="tolva-search-inside"
           aria-label={t('Искать внутри бота {value0}', { value0: title })}
-          onMouseDown={keepFocus}
+          onMouseDown={preventFocusLoss}
           onClick={() => onScope(botId)}
         >
           {t('внутри')}

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../engine/errors';
 import type { SearchPage, SearchResult } from '../../engine/records/workspaceTypes';
 import { connectedEngine, makeBot, makeMessage } from '../../shell/engineState/testEngine';
@@ -33,7 +33,7 @@ async function show(list = bots) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(list));
   const ask = vi.fn(async () => page());
   const { engine } = test;
-  answerCalls(engine.api, {
+  mockEngineCalls(engine.api, {
     getLibrary: () => Promise.reject(new Error('no files')),
     tolvaSearch: ask,
     tolvaSearchStats: () => Promise.reject(new Error('no index')),

@@ -97,14 +97,14 @@ export function GlobalSearchModal(props: OpeningProps) {
 
 /** One box that finds bots, then threads, then words in messages and notes. */
 export function GlobalSearch({ onClose }: { onClose: () => void }) {
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   return (
     <GlobalSearchModal
       onClose={onClose}
       onSelect={(entry) => openEntry(engine, entry)}
       onOpenSetting={(tab) => {
         onClose();
-        ways.onOpenSettings(tab);
+        callbacks.onOpenSettings(tab);
       }}
     />
   );

@@ -1,6 +1,6 @@
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { keepFocus } from '../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 
 interface PutAwayNoteProps {
   isOpening: boolean;
@@ -17,7 +17,7 @@ export function PutAwayNote({ isOpening, onOpen }: PutAwayNoteProps) {
         size="sm"
         variant="primary"
         disabled={isOpening}
-        onMouseDown={keepFocus}
+        onMouseDown={preventFocusLoss}
         onClick={onOpen}
       >
         {t('Вернуть и открыть')}

@@ -1,5 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { keepFocus } from '../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { SEARCH_FILTERS, type SearchFilter } from './entries';
 
 interface SearchFiltersProps {
@@ -17,7 +17,7 @@ export function SearchFilters({ filter, onFilter }: SearchFiltersProps) {
           key={id}
           type="button"
           aria-pressed={filter === id}
-          onMouseDown={keepFocus}
+          onMouseDown={preventFocusLoss}
           onClick={() => onFilter(id)}
         >
           {t(label)}

@@ -1,5 +1,5 @@
 import { useI18n } from '../../i18n/I18nProvider';
-import { keysHere } from '../../shell/device/keysHere';
+import { formatShortcut } from '../../shell/device/formatShortcut';
 
 /** As they are printed on keyboards of every language. */
 const keys = { enter: 'Enter', tab: 'Tab' };
@@ -19,7 +19,7 @@ export function SearchFoot() {
       <span>
         <kbd>{keys.tab}</kbd> {t('внутрь бота')}
       </span>
-      <span>{keysHere(t('⌘1–5 · быстрый выбор бота'))}</span>
+      <span>{formatShortcut(t('⌘1–5 · быстрый выбор бота'))}</span>
     </footer>
   );
 }

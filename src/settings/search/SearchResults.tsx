@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { botMarks } from '../../shell/engineState/threads/botMarks';
+import { getDuplicateNameHints } from '../../shell/engineState/threads/duplicateBotNames';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import type { EngineHits, Look } from './askEngine';
@@ -67,7 +67,7 @@ export function SearchResults({
             query={query}
             index={start + at}
             bot={allBots.find(({ id }) => id === entry.botId)}
-            mark={botMarks(allBots).get(entry.botId)}
+            mark={getDuplicateNameHints(allBots).get(entry.botId)}
             isActive={start + at === activeIndex}
             isOpening={openingId === entry.id}
             isLocked={openingId !== null}

@@ -15,8 +15,8 @@ import { formatDay } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { findMatch, markMatches, readQuery } from '../../i18n/markMatches';
 import { translate } from '../../i18n/translate';
-import { keysHere } from '../../shell/device/keysHere';
-import { keepFocus } from '../../shell/kit/keepFocus';
+import { formatShortcut } from '../../shell/device/formatShortcut';
+import { preventFocusLoss } from '../../shell/kit/preventFocusLoss';
 import { Spinner } from '../../shell/kit/Spinner';
 import type { SearchEntry } from './entries';
 import { SearchSnippet } from './SearchSnippet';
@@ -95,7 +95,7 @@ export function SearchRow({
   const isSetting = entry.type === 'setting';
   const isMore = entry.type === 'more';
   const snippet = isSetting
-    ? (entry.rawSnippet590 ?? keysHere(t(entry.snippet)))
+    ? (entry.rawSnippet590 ?? formatShortcut(t(entry.snippet)))
     : snippetOf(entry, query);
   const describePlace = () => {
     if (isSetting || (isBot && entry.isArchived)) return resultTypeLabel(entry);
@@ -116,7 +116,7 @@ export function SearchRow({
         aria-keyshortcuts={digit ? `Meta+${digit} Control+${digit}` : undefined}
         tabIndex={-1}
         disabled={isLocked}
-        onMouseDown={keepFocus}
+        onMouseDown={preventFocusLoss}
         onClick={() => onOpen(entry)}
         onPointerMove={() => !isActive && onHover(index)}
       >
@@ -144,7 +144,7 @@ export function SearchRow({
             </span>
           )}
         </span>
-        {digit && <kbd>{keysHere(`⌘${digit}`)}</kbd>}
+        {digit && <kbd>{formatShortcut(`⌘${digit}`)}</kbd>}
         <span className="tolva-search-result__open">
           {isOpening ? <Spinner /> : <CornerDownLeft size={14} aria-hidden="true" />}
         </span>

@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { tolvaSearch } from '../../engine/endpoints/search';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';

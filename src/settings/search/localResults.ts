@@ -1,7 +1,7 @@
 import { shownText } from '../../chat/message/shownText';
 import type { Bot, Message, Thread } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import type { EngineValues } from '../../shell/engineState/types';
 import { emptyEntry, isOpenCard, type SearchEntry, type SearchFilter } from './entries';
 import { type Haystack, makeHaystack, matchesHaystack, searchVariants } from './matching';
@@ -55,7 +55,7 @@ function findBot(bot: Bot, { variants, filter, isScoped }: Query, isArchived = f
     botName: bot.name,
     title: bot.name,
     snippet: bot.description || translate(isArchived ? archiveNote : 'Открыть основной диалог'),
-    threadId: mainThreadOf(bot),
+    threadId: getMainThreadId(bot),
     isMainThread: true,
     ...(isArchived && { isArchived }),
   };
@@ -88,7 +88,7 @@ export function localThreadResult(bot: Bot, thread: Thread, isMain: boolean): Se
 function findThreads(bot: Bot, { typed, variants, filter, isScoped }: Query): Ranked[] {
   if (!['all', 'live', 'no-cron'].includes(filter)) return [];
   return bot.tasks.flatMap((thread) => {
-    const isMain = thread.threadId === mainThreadOf(bot);
+    const isMain = thread.threadId === getMainThreadId(bot);
     if (thread.archivedAt || !(isMain || thread.pinned || thread.busy)) return [];
     const haystack = findHaystack(thread, ({ title, activity }) => [title, activity]);
     if (!isScoped && !matchesHaystack(variants, haystack)) return [];
@@ -101,7 +101,7 @@ function findThreads(bot: Bot, { typed, variants, filter, isScoped }: Query): Ra
 
 function findMessages(bot: Bot, { typed, variants, filter }: Query): Ranked[] {
   if (!['all', 'messages', 'waiting'].includes(filter)) return [];
-  const threadId = mainThreadOf(bot);
+  const threadId = getMainThreadId(bot);
   const main = bot.tasks.find((thread) => thread.threadId === threadId);
   return bot.messages.flatMap((message) => {
     const { id, card, role, at } = message;

@@ -1,7 +1,7 @@
 import { activateThread } from '../../engine/endpoints/threads';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { EngineState } from '../../shell/engineState/types';
-import { neighbours } from '../../shell/screens/neighbours';
+import { lazyFunctions } from '../../shell/screens/lazyFunctions';
 import type { SearchEntry } from './entries';
 import { markedWords } from './markedWords';
 
@@ -10,7 +10,7 @@ async function showMessage(engine: EngineState, entry: SearchEntry, id: string):
   const { botId, threadId } = entry;
   if (!threadId) return;
   const words = markedWords(entry.snippet);
-  const show = () => neighbours.showMessage(engine, { botId, threadId, id, words });
+  const show = () => lazyFunctions.showMessage(engine, { botId, threadId, id, words });
   await show();
   const { selection, selectedMessages, selectedMessagesAllSeq65 } = engine.get();
   const isHidden =
@@ -27,7 +27,7 @@ export async function openEntry(engine: EngineState, entry: SearchEntry): Promis
   if (type === 'setting' || type === 'more') return false;
   if (roomId) {
     // It says itself when its door has been closed since.
-    tell('tolva:r20a', { view: 'open', roomId, messageId });
+    emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId });
     return true;
   }
   if (isPutAway && threadId) await activateThread(engine.api, botId, threadId);

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { openChatFileLink } from '../../chat/media/files/openChatFileLink';
 import { inviteToWrite } from '../../composer';
-import type { RequestCore } from '../../engine/client/core';
+import type { RequestCore } from '../../engine/client/requestCore';
 import { engineErrorText } from '../../engine/errorTexts';
-import { type PageEventName, tell } from '../../engine/pageEvents';
+import { emitPageEvent, type PageEventName } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isR18UiOn } from '../../shell/device/useR18Ui';
 import { showToast } from '../../shell/kit/ToastHost';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { soughtNote } from '../../shell/stores/soughtNote';
+import { foundNote } from '../../shell/stores/foundNote';
 import type { SearchEntry } from './entries';
 
 /** Beside the list of all files, which stays where this one cannot be shown. */
@@ -29,7 +29,7 @@ export interface OpeningProps {
 /** Opens one row at a time: a command and a setting at once, a place once the engine has found it. */
 export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const [openingId, setOpeningId] = useState<string | null>(null);
   const [openError, setOpenError] = useState('');
   /** A chat from the archive that was pressed: it comes back once it is pressed again. */
@@ -47,10 +47,10 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
     if (command590 || place) {
       onClose();
       // Nobody else answers it.
-      if (command590 === 'tolva:find-in-chat-590') ways.onShowChat();
+      if (command590 === 'tolva:find-in-chat-590') callbacks.onShowChat();
       setTimeout(() => {
-        if (place) return place.open(ways);
-        tell(command590 as PageEventName);
+        if (place) return place.open(callbacks);
+        emitPageEvent(command590 as PageEventName);
         showFile(engine.api, entry);
       });
       return;
@@ -68,8 +68,8 @@ export function useOpening({ onClose, onSelect, onOpenSetting }: OpeningProps) {
         if (entry.type === 'skill') return onOpenSetting('skills');
         const { botId, memoryPath } = entry;
         if (memoryPath) {
-          soughtNote.set({ note: { botId, path: memoryPath } });
-          tell('tolva:open-memory-590');
+          foundNote.set({ note: { botId, path: memoryPath } });
+          emitPageEvent('tolva:open-memory-590');
           return;
         }
         // The thread may have been open before, and then nothing else leads to its field.

@@ -1,4 +1,4 @@
-import type { StorageClient } from '../../engine/storage';
+import type { StorageClient } from '../../engine/storageClient';
 import type { BotContextMetrics } from '../../engine/storageRecords';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';

@@ -30,7 +30,7 @@ function LargestItem({ item, isChosen, isBusy, onPin }: LargestItemProps) {
   return (
     <Row
       as="li"
-      isLong
+      isMultiline
       title={<strong>{label}</strong>}
       aside={
         isPinned ? (

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { StorageClient } from '../../engine/storage';
+import { StorageClient } from '../../engine/storageClient';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SettingsTab } from '../tabs/SettingsTab';
 import { ContextPanel } from './ContextPanel';

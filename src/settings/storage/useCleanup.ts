@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { EngineError } from '../../engine/errors';
-import { type StorageClient, storageIdempotencyKey } from '../../engine/storage';
+import { type StorageClient, storageIdempotencyKey } from '../../engine/storageClient';
 import type { CleanupPreview, StorageJob } from '../../engine/storageRecords';
 import { useI18n } from '../../i18n/I18nProvider';
 import {

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import type { StorageClient } from '../../engine/storage';
+import type { StorageClient } from '../../engine/storageClient';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isCleanupJobActive, storageErrorText } from './storageTexts';
 import type { useJobs } from './useJobs';

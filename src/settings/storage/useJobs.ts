@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { StorageClient } from '../../engine/storage';
+import type { StorageClient } from '../../engine/storageClient';
 import type { StorageJob } from '../../engine/storageRecords';
 import { useI18n } from '../../i18n/I18nProvider';
 import { isCleanupJobActive } from './storageTexts';

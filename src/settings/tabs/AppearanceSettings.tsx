@@ -1,9 +1,9 @@
 import { ToolActivityModeSetting } from '../../chat/activity/ToolActivityModeSetting';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useOnReturn } from '../../shell/kit/useOnReturn';
+import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { Screen } from '../../shell/screens/Screen';
-import type { SettingsPageProps } from '../../shell/screens/settingsPages';
+import type { SettingsPageProps } from '../../shell/screens/settingsPageProps';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { ClassicLook } from './ClassicLook';
 import { ConnectionPill } from './ConnectionPill';
@@ -18,7 +18,7 @@ export function AppearanceSettings({ advanced }: SettingsPageProps) {
   const { t } = useI18n();
   const { engine, settingsStore } = useWorkspace();
   const kind = useStore(engine, (state) => state.session?.kind);
-  useOnReturn(settingsStore.loadConfig);
+  useRefreshOnFocus(settingsStore.loadConfig);
   return (
     <SettingsTab label={t('Оформление и приватность')}>
       <ClassicLook />

@@ -8,7 +8,7 @@ import { Spinner } from '../../shell/kit/Spinner';
 import { Switch } from '../../shell/kit/Switch';
 import { UnavailableState } from '../../shell/kit/UnavailableState';
 import { useAction } from '../../shell/kit/useAction';
-import { useOnReturn } from '../../shell/kit/useOnReturn';
+import { useRefreshOnFocus } from '../../shell/kit/useRefreshOnFocus';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { SettingsTab } from './SettingsTab';
@@ -47,7 +47,7 @@ export function FeaturesSettings() {
   const features = useStore(settingsStore, (state) => state.config?.features);
   const loadError = useStore(settingsStore, (state) => state.configError);
   const { running, error, done, run } = useAction();
-  useOnReturn(settingsStore.loadConfig);
+  useRefreshOnFocus(settingsStore.loadConfig);
   const change = (id: keyof ConfigFeatures, value: boolean) =>
     run(
       id,

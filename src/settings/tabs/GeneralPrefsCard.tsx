@@ -2,7 +2,7 @@ import { CornerDownLeft, Palette } from 'lucide-react';
 import { useState } from 'react';
 import { setGeneralPref, useGeneralPref } from '../../chat/tools/prefs/generalPrefs';
 import { useI18n } from '../../i18n/I18nProvider';
-import { keysHere } from '../../shell/device/keysHere';
+import { formatShortcut } from '../../shell/device/formatShortcut';
 import { SettingsGroup } from '../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
 import { Switch } from '../../shell/kit/Switch';
@@ -45,7 +45,7 @@ export function GeneralPrefsCard() {
         />
         <SettingsRow
           icon={<CornerDownLeft />}
-          label={keysHere(t('Отправлять по ⌘↵'))}
+          label={formatShortcut(t('Отправлять по ⌘↵'))}
           sub={
             sendsWithModifier
               ? t('Enter добавляет строку, ⌘/Ctrl+Enter отправляет сообщение.')
@@ -53,7 +53,7 @@ export function GeneralPrefsCard() {
           }
           trailing={
             <Switch
-              label={keysHere(t('Отправлять по ⌘↵'))}
+              label={formatShortcut(t('Отправлять по ⌘↵'))}
               data-send-mod-enter=""
               checked={sendsWithModifier}
               onChange={(value) => choose('sendWithModEnter', value)}

@@ -85,7 +85,7 @@ export function NodeSettings() {
             ),
           }))}
           value={sidebarColor}
-          onChoose={(color) => navigation.prefer({ sidebarColor: color })}
+          onChoose={(color) => navigation.savePreferences({ sidebarColor: color })}
         />
         <small>{t('Цвет сохраняется в этом браузере и не меняет настройки Tolva и ботов.')}</small>
       </section>
@@ -100,7 +100,7 @@ export function NodeSettings() {
             <Switch
               label={t('Показывать главного бота')}
               checked={showMainBot}
-              onChange={(value) => navigation.prefer({ showMainBot: value })}
+              onChange={(value) => navigation.savePreferences({ showMainBot: value })}
             />
           }
         />

@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { Choices } from './Choices';
 import '../frame/settings.css';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import './ThemeChoice.css';
 
 const THEME_OPTIONS = [
@@ -38,7 +38,7 @@ export function ThemeChoice() {
                 <strong>{t(label)}</strong>
                 <small>{t(description)}</small>
               </span>
-              <ChosenMark isOn={id === preference} className="theme-choice__check" />
+              <SelectedCheck isOn={id === preference} className="theme-choice__check" />
             </>
           ),
         }))}

@@ -105,7 +105,7 @@ export function News({ cards, errors }: { cards: Announcement[]; errors: string[
             key={id}
             mark={<Icon aria-hidden="true" />}
             title={t(label)}
-            isLong
+            isMultiline
             aside={!choice && <Pill tone="muted">{t('Всегда включён')}</Pill>}
             note={t(line)}
             actions={

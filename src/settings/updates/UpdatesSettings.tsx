@@ -11,7 +11,7 @@ import { updateStatusText } from './statusText';
 /** Which version runs here, and whether there is a newer one. */
 export function UpdatesSettings() {
   const { t } = useI18n();
-  const { reports, ways } = useWorkspace();
+  const { reports, callbacks } = useWorkspace();
   const status = useStore(reports, (state) => state.updates?.status);
   return (
     <SettingsTab label={t('Обновления')}>
@@ -24,7 +24,7 @@ export function UpdatesSettings() {
         <small>{t('Строка версии для поддержки — без токенов, ID аккаунта и устройства.')}</small>
         {status && <p>{updateStatusText(status, false)}</p>}
         <div className="settings-card__actions">
-          <Button onClick={ways.onOpenUpdates}>{t('Открыть обновления и новости')}</Button>
+          <Button onClick={callbacks.onOpenUpdates}>{t('Открыть обновления и новости')}</Button>
           <Screen name="ReportBugButton" />
         </div>
       </section>

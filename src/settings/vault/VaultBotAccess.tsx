@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
-import { nameApart } from '../../shell/engineState/threads/botMarks';
+import { getUniqueBotName } from '../../shell/engineState/threads/duplicateBotNames';
 import { toggleVaultBot, type VaultBotsValue } from './rules';
 
 interface VaultBotAccessProps {
@@ -26,7 +26,7 @@ export function VaultBotAccess({ bots, value, onChange }: VaultBotAccessProps) {
             disabled={isForAll}
             onChange={({ target }) => onChange(toggleVaultBot(value, bot.id, target.checked))}
           />
-          {nameApart(bot, bots)}
+          {getUniqueBotName(bot, bots)}
         </label>
       ))}
       {bots.length === 0 && <small>{t('Ботов пока нет, доступно только «Все боты».')}</small>}

@@ -74,7 +74,7 @@ export function VaultList({
         as="li"
         className="vault-row-r13"
         data-vault-row-r13={`${kind}:${record.id}`}
-        isLong
+        isMultiline
         mark={more.icon}
         title={<strong>{label}</strong>}
         note={more.meta}

@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { Lease } from '../../engine/records/lease';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -46,7 +46,7 @@ export function Expired({ state, lease, draft, hasAsked, isRefused, ask }: Strip
           size="sm"
           variant={by === 'owner' ? 'secondary' : 'primary'}
           data-r19-renew-code=""
-          onClick={() => tell('tolva:r19', { view: 'code' })}
+          onClick={() => emitPageEvent('tolva:r19', { view: 'code' })}
         >
           {t(by === 'time' ? 'Ввести код продления' : 'r20c.have_code')}
         </Button>

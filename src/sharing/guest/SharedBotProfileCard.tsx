@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { Bot } from '../../engine/records/types';
 import { formatTime } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
-import { mainThreadOf } from '../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../shell/engineState/threads/bots';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
@@ -60,7 +60,10 @@ export function SharedBotProfileCard({ bot }: { bot: Bot }) {
           <Fact name={t('iux.provider')} marks={{ 'data-iux-provider-own': '' }}>
             {t('iux.provider_own')}
             {lent && (
-              <Button size="sm" onClick={() => engine.saveModel(bot.id, mainThreadOf(bot), lent)}>
+              <Button
+                size="sm"
+                onClick={() => engine.saveModel(bot.id, getMainThreadId(bot), lent)}
+              >
                 {t('Вернуться на модель спонсора')}
               </Button>
             )}

@@ -1,5 +1,5 @@
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { known } from '../../engine/records/take';
+import { omitUndefined } from '../../engine/records/copyFields';
 import type { ModelSelection } from '../../engine/records/types';
 import {
   guestInstanceOf,
@@ -56,7 +56,7 @@ export async function chooseGrantModel(
   label ??= now.models?.find(({ id }) => id === model)?.label;
   if (newLabel) keepNewLabel(botId, now, model, newLabel);
   keepShare(botId, {
-    ...known({ grantId, physicalInstanceSeq73: account }),
+    ...omitUndefined({ grantId, physicalInstanceSeq73: account }),
     ...(provider && { provider }),
     allowedModelId: model,
     sponsorInstanceId: instanceId,

@@ -1,9 +1,9 @@
+import { omitUndefined } from '../../engine/records/copyFields';
 import type { Invitation } from '../../engine/records/invitation';
 import type { Lease } from '../../engine/records/lease';
 import type { Redemption } from '../../engine/records/redemption';
-import { grantOf } from '../../engine/records/share';
+import { readGrantId } from '../../engine/records/share';
 import { mergeShareTerms } from '../../engine/records/shareTerms';
-import { known } from '../../engine/records/take';
 import type { Bot } from '../../engine/records/types';
 import { hasLoanEnded } from '../../engine/sharedBots';
 import { inviterName } from '../inviteTexts';
@@ -47,7 +47,7 @@ const nothing: Record<
 /** Lays what has become known over what was; another grant begins anew. */
 export function keepShare(botId: string, share: StoredShare): void {
   const old = storedShare(botId);
-  const before = grantOf(old.grantId, old.sponsorInstanceId);
+  const before = readGrantId(old.grantId, old.sponsorInstanceId);
   const isSwitch = before && share.grantId && before !== share.grantId;
   const isOther = isSwitch || hasOtherAccount(old, share);
   const account = accountOf(share) ?? (isOther ? undefined : accountOf(old));
@@ -57,7 +57,7 @@ export function keepShare(botId: string, share: StoredShare): void {
     ...(hasOtherModel && { modelLabel: undefined }),
     ...(isOther && { ...ofAccount, grantId: undefined }),
     ...(isSwitch && { ...nothing, kind: 'gift', switchedFrom: before, switchedAt: Date.now() }),
-    ...known(share),
+    ...omitUndefined(share),
     ...(share.sponsorInstanceId && { physicalInstanceSeq73: account }),
     limitSeq85: mergeLimits(isOther ? undefined : old.limitSeq85, share.limitSeq85),
   });
@@ -68,7 +68,7 @@ export function readRedemption(redemption: Redemption, invitation: Invitation): 
   const terms = mergeShareTerms(invitation.terms, redemption.terms);
   const { share } = redemption;
   const sponsor = terms.sponsor ?? inviterName(invitation.invitedBy) ?? undefined;
-  return known({
+  return omitUndefined({
     ...share,
     kind: share.kind ?? (share.leaseId ? 'rent' : 'gift'),
     sponsor,

@@ -1,6 +1,6 @@
+import { omitUndefined } from '../../engine/records/copyFields';
 import type { LimitRecord } from '../../engine/records/limit';
-import { grantOf, normalizeSharedModels, type SharedModel } from '../../engine/records/share';
-import { known } from '../../engine/records/take';
+import { normalizeSharedModels, readGrantId, type SharedModel } from '../../engine/records/share';
 import type { Bot } from '../../engine/records/types';
 import { hasLoanEnded } from '../../engine/sharedBots';
 import { translate } from '../../i18n/translate';
@@ -42,7 +42,7 @@ function limitIn({
 }: StoredShare): LimitRecord | undefined {
   if (cap === undefined || limit?.unit === 'tokens') return limit;
   const { pct, ...rest } = limit ?? {};
-  const used = usedUsd === undefined ? known({ pct }) : { used: usedUsd };
+  const used = usedUsd === undefined ? omitUndefined({ pct }) : { used: usedUsd };
   return { ...rest, unit: 'usd', unitKnown: true, cap, ...used };
 }
 
@@ -64,7 +64,7 @@ export function shareDetails(bot: Bot): ShareDetails | null {
   const modelId = told.allowedModelId ?? kept.allowedModelId;
   const isSameModel = modelId === kept.allowedModelId;
   const labelInList = models?.find(({ id }) => id === modelId)?.label;
-  const grantId = told.grantId ?? grantOf(kept.grantId, kept.sponsorInstanceId) ?? undefined;
+  const grantId = told.grantId ?? readGrantId(kept.grantId, kept.sponsorInstanceId) ?? undefined;
   return relabel(bot.id, told.allowedModels, {
     ...record,
     modelLabel: told.modelLabel ?? labelInList ?? (isSameModel ? (kept.modelLabel ?? null) : null),

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { hear, type SharingViewRequest } from '../../engine/pageEvents';
+import { onPageEvent, type SharingViewRequest } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
 import {
@@ -47,7 +47,7 @@ export function SharingLayerHost() {
 
   useEffect(
     () =>
-      hear('tolva:r19', (detail) => {
+      onPageEvent('tolva:r19', (detail) => {
         const wanted = asRecord(detail) as Partial<SharingViewRequest>;
         const { view } = wanted;
         if (view === 'code' || (view && view in screens)) setRequest({ ...wanted, view });

@@ -1,12 +1,12 @@
 import { Share2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { type SharingViewRequest, tell } from '../../engine/pageEvents';
+import { emitPageEvent, type SharingViewRequest } from '../../engine/pageEvents';
 import type { AccessRequest } from '../../engine/records/accessRequest';
 import { formatClock } from '../../i18n/formatTime';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { Count } from '../../shell/kit/Count';
+import { CountBadge } from '../../shell/kit/CountBadge';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { Tabs } from '../../shell/kit/Tabs';
@@ -26,7 +26,7 @@ interface AccessConsoleProps {
   onClose: () => void;
 }
 
-const share = () => tell('tolva:r19', { view: 'share' });
+const share = () => emitPageEvent('tolva:r19', { view: 'share' });
 
 /** What an owner has lent, to whom it may go, and what it has cost. */
 export function AccessConsole({ request, onClose }: AccessConsoleProps) {
@@ -74,7 +74,7 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
       label: (
         <>
           {t('Заявки')}
-          {requests && requests.length > 0 && <Count value={requests.length} most={9} />}
+          {requests && requests.length > 0 && <CountBadge value={requests.length} max={9} />}
         </>
       ),
     },
@@ -106,7 +106,7 @@ export function AccessConsole({ request, onClose }: AccessConsoleProps) {
         tabs={tabs}
         chosen={tab}
         onChoose={setTab}
-        mark="data-r19-tab"
+        dataAttribute="data-r19-tab"
       />
       {error && (
         <SharingNotice tone="error">

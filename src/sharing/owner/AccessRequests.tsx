@@ -74,7 +74,7 @@ export function AccessRequests({
           <Row
             key={id}
             as="li"
-            isLong
+            isMultiline
             data-r19-request-row={id}
             title={<strong>{title}</strong>}
             note={message && `«${ready ? t(ready) : message}»`}

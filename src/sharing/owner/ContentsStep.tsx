@@ -23,7 +23,7 @@ export function ContentsStep({ form, plan, change }: SheetPartProps) {
     <SettingsGroup
       title={t('seq81.what_title')}
       testId="seq81-what"
-      marks={{ 'data-seq81-what': '' }}
+      dataAttributes={{ 'data-seq81-what': '' }}
     >
       <ChoiceRow
         title={t('seq81.sub_row')}

@@ -28,7 +28,7 @@ export function InviteCodeRow(props: InviteCodeRowProps) {
   return (
     <Row
       as="li"
-      isLong
+      isMultiline
       className={isRevoked ? 'r19-code-row is-revoked' : 'r19-code-row'}
       data-r19-code-row={id}
       title={<strong>{name}</strong>}
@@ -146,7 +146,7 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
       ? [
           {
             label: t('Обновить версию бота'),
-            marks: { 'data-r19-update-version': '' },
+            dataAttributes: { 'data-r19-update-version': '' },
             onClick: () =>
               showSharingToast(
                 t(
@@ -158,12 +158,12 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
       : []),
     {
       label: t('Код для сайта (embed)'),
-      marks: { 'data-r19-embed-open': '' },
+      dataAttributes: { 'data-r19-embed-open': '' },
       onClick: () => onPanel('embed'),
     },
     {
       label: t('Отозвать доступ'),
-      marks: { 'data-r19-revoke': '' },
+      dataAttributes: { 'data-r19-revoke': '' },
       danger: true,
       onClick: () => onPanel('revoke'),
     },
@@ -173,8 +173,8 @@ function InviteMenu({ invite, onPanel }: Pick<InviteCodeRowProps, 'invite' | 'on
       label={t('r20a.more')}
       items={items}
       testId={id}
-      triggerMarks={{ 'data-r19-more': '' }}
-      menuMarks={{ 'data-r19-menu': '' }}
+      triggerDataAttributes={{ 'data-r19-more': '' }}
+      menuDataAttributes={{ 'data-r19-menu': '' }}
     />
   );
 }

@@ -5,7 +5,7 @@ import { shareableInstances, withoutFreePool } from '../../engine/records/sharea
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { formatTokens } from '../limitTexts';
@@ -105,7 +105,7 @@ function ModelChoice({ invite, isBusy, act }: PanelProps) {
         value={invite.accountId ?? undefined}
         disabled={isBusy}
         onChoose={(id) => act(() => SharingApi.swapModel(invite.id, id), t('Модель изменена'))}
-        marks={{ 'data-r19-model-panel': '' }}
+        dataAttributes={{ 'data-r19-model-panel': '' }}
       />
     </>
   );
@@ -139,7 +139,7 @@ function Embed({ invite: { slug, creatorId } }: PanelProps) {
 
 function Revoke({ invite, isBusy, act, onClose }: PanelProps) {
   const { t } = useI18n();
-  const isNew = useFirstMoment(true, false);
+  const isNew = useJustChanged(true, false);
   return (
     <div role="alert" data-r19-confirm-revoke="" data-new={isNew}>
       <p>

@@ -18,7 +18,11 @@ export function LimitsStep({ form, plan, paying, change }: SheetPartProps) {
   );
   const hasLimit = plan.route === 'sponsor' || form.dollars.trim() !== '';
   return (
-    <SettingsGroup title={t('2 · Лимиты')} testId="r19-limits" marks={{ 'data-r19-limits': '' }}>
+    <SettingsGroup
+      title={t('2 · Лимиты')}
+      testId="r19-limits"
+      dataAttributes={{ 'data-r19-limits': '' }}
+    >
       {plan.route === 'sponsor' ? (
         <TokenLimit
           limit={form.tokens}

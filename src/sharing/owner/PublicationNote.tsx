@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { useStore } from '../../shell/kit/useStore';
@@ -24,7 +24,7 @@ export function PublicationNote() {
   return (
     <SharingNotice testId="published">
       <p>{t('Бот опубликован на Витрине.')}</p>
-      <Button size="sm" onClick={() => tell('tolva:r19', { view: 'bot', slug })}>
+      <Button size="sm" onClick={() => emitPageEvent('tolva:r19', { view: 'bot', slug })}>
         {t('Посмотреть на Витрине')}
       </Button>
     </SharingNotice>

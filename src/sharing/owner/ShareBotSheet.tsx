@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { type SharingViewRequest, tell } from '../../engine/pageEvents';
+import { emitPageEvent, type SharingViewRequest } from '../../engine/pageEvents';
 import type { Bot } from '../../engine/records/types';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
@@ -31,7 +31,7 @@ import { type CreatedInvite, useCreateInvite } from './useCreateInvite';
 import { useSubscriptions } from './useSubscriptions';
 import './ShareBotSheet.css';
 
-const openConsole = () => tell('tolva:r19', { view: 'access' });
+const openConsole = () => emitPageEvent('tolva:r19', { view: 'access' });
 
 interface ShareBotSheetProps {
   request: SharingViewRequest;

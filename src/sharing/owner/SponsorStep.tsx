@@ -27,7 +27,7 @@ export function SponsorStep(part: SheetPartProps) {
     <SettingsGroup
       title={t('seq81.sub_row')}
       testId="seq73-sponsor"
-      marks={{ 'data-seq73-sponsor': '' }}
+      dataAttributes={{ 'data-seq73-sponsor': '' }}
     >
       <p className="share-note">{t('seq73.sponsor_note')}</p>
       <PaySourceChips hasSubscription={isLoading || subscriptions.length > 0} hasPool={hasPool} />

@@ -1,7 +1,7 @@
 import { BriefcaseBusiness, House, type LucideIcon, Store, UsersRound } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { ChosenMark } from '../../shell/kit/ChosenMark';
 import { Row } from '../../shell/kit/Row';
+import { SelectedCheck } from '../../shell/kit/SelectedCheck';
 import { type SharePreset, sharePresets } from '../presets';
 
 const icons: Record<SharePreset['id'], LucideIcon> = {
@@ -30,12 +30,12 @@ export function TierPicker({ tier, onPick }: TierPickerProps) {
             key={id}
             className={isOn ? 'r19-tier is-on' : 'r19-tier'}
             data-r19-tier={id}
-            isLong
+            isMultiline
             mark={<Icon aria-hidden="true" />}
             title={<strong>{t(title)}</strong>}
             note={t(body)}
             facts={hint && <em data-r19-sealed-hint="">{t(hint)}</em>}
-            end={<ChosenMark isOn={isOn} />}
+            end={<SelectedCheck isOn={isOn} />}
             // No arrow chooses here: each choice sets the whole sheet anew.
             press={{ role: 'radio', 'aria-checked': isOn, onClick: () => onPick(preset) }}
           />

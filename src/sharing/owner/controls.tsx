@@ -24,7 +24,7 @@ export function ToggleRow({ label, note, isOn, onChange, testId, marks }: Toggle
       className="r19-adv-row"
       label={label}
       sub={note}
-      marks={marks}
+      dataAttributes={marks}
       trailing={<Switch label={label} checked={isOn} onChange={onChange} testId={testId} />}
     />
   );
@@ -44,7 +44,7 @@ export function LockedRow({ label, note, marks }: LockedRowProps) {
       label={label}
       sub={note}
       trailing={<Lock aria-hidden="true" />}
-      marks={{ 'data-r19-locked': '', ...marks }}
+      dataAttributes={{ 'data-r19-locked': '', ...marks }}
     />
   );
 }

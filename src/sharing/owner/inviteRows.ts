@@ -1,4 +1,4 @@
-import { isFilledText, isNumber } from '../../engine/records/coerce';
+import { isNonBlankText, isNumber } from '../../engine/records/coerce';
 import type { Invite } from '../../engine/records/invite';
 import type { Lease } from '../../engine/records/lease';
 import { formatTime } from '../../i18n/formatTime';
@@ -23,7 +23,7 @@ export function listInvites(invites: Invite[], leases: Lease[]): InviteRow[] {
     const lasting = preset?.days ? grants.filter(({ isRevoked }) => !isRevoked) : [];
     return {
       ...invite,
-      name: [label, botName, code].find(isFilledText) ?? translate('Код'),
+      name: [label, botName, code].find(isNonBlankText) ?? translate('Код'),
       preset,
       leaseIds: lasting.flatMap(({ id }) => leaseOf.get(id) ?? []),
     };

@@ -1,5 +1,5 @@
 import { jsonInit } from '../../engine/callApi';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asTrue, parseRecord } from '../../engine/records/coerce';
 import { storedValue } from '../../engine/storedValue';
 
@@ -23,5 +23,5 @@ export function wishNotice(platform: Platform): void {
   if (wishes[platform]) return;
   notifyWishes.set({ ...wishes, [platform]: true });
   const text = `[notify-demand] share-bridge-${platform}`;
-  void askEngine('/api/feedback', jsonInit('POST', { text, source: 'tolva-web-notify' }));
+  void fetchEngineJson('/api/feedback', jsonInit('POST', { text, source: 'tolva-web-notify' }));
 }

@@ -1,4 +1,4 @@
-import { isPractice } from '../../engine/records/instanceReady';
+import { isPracticeInstance } from '../../engine/records/isInstanceReady';
 import type { ProviderInstance } from '../../engine/records/providerTypes';
 import {
   isFreePoolInstance,
@@ -77,7 +77,7 @@ export function planShare(
   const { instanceId, modelId, allowsAll, tokens, dollars, listing } = form;
   const own = withoutFreePool(shareableInstances(instances));
   const hasPool = instances.some(
-    (one) => isFreePoolInstance(one.instanceId, instances) && !isPractice(one),
+    (one) => isFreePoolInstance(one.instanceId, instances) && !isPracticeInstance(one),
   );
   const resolution = resolveShareModel({
     bot,

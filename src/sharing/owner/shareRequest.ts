@@ -1,4 +1,4 @@
-import { withScheme } from '../../shell/kit/withScheme';
+import { addUrlScheme } from '../../shell/kit/addUrlScheme';
 import type { ComputerScopeChoice } from '../presets';
 import { isSealed, type ShareForm } from './shareForm';
 import type { SharePlan } from './sharePlan';
@@ -87,7 +87,7 @@ export function buildListing(bot: SharedBot, { listing }: ShareForm) {
     use_cases: [useCase.trim()],
     examples: prompt && answer ? [{ prompt, answer }] : [],
     ...(price.trim() && { price_display_text: price.trim() }),
-    ...(website.trim() && { external_url: withScheme(website) }),
+    ...(website.trim() && { external_url: addUrlScheme(website) }),
     demo_enabled: true,
     visibility: 'public',
   };

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
-import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { pendingInviteCode } from '../../shell/device/inviteLabels';
 import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
@@ -59,7 +59,7 @@ export function ActivateCodeModal(props: ActivateCodeModalProps) {
             onTaken={take}
             onInvitation={(code) => {
               onClose();
-              tell('tolva:r19', { view: 'code', code });
+              emitPageEvent('tolva:r19', { view: 'code', code });
             }}
             onRefused={forgetInvite}
           />

@@ -1,6 +1,6 @@
 import { Lock } from 'lucide-react';
 import { useId } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Row } from '../../shell/kit/Row';
 import { BotInitials } from './BotInitials';
@@ -22,7 +22,7 @@ export function PrivateBotsGate({ variant, onBeforeOpen }: PrivateBotsGateProps)
   if (bots.length === 0) return null;
   const open = ({ catalogBotId }: CatalogBot) => {
     onBeforeOpen?.();
-    tell('tolva:r20c', { view: 'activate', catalogBotId });
+    emitPageEvent('tolva:r20c', { view: 'activate', catalogBotId });
   };
   return (
     <section

@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord, nonEmptyText } from '../../engine/records/coerce';
 import { useI18n } from '../../i18n/I18nProvider';
-import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { pendingInviteCode } from '../../shell/device/inviteLabels';
 import { clearPendingInvite, getPendingInvite } from '../../shell/device/pendingInvites';
 import { useStore } from '../../shell/kit/useStore';
 import { useTransientValue } from '../../shell/kit/useTransientValue';
@@ -53,7 +53,7 @@ export function PrivateBotsHost() {
 
   useEffect(
     () =>
-      hear('tolva:r20c', (detail) => {
+      onPageEvent('tolva:r20c', (detail) => {
         const { view, code, catalogBotId } = asRecord(detail);
         if (view !== 'activate' || !botCatalog.get().available) return;
         setAsked({

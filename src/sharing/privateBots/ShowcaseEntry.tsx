@@ -1,5 +1,5 @@
 import { Compass } from 'lucide-react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Row } from '../../shell/kit/Row';
 import { HaveCodeButton } from './HaveCodeButton';
@@ -15,7 +15,7 @@ export function ShowcaseEntry({ variant, onBeforeOpen }: ShowcaseEntryProps) {
   const { t } = useI18n();
   const explore = () => {
     onBeforeOpen?.();
-    tell('tolva:r19', { view: 'explore' });
+    emitPageEvent('tolva:r19', { view: 'explore' });
   };
   return (
     <div className={`r19-entry r19-entry--${variant}`} data-r19-entry={variant}>

@@ -1,4 +1,4 @@
-import { decodePart } from '../../engine/decodePart';
+import { decodeUrlPart } from '../../engine/decodeUrlPart';
 import { randomId } from '../../engine/sharingFetch';
 
 /** Longer ones are refused unseen. */
@@ -32,7 +32,7 @@ export function parseAccessCode(input: string): AccessCode {
   if (path !== null) {
     const [, place, segment = ''] = /^\/(i|invite\/bot|g)\/([^/?#\s]+)/.exec(path) ?? [];
     if (!place) return unknown;
-    text = decodePart(segment).trim();
+    text = decodeUrlPart(segment).trim();
     if (place === 'g') return text ? { code: `/g/${text}`, kind: 'room' } : unknown;
   }
   if (/^TLV-[A-Z0-9]{4}-[A-Z0-9]{2,8}$/i.test(text))

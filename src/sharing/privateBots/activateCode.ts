@@ -1,5 +1,5 @@
 import { jsonInit } from '../../engine/callApi';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
 import { type Claim, retryAfterSeconds } from './accessCode';
 import type { CatalogBot } from './catalog';
@@ -45,7 +45,7 @@ export async function activateAccessCode(claim: Claim): Promise<CodeActivation> 
   const { code, catalogBotId, claimId } = claim;
   const own = catalogGeneration();
   const asked = { code, ...(catalogBotId && { catalog_bot_id: catalogBotId }), claim_id: claimId };
-  const { ok, status, headers, body } = await askEngine('/api/bots/activate-code', {
+  const { ok, status, headers, body } = await fetchEngineJson('/api/bots/activate-code', {
     ...jsonInit('POST', asked),
     headers: { 'idempotency-key': claimId },
   });

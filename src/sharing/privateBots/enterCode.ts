@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { botCatalog } from './catalog';
 import { loadBotCatalog } from './loadCatalog';
 
@@ -6,6 +6,6 @@ import { loadBotCatalog } from './loadCatalog';
 export async function enterCode(): Promise<void> {
   // Right after the start it is not known yet whether there is a catalogue.
   const { available } = botCatalog.get().probed ? botCatalog.get() : await loadBotCatalog();
-  if (available) tell('tolva:r20c', { view: 'activate' });
-  else tell('tolva:r19', { view: 'code' });
+  if (available) emitPageEvent('tolva:r20c', { view: 'activate' });
+  else emitPageEvent('tolva:r19', { view: 'code' });
 }

@@ -1,4 +1,4 @@
-import { askEngine, type EngineAnswer } from '../../engine/client/engineFetch';
+import { type EngineResponse, fetchEngineJson } from '../../engine/client/engineFetch';
 import {
   asRecord,
   asSentText,
@@ -42,7 +42,7 @@ function readBot(item: unknown): CatalogBot | null {
 
 const isPassing = (status: number) => [0, 408, 429].includes(status) || status >= 500;
 
-function take({ ok, status, body }: EngineAnswer): void {
+function take({ ok, status, body }: EngineResponse): void {
   if (ok && isRecord(body) && body.ok !== false && Array.isArray(body.items)) {
     botCatalog.set({ probed: true, available: true, items: collect(body.items, readBot) });
   } else if (status === 401) resetBotCatalog();
@@ -56,7 +56,7 @@ function take({ ok, status, body }: EngineAnswer): void {
 export function loadBotCatalog(): Promise<BotCatalog> {
   if (loading?.generation === generation) return loading.work;
   const own = generation;
-  const work = askEngine('/api/bots/catalog').then((answer) => {
+  const work = fetchEngineJson('/api/bots/catalog').then((answer) => {
     if (loading?.work === work) loading = null;
     if (own === generation) take(answer);
     return botCatalog.get();

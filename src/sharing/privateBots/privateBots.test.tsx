@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { makeBot } from '../../shell/engineState/testEngine';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
 import { fakeEngine } from '../../shell/stores/testing/fakes';
@@ -135,8 +135,8 @@ it('closes the dialog when another account has taken over', async () => {
 it('takes any code in one window where there is a catalogue', async () => {
   const asked: string[] = [];
   const stops = [
-    hear('tolva:r19', () => asked.push('invitation')),
-    hear('tolva:r20c', () => asked.push('any code')),
+    onPageEvent('tolva:r19', () => asked.push('invitation')),
+    onPageEvent('tolva:r20c', () => asked.push('any code')),
   ];
   catalog = [404, {}];
   render(inWorkspace(<HaveCodeButton />));
@@ -167,7 +167,7 @@ it.each<[string, [number, object], string[], string | undefined]>([
   catalog = [200, { items: [] }];
   activation = answer;
   const asked: unknown[] = [];
-  const stop = hear('tolva:r19', (detail) => asked.push((detail as { code: string }).code));
+  const stop = onPageEvent('tolva:r19', (detail) => asked.push((detail as { code: string }).code));
   const { state } = fakeEngine({ authPhase: 'connected', cloudSession: null });
   render(
     inWorkspace(

@@ -1,7 +1,7 @@
 import { Check, Laptop, MessageCircle } from 'lucide-react';
 import { useState } from 'react';
 import { SharingApi } from '../../engine/endpoints/sharing';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { Invitation } from '../../engine/records/invitation';
 import type { Redemption } from '../../engine/records/redemption';
 import { mergeShareTerms } from '../../engine/records/shareTerms';
@@ -9,7 +9,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../shell/device/useDeviceProfile';
 import { Button } from '../../shell/kit/Button';
 import { useAction } from '../../shell/kit/useAction';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { localizeExamples } from '../catalogTexts';
 import { SharedContentsList } from '../guest/SharedContentsList';
 import { computerAccessLabel, inviterName, localizeRightsLine } from '../inviteTexts';
@@ -100,7 +100,7 @@ export function ConnectedInviteCard(props: ConnectedInviteCardProps) {
           {isOnComputer && (
             <Button
               data-r19-connect-mac=""
-              onClick={() => tell('tolva:open-computer-setup', { autoConnect: false })}
+              onClick={() => emitPageEvent('tolva:open-computer-setup', { autoConnect: false })}
             >
               {t('iux.connect_computer')}
             </Button>
@@ -153,7 +153,7 @@ interface LeaveProps {
 
 function Leave({ isAsking, isBusy, onAsk, onLeave }: LeaveProps) {
   const { t } = useI18n();
-  const isNew = useFirstMoment(isAsking);
+  const isNew = useJustChanged(isAsking);
   if (!isAsking) {
     return (
       <Button

@@ -3,7 +3,7 @@ import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../shell/kit/SheetTopBar';
 import { useBack } from '../../shell/kit/useBack';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { ProgressSteps } from '../ProgressSteps';
 import { ConnectedInviteCard } from './ConnectedInviteCard';
 import { EnterCode } from './EnterCode';
@@ -56,7 +56,7 @@ export function RedeemCodeSheet({
   const { step, chosen, redemption } = redeem;
   const body = useStepFocus(step);
   // An invitation opens by itself after the sign-in, and each step once the engine has answered.
-  const isNew = useFirstMoment(step, initialCode ? null : step);
+  const isNew = useJustChanged(step, initialCode ? null : step);
   const look = useRef(redeem.look);
   useEffect(() => {
     if (initialCode) void look.current(initialCode);

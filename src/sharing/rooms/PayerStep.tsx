@@ -3,7 +3,7 @@ import type { DirectoryEntry, RoomPayer, RoomPerson } from '../../engine/records
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { RadioGroup } from '../../shell/kit/RadioGroup';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { handleOf } from './picking';
 import { needsOwnerConsent } from './roomRules';
 import './RoomPeoplePicker.css';
@@ -34,7 +34,7 @@ export function PayerStep({
   const { t } = useI18n();
   const [payer, setPayer] = useState(payers[0] ?? 'room');
   // Its buttons come to stand where the bot was chosen.
-  const isNew = useFirstMoment(true, false);
+  const isNew = useJustChanged(true, false);
   const name = bot.ownerName ?? '—';
   const owner = bot.ownerIsMe
     ? { label: t('r20a.pay_mine'), note: t('r20a.pay_mine_sub') }

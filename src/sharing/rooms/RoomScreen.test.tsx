@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import type { RawRecord } from '../../engine/records/coerce';
 import { normalizeSentMessage } from '../../engine/records/room';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -108,7 +108,7 @@ it('marks what is new as read once the list stands at its end', () => {
 it('sends the files that are dropped or pasted, once the room has them', async () => {
   const send = vi.spyOn(RoomsApi, 'send').mockResolvedValue(normalizeSentMessage({}));
   const refuse = vi.fn();
-  const stop = hear('tolva:r20a-toast', refuse);
+  const stop = onPageEvent('tolva:r20a-toast', refuse);
   const upload = vi.spyOn(RoomsApi, 'upload');
   upload.mockImplementation(async (_, { name }) => `files/${name}`);
   const drop = (name: string) =>

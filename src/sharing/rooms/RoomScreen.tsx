@@ -1,6 +1,6 @@
 import { DoorClosed } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import type { Room } from '../../engine/records/roomTypes';
 import { useI18n } from '../../i18n/I18nProvider';
@@ -10,7 +10,7 @@ import { ModalLayer } from '../../shell/kit/ModalLayer';
 import { Skeleton } from '../../shell/kit/Skeleton';
 import { Tabs, tabId } from '../../shell/kit/Tabs';
 import { useBack } from '../../shell/kit/useBack';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { Screen } from '../../shell/screens/Screen';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
 import { awaitReturn } from '../awaitReturn';
@@ -55,7 +55,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
   const room = useRoom(roomId);
   const isClosed = room?.accessRevoked === true;
   // Others close it and open it again.
-  const isNew = useFirstMoment(isClosed);
+  const isNew = useJustChanged(isClosed);
   useEffect(
     () => (isClosed ? awaitReturn(() => loadRoom(roomId), engine) : followRoom(roomId)),
     [roomId, isClosed, engine],
@@ -65,7 +65,7 @@ export function RoomScreen({ roomId, mobile }: RoomScreenProps) {
     openRoom(null);
     if (!mobile) return;
     if (!room?.accessRevoked) navigation.leaveRoom(roomId);
-    tell('tolva:open-bots-home-r18');
+    emitPageEvent('tolva:open-bots-home-r18');
   };
   useBack(leave);
 
@@ -109,7 +109,7 @@ function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
 
   useEffect(
     () =>
-      hear('tolva:r20a', (detail) => {
+      onPageEvent('tolva:r20a', (detail) => {
         const { view, roomId } = asRecord(detail);
         if (view !== 'add' || roomId !== room.id) return;
         setTab('chat');
@@ -144,7 +144,7 @@ function OpenRoom({ room, isNew, onLeave }: OpenRoomProps) {
         chosen={tab}
         onChoose={setTab}
         panelId={PANEL}
-        mark="data-r20a-tab"
+        dataAttribute="data-r20a-tab"
       />
       <div
         id={PANEL}

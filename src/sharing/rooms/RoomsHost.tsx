@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { asRecord, asSentText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { useWorkspace } from '../../shell/screens/useWorkspace';
-import { personName } from '../../shell/stores/person';
+import { getPersonKey } from '../../shell/stores/person';
 import { NewGroupDialog } from './dialogs/NewGroupDialog';
 import { RoomInviteDialog } from './dialogs/RoomInviteDialog';
 import { ShareChatToRoomDialog } from './dialogs/ShareChatToRoomDialog';
@@ -35,7 +35,7 @@ function followRooms(): () => void {
 export function RoomsHost() {
   const { engine } = useWorkspace();
   const phase = useStore(engine, (state) => state.authPhase);
-  const person = useStore(engine, personName);
+  const person = useStore(engine, getPersonKey);
   const isAvailable = useRooms((state) => state.available);
   const scope = useRooms((state) => (state.available ? state.scope : 'me'));
   const isOpen = useRooms((state) => state.openRoomId !== null);
@@ -66,7 +66,7 @@ export function RoomsHost() {
 
   useEffect(
     () =>
-      hear('tolva:r20a', (detail) => {
+      onPageEvent('tolva:r20a', (detail) => {
         const { view, roomId, isFromHome } = asRecord(detail);
         // The room itself adds people.
         if (view === 'add') return;
@@ -85,7 +85,7 @@ export function RoomsHost() {
   if (request?.view === 'new-group') {
     const goBack = () => {
       close();
-      if (request.isFromHome) tell('tolva:open-bots-home-r18');
+      if (request.isFromHome) emitPageEvent('tolva:open-bots-home-r18');
     };
     return <NewGroupDialog onClose={goBack} onMade={close} />;
   }

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { asRecord, asSentText, nonEmptyText } from '../../engine/records/coerce';
 import { useStore } from '../../shell/kit/useStore';
 import { type Reports, useWorkspace } from '../../shell/screens/useWorkspace';
@@ -34,7 +34,7 @@ export function RoomsSource({ onChange }: RoomsSourceProps) {
 
   useEffect(
     () =>
-      hear('tolva:r20a', (detail) => {
+      onPageEvent('tolva:r20a', (detail) => {
         const { view, roomId, messageId, tab } = asRecord(detail);
         if (view !== 'open') return;
         const wanted = roomTabs.find((one) => one === tab);

@@ -2,10 +2,10 @@ import { Plus } from 'lucide-react';
 import type { RoomBot } from '../../engine/records/roomTypes';
 import { useI18n } from '../../i18n/I18nProvider';
 import type { RoomsScope } from '../../shell/device/roomsScope';
-import { Count } from '../../shell/kit/Count';
+import { CountBadge } from '../../shell/kit/CountBadge';
 import { Row } from '../../shell/kit/Row';
-import { useFirstMoment } from '../../shell/kit/useFirstMoment';
-import { walkTabs } from '../../shell/kit/walkTabs';
+import { handleTabListKey } from '../../shell/kit/tabListKeys';
+import { useJustChanged } from '../../shell/kit/useJustChanged';
 import { focusRoomField } from './chat/focusRoomField';
 import { readDraft, writeDraft } from './chat/roomDrafts';
 import { RoomBotFace, RoomFace } from './RoomFace';
@@ -75,7 +75,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
           return (
             <Row
               key={id}
-              isLow
+              isCompact
               data-r20a-group={id}
               mark={<Icon aria-hidden="true" />}
               title={title}
@@ -83,7 +83,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
               press={{ onClick: () => open(id) }}
               end={
                 unreadCount > 0 && (
-                  <Count value={unreadCount} role="img" aria-label={t('r20a.unread_dot')} />
+                  <CountBadge value={unreadCount} role="img" aria-label={t('r20a.unread_dot')} />
                 )
               }
             />
@@ -96,7 +96,7 @@ function TeamPanel({ onBeforeOpen }: Pick<TeamSwitcherProps, 'onBeforeOpen'>) {
           {bots.map((bot) => (
             <Row
               key={bot.id}
-              isLow
+              isCompact
               mark={<RoomBotFace name={bot.name} size={24} />}
               title={bot.handle}
               note={roomBotPayerText(bot, myName)}
@@ -123,7 +123,7 @@ function Switcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
   const scope = useRooms((state) => state.scope);
   const hasNews = useRooms(hasUnreadRooms) && scope !== 'team';
   const hasShared = useRooms(hasSharedRooms);
-  const isNew = useFirstMoment(hasShared);
+  const isNew = useJustChanged(hasShared);
 
   const create = () => {
     onBeforeOpen?.();
@@ -151,7 +151,7 @@ function Switcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
           className="r20a-team__scope"
           role="tablist"
           aria-label={t('r20a.scope_label')}
-          onKeyDown={walkTabs}
+          onKeyDown={handleTabListKey}
         >
           {tab('me', t('r20a.just_me'))}
           {tab('team', t('r20a.team'))}
@@ -160,7 +160,7 @@ function Switcher({ variant, onBeforeOpen }: TeamSwitcherProps) {
       {hasShared && scope === 'team' && <TeamPanel onBeforeOpen={onBeforeOpen} />}
       {(!hasShared || scope === 'team') && (
         <Row
-          isLow
+          isCompact
           className="r20a-team__new"
           data-r20a-new-group=""
           mark={<Plus aria-hidden="true" />}

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../engine/endpoints/rooms';
 import { EngineError } from '../../engine/errors';
 import type { Room } from '../../engine/records/roomTypes';
-import { shareLines } from '../../engine/stream/shareLines';
+import { shareConnections } from '../../engine/stream/shareConnections';
 import { followRoom } from './followRoom';
 import { findRoom, forgetRooms, openRoom, roomsStore, upsertRoom } from './roomsStore';
 import { FakeSource } from './testing/fakeSource';
@@ -146,7 +146,7 @@ it('asks now and then while other windows need the connections', async () => {
   stop = followRoom('r1');
   await answer(makeRoom({ messages: [said('a', 1)], readTo: 0 }));
   const others = Array.from({ length: 3 }, () =>
-    shareLines({ kind: 'screen', isHeld: () => true, settle: () => {} }),
+    shareConnections({ kind: 'screen', isHeld: () => true, settle: () => {} }),
   );
   await vi.waitUntil(() => FakeSource.last.isClosed);
   await answer(makeRoom({ messages: [said('a', 1)], readTo: 1 }));

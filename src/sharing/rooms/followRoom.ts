@@ -1,7 +1,7 @@
-import { newRoomId, RoomsApi, roomEventsPath } from '../../engine/endpoints/rooms';
+import { newRoomClientId, RoomsApi, roomEventsPath } from '../../engine/endpoints/rooms';
 import type { EngineError } from '../../engine/errors';
 import { parseRecord } from '../../engine/records/coerce';
-import { shareLines } from '../../engine/stream/shareLines';
+import { shareConnections } from '../../engine/stream/shareConnections';
 import { translate } from '../../i18n/translate';
 import { showToast } from '../../shell/kit/ToastHost';
 import { applyRoomEvent, findFirstNew, mergeRefresh } from './roomMessages';
@@ -154,7 +154,7 @@ export function followRoom(roomId: string): () => void {
   }
 
   connect();
-  const leaveLines = shareLines({
+  const leaveLines = shareConnections({
     kind: 'room',
     isHeld: () => source !== null,
     settle(mayHold) {
@@ -163,7 +163,7 @@ export function followRoom(roomId: string): () => void {
       connect();
     },
   });
-  RoomsApi.presence(roomId, newRoomId()).catch(() => {});
+  RoomsApi.presence(roomId, newRoomClientId()).catch(() => {});
   return () => {
     stop();
     // Whoever comes back reads on at the end.

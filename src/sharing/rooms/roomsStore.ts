@@ -1,5 +1,5 @@
 import { RoomsApi } from '../../engine/endpoints/rooms';
-import { tell, whenPersonLeaves } from '../../engine/pageEvents';
+import { emitPageEvent, onUserSignOut } from '../../engine/pageEvents';
 import type { Room } from '../../engine/records/roomTypes';
 import { createStore } from '../../engine/store';
 import { type RoomsScope, readRoomsScope, saveRoomsScope } from '../../shell/device/roomsScope';
@@ -87,11 +87,11 @@ export function patchRoom(roomId: string, patch: (room: Room) => Partial<Room>):
 type RoomsView = 'share-room' | 'add';
 
 export const openRoomsView = (view: RoomsView, roomId?: string): void =>
-  tell('tolva:r20a', { view, roomId });
+  emitPageEvent('tolva:r20a', { view, roomId });
 
 /** Whoever comes from the list of bots on a phone is back there when they make no group. */
 export const openNewGroup = (isFromHome: boolean): void =>
-  tell('tolva:r20a', { view: 'new-group', isFromHome });
+  emitPageEvent('tolva:r20a', { view: 'new-group', isFromHome });
 
 /** Whoever looks at the list finds each room where it stood, and new ones below. */
 function inOrderOf(known: Room[], rooms: Room[]): Room[] {
@@ -160,4 +160,4 @@ export function forgetRooms(): void {
   roomsStore.set(emptyState());
 }
 
-whenPersonLeaves(forgetRooms);
+onUserSignOut(forgetRooms);

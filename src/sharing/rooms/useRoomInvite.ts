@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { translate } from '../../i18n/translate';
-import { pendingInviteCode } from '../../shell/device/inviteWords';
+import { pendingInviteCode } from '../../shell/device/inviteLabels';
 import { getPendingInvite } from '../../shell/device/pendingInvites';
 import { botCatalog } from '../privateBots/catalog';
 import { loadBotCatalog } from '../privateBots/loadCatalog';
@@ -17,7 +17,8 @@ export function useRoomInvite() {
     setIsBusy(true);
     setError(null);
     const { available } = botCatalog.get().available ? botCatalog.get() : await loadBotCatalog();
-    if (available) tell('tolva:r20c', { view: 'activate', code: pendingInviteCode(invite) });
+    if (available)
+      emitPageEvent('tolva:r20c', { view: 'activate', code: pendingInviteCode(invite) });
     else setError(translate('r20e.room_unavailable'));
     setIsBusy(false);
   }

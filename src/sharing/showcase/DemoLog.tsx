@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { MessageMarkdown } from '../../content/markdown/MessageMarkdown';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
-import { stickToEnd } from '../../shell/kit/stickToEnd';
+import { stickToBottom } from '../../shell/kit/stickToBottom';
 import type { DemoMessage } from './demoState';
 import type { Demo } from './useDemo';
 
@@ -14,7 +14,7 @@ export function DemoLog({ demo, title }: { demo: Demo; title: string }) {
   const count = messages.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new message is shown, wherever the reader is
   useEffect(() => {
-    if (log.current) return stickToEnd(log.current).stop;
+    if (log.current) return stickToBottom(log.current).stop;
   }, [count]);
   const hello = 'Привет! Я {value0}. Напишите задачу — покажу результат прямо здесь.';
   return (

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
-import { type SharingViewRequest, tell } from '../../engine/pageEvents';
+import { emitPageEvent, type SharingViewRequest } from '../../engine/pageEvents';
 import type { CatalogListing } from '../../engine/records/listing';
 import { useI18n } from '../../i18n/I18nProvider';
 import { SheetLayer } from '../../shell/kit/SheetLayer';
@@ -16,7 +16,7 @@ interface ExploreBotsProps {
   onClose: () => void;
 }
 
-const showList = () => tell('tolva:r19', { view: 'explore' });
+const showList = () => emitPageEvent('tolva:r19', { view: 'explore' });
 
 /** The showcase inside the workspace: the list, and the page of each bot. */
 export function ExploreBots({ request, onClose }: ExploreBotsProps) {
@@ -37,11 +37,11 @@ export function ExploreBots({ request, onClose }: ExploreBotsProps) {
   const open = (next: string, listing: CatalogListing) => {
     setOpened(listing);
     setBotTitle('');
-    tell('tolva:r19', { view: 'bot', slug: next });
+    emitPageEvent('tolva:r19', { view: 'bot', slug: next });
   };
   const create = (task: string) => {
     onClose();
-    tell('tolva:r19-create', { task });
+    emitPageEvent('tolva:r19-create', { task });
   };
   useBack(slug ? showList : null);
   const title = (slug && botTitle) || t('Витрина ботов');

@@ -1,5 +1,5 @@
 import { Search, Store } from 'lucide-react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../../shell/kit/Button';
 import { EmptyState } from '../../shell/kit/EmptyState';
@@ -28,7 +28,7 @@ export function NothingFound({ query, error, onReset, onCreateBot }: NothingFoun
         )}
         action={
           isSignedIn && (
-            <Button variant="primary" onClick={() => tell('tolva:r19', { view: 'share' })}>
+            <Button variant="primary" onClick={() => emitPageEvent('tolva:r19', { view: 'share' })}>
               {t('Поделиться ботом')}
             </Button>
           )

@@ -12,7 +12,7 @@ import {
   parseRecord,
 } from '../../engine/records/coerce';
 import { randomId } from '../../engine/sharingFetch';
-import { createEventParser, type StreamEvent } from '../../engine/stream/parseEvents';
+import { createEventParser, type StreamEvent } from '../../engine/stream/eventParser';
 
 /** Its buttons send their words as the next message. */
 export interface DemoCard {

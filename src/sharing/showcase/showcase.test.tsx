@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { normalizeListing } from '../../engine/records/listing';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { inWorkspace } from '../../shell/screens/testing/inWorkspace';
@@ -127,7 +127,7 @@ it('shows the own bot while the catalogue is away, and says how to fill an empty
   unmount();
   answers.push([/listings\?/, () => [200, { items: [], total: 0 }]]);
   const asked = vi.fn();
-  const stop = hear('tolva:r19', asked);
+  const stop = onPageEvent('tolva:r19', asked);
   render(inWorkspace(list));
   await settle();
   await press('Share bot');

@@ -6,7 +6,7 @@ const isPairPath = ({ pathname }: Location) =>
 const fragmentValue = (hash: string, name: string) =>
   new RegExp(`[#&]${name}=([^&]*)`).exec(hash)?.[1];
 
-/** The page on which a new computer is confirmed; null everywhere else. */
+/** Returns the device code on the Mac pairing page, and null on every other page. */
 export function readPairMacPath({
   pathname,
   search,

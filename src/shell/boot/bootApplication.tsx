@@ -1,20 +1,21 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { preloadMarkdown } from '../../content/markdown/loaders';
-import { setConnectorNamesLoad } from '../../engine/endpoints/connectorNames';
-import { beginFirstScreen, loadLater } from '../../engine/loading/firstScreen';
+import { setConnectorNamesLoader } from '../../engine/endpoints/connectorNames';
+import { beginFirstScreen, loadAfterFirstScreen } from '../../engine/loading/firstScreen';
 import { I18nProvider } from '../../i18n/I18nProvider';
-import { returnFocusToButtons } from '../kit/returnFocus';
+import { restoreFocusToButtons } from '../kit/focusWhenEnabled';
 import { AppRoot } from '../root/AppRoot';
 import { loadScreen, Screen } from '../screens/Screen';
-import { type Entry, readEntry } from './readEntry';
+import { type PageEntry, readEntry } from './readEntry';
 
-function drawRoot(entry: Entry): ReactNode {
+function renderRoot(entry: PageEntry): ReactNode {
   switch (entry.root) {
     case 'pairMac':
       return <Screen name="PairMacPage" props={{ userCode: entry.userCode }} />;
     case 'showcase':
-      // As a window it waits for its texts, which are not among the first ones.
+      // `as="window"` loads all interface texts first. The texts of this page are not in the
+      // first bundle.
       return <Screen name="PublicShowcasePage" as="window" props={{ slug: entry.slug }} />;
     case 'telegram':
       return (
@@ -30,33 +31,36 @@ async function loadConnectorNames(): Promise<void> {
   await ensureAggregatorsLoaded();
 }
 
-/** Starts the page. Runs once. */
+/** Renders the page. Call it once. */
 export function bootApplication(container: HTMLElement): void {
   const entry = readEntry(window);
   if (entry.root === 'app') {
     beginFirstScreen();
-    // It is here already; the first picture shall have it, and not the place that waits for it.
+    // The chat's code is in the first bundle. Preloading it keeps a loading placeholder out of
+    // the first render.
     void loadScreen('ChatScreen');
   }
-  returnFocusToButtons();
+  restoreFocusToButtons();
   preloadMarkdown();
-  setConnectorNamesLoad(loadConnectorNames);
+  setConnectorNamesLoader(loadConnectorNames);
   createRoot(container).render(
     <I18nProvider>
-      {drawRoot(entry)}
+      {renderRoot(entry)}
       {entry.linkCode && (
         <Screen name="TmaLinkDialog" as="background" props={{ href: entry.linkCode }} />
       )}
     </I18nProvider>,
   );
-  // A page under development is served without a worker.
+  // The development server has no service worker.
   if (import.meta.env.PROD) {
-    void loadLater(() => import('./registerServiceWorker')).then((worker) =>
+    void loadAfterFirstScreen(() => import('./registerServiceWorker')).then((worker) =>
       worker.registerServiceWorker(),
     );
   }
-  void loadLater(() => import('../../content/forms/autofillGuard')).then((guard) =>
+  void loadAfterFirstScreen(() => import('../../content/forms/autofillGuard')).then((guard) =>
     guard.installAutofillGuard(document),
   );
-  void loadLater(() => import('./holdPage')).then(({ holdPage }) => holdPage(window));
+  void loadAfterFirstScreen(() => import('./blockFileDrops')).then(({ blockFileDrops }) =>
+    blockFileDrops(window),
+  );
 }

@@ -2,9 +2,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { clearPendingInvite, getPendingInvite } from '../device/pendingInvites';
 import { getRefCreator } from '../device/sharingLinks';
-import { neighbours } from '../screens/neighbours';
+import { lazyFunctions } from '../screens/lazyFunctions';
 import { readEntry } from './readEntry';
-import { pairMacReturn } from './returnAfterSignIn';
+import { getPairMacReturnPath } from './returnAfterSignIn';
 
 beforeEach(() => {
   sessionStorage.clear();
@@ -18,7 +18,7 @@ const app = (change = {}) => ({ root: 'app', app: { ...plain, ...change } });
 
 function open(address: string, tasks = {}) {
   window.history.replaceState(null, '', address);
-  const entry = readEntry(window, { ...neighbours, ...tasks });
+  const entry = readEntry(window, { ...lazyFunctions, ...tasks });
   const { pathname, search, hash } = window.location;
   return { entry, address: pathname + search + hash };
 }
@@ -56,7 +56,7 @@ it.each([
   ['javascript:alert(1)', null],
   ['/', null],
 ])('after signing in for %s goes on at %s', (next, expected) => {
-  expect(pairMacReturn(`?next=${encodeURIComponent(next)}`)).toBe(expected);
+  expect(getPairMacReturnPath(`?next=${encodeURIComponent(next)}`)).toBe(expected);
 });
 
 it('keeps an invite and who recommended it before it cleans the address', () => {

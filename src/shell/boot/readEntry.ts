@@ -4,12 +4,12 @@ import { capturePendingRoomLink } from '../device/pendingInvites';
 import { replaceAddress } from '../device/replaceAddress';
 import { captureSharingLink } from '../device/sharingLinks';
 import type { AppRootProps } from '../root/AppRoot';
-import { neighbours, type TmaLaunch } from '../screens/neighbours';
+import { lazyFunctions, type TmaLaunch } from '../screens/lazyFunctions';
 import { isPairPathWithoutCode, pairQrTokenFromUrl, readPairMacPath } from './addressReaders';
-import { takeThreadLink } from './takeThreadLink';
+import { consumeThreadLink } from './threadLink';
 
-/** The one root that this page shows, and a dialog that may join it. */
-export type Entry = { linkCode: string | null } & (
+/** The root component that this page renders, and the Telegram link code for an optional dialog. */
+export type PageEntry = { linkCode: string | null } & (
   | { root: 'pairMac'; userCode: string | null }
   | { root: 'showcase'; slug: string | null }
   | { root: 'telegram'; launch: TmaLaunch; app: AppRootProps }
@@ -17,10 +17,10 @@ export type Entry = { linkCode: string | null } & (
 );
 
 /**
- * Reads the address and leaves it clean. The order matters: each reader sees the address as those
- * before it left it, and the last one wipes it.
+ * Parses the page's address and removes invites and codes from it. The order matters: each reader
+ * changes the address for the next one, and the last one clears the rest.
  */
-export function readEntry(page: Window, tasks = neighbours): Entry {
+export function readEntry(page: Window, tasks = lazyFunctions): PageEntry {
   const { location } = page;
   const launch = tasks.detectTmaLaunch(page);
   if (launch) {
@@ -32,7 +32,7 @@ export function readEntry(page: Window, tasks = neighbours): Entry {
   const linkCode = launch ? null : tasks.takeTmaLinkCode(page);
   const route = captureSharingLink(page);
   capturePendingRoomLink(page);
-  takeThreadLink(page);
+  consumeThreadLink(page);
 
   const pairMac = readPairMacPath(location);
   if (!pairMac) tasks.installBridgeDeepLinks(page);

@@ -8,8 +8,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A worker that is about to be installed, and ends in this state. */
-function workerThatGets(state: ServiceWorkerState): ServiceWorker {
+/** Returns a worker that is installing and then changes to this state. */
+function createInstallingWorker(state: ServiceWorkerState): ServiceWorker {
   const worker = Object.assign(new EventTarget(), { state: 'installing' });
   setTimeout(() => {
     worker.state = state;
@@ -33,10 +33,10 @@ it('tries again until the worker is installed, and looks for a newer one from th
     .fn()
     .mockRejectedValueOnce(new TypeError('A bad HTTP response code (503) was received.'))
     .mockImplementationOnce(async () =>
-      registrationWith({ installing: workerThatGets('redundant') }),
+      registrationWith({ installing: createInstallingWorker('redundant') }),
     )
     .mockImplementation(async () =>
-      Object.assign(installed, { installing: workerThatGets('installed') }),
+      Object.assign(installed, { installing: createInstallingWorker('installed') }),
     );
   vi.stubGlobal('navigator', {
     serviceWorker: Object.assign(new EventTarget(), { controller: null, register }),

@@ -12,32 +12,38 @@ function whenInstalled(worker: ServiceWorker): Promise<void> {
   });
 }
 
-/** A server that restarts or a busy computer can fail the worker; browsers try it only once. */
+/**
+ * Retries with growing delays. A restarting server or a busy computer can fail the registration,
+ * and browsers try it only once.
+ */
 async function install(workers: ServiceWorkerContainer): Promise<ServiceWorkerRegistration> {
-  for (let pause = second; ; pause *= 2) {
+  for (let delay = second; ; delay *= 2) {
     try {
       const registration = await workers.register('/sw.js', { scope: '/', updateViaCache: 'none' });
       if (registration.installing) await whenInstalled(registration.installing);
       return registration;
     } catch {
-      // The client works without the offline shell meanwhile.
-      await new Promise((resolve) => setTimeout(resolve, pause));
+      // The client works without the service worker meanwhile.
+      await new Promise((resolve) => setTimeout(resolve, delay));
     }
   }
 }
 
-/** Whether the newest worker keeps another page than this one, which may have come after it. */
+/**
+ * Returns true if the newest worker caches another release than the one this page runs. The page
+ * may have loaded the new release before the worker took control.
+ */
 async function isOutdated(): Promise<boolean> {
   const entry = document.querySelector('script[type=module][src]')?.getAttribute('src');
-  // The files of the worker before it are still there; its own came last.
+  // The caches of older workers still exist. The newest worker's cache is the last one.
   const cacheName = (await caches.keys()).at(-1) ?? '';
-  const kept = await caches.match('/index.html', { cacheName });
-  return !entry || !kept || !(await kept.text()).includes(entry);
+  const cachedPage = await caches.match('/index.html', { cacheName });
+  return !entry || !cachedPage || !(await cachedPage.text()).includes(entry);
 }
 
-/** Lets the shell open without a network, and tells an open page when a new release is there. */
+/** Enables offline use, and reports a new release that was installed while the page is open. */
 async function register(workers: ServiceWorkerContainer): Promise<void> {
-  // A first visit gets its worker late and is not older than that.
+  // On a first visit the worker takes control after the page has loaded. That is no update.
   let isControlled = workers.controller !== null;
   workers.addEventListener('controllerchange', async () => {
     const isUpdate = isControlled;
@@ -48,19 +54,19 @@ async function register(workers: ServiceWorkerContainer): Promise<void> {
   const takeOver = () => registration.waiting?.postMessage({ type: 'SKIP_WAITING' });
   takeOver();
   registration.addEventListener('updatefound', () => {
-    // One that fails is tried again with the next update.
+    // A failed installation is retried with the next update.
     if (registration.installing) whenInstalled(registration.installing).then(takeOver, () => {});
   });
   const update = () => registration.update().catch(() => {});
   await update();
-  // A page may stay open for days.
+  // A page may stay open for days, so it checks for updates when it becomes visible.
   let lastAt = Date.now();
   document.addEventListener('visibilitychange', () => {
     if (document.hidden || Date.now() - lastAt < minute) return;
     lastAt = Date.now();
     void update();
   });
-  // What was not opened yet opens without a network, too. It waits until all else is loaded.
+  // Caches the rest of the client for offline use, after everything else has loaded.
   setTimeout(() => registration.active?.postMessage({ type: 'KEEP_SHELL' }), minute);
 }
 

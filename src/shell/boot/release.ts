@@ -1,4 +1,4 @@
 import { createStore } from '../../engine/store';
 
-/** Whether a newer Tolva stands ready: the page may be loaded anew when it suits. */
+/** Whether a newer release is installed, which a page reload starts. */
 export const release = createStore({ isNewReady: false });

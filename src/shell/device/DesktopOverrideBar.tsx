@@ -4,7 +4,7 @@ import { Button } from '../kit/Button';
 import { useDeviceProfile } from './useDeviceProfile';
 import './DesktopOverrideBar.css';
 
-/** The way back from the desktop layout that was chosen on a phone. */
+/** Returns to the phone layout after the user has chosen the desktop layout on a phone. */
 export function DesktopOverrideBar() {
   const { t } = useI18n();
   const { setOverride } = useDeviceProfile();

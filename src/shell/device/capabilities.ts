@@ -61,14 +61,17 @@ const desktop: SurfaceCapabilities = {
   useBottomSheets: false,
 };
 
-/** What each layout offers. The rows are shared: many components compare them. */
+/**
+ * The features of each layout. The objects are shared, because components compare them by
+ * identity.
+ */
 export const SURFACE_CAPABILITIES: Readonly<Record<SurfaceMode, SurfaceCapabilities>> = {
   mobile: Object.freeze(mobile),
   tablet: Object.freeze(tablet),
   desktop: Object.freeze(desktop),
 };
 
-/** Phones fold the details of tool steps. */
+/** Phones collapse the details of tool steps. */
 export function toolActivityModeFor<Mode extends string>(
   mode: Mode,
   capabilities: SurfaceCapabilities,

@@ -35,7 +35,7 @@ export function setSurfaceOverride(override: SurfaceOverride): void {
   refreshDeviceProfile();
 }
 
-/** The same object for as long as nothing differs that a screen could care about. */
+/** Returns the same object until a value changes that screens depend on. */
 function computeProfile(): DeviceProfile {
   const profile = resolveDeviceProfile(probeDevice(), readSurfaceOverride());
   const { kind, mode, override, input, hasHover, isStandalone, viewportWidth } = profile;
@@ -49,7 +49,7 @@ export function currentDeviceProfile(): DeviceProfile {
   return cached?.profile ?? computeProfile();
 }
 
-/** The page's styles lay out the phone interface by these attributes. */
+/** Sets the attributes that the stylesheets use for the phone layout. */
 export function applySurfaceAttributes(
   profile: DeviceProfile = currentDeviceProfile(),
   element: HTMLElement = document.documentElement,
@@ -87,7 +87,7 @@ export function watchSurfaceChanges(): void {
     try {
       window.matchMedia(query).addEventListener('change', refreshOnNextFrame);
     } catch {
-      // The other signals still tell of most changes.
+      // Old browsers cannot watch media queries. The other events still report most changes.
     }
   }
 }

@@ -10,7 +10,7 @@ export interface DeviceProfile {
   detectedMode: SurfaceMode;
   mode: SurfaceMode;
   override: SurfaceOverride;
-  /** A phone that shows the desktop layout at its user's wish. */
+  /** A phone that shows the desktop layout because its user chose it. */
   isOverriddenDesktop: boolean;
   input: 'coarse' | 'fine';
   hasHover: boolean;
@@ -19,7 +19,7 @@ export interface DeviceProfile {
   capabilities: SurfaceCapabilities;
 }
 
-/** The shorter side of a phone stays below this. */
+/** A device whose shorter side is below this width, in pixels, is a phone. */
 export const PHONE_BREAKPOINT = 768;
 
 export function detectSurfaceKind(probe: DeviceProbe): {
@@ -61,7 +61,7 @@ export function resolveDeviceProfile(probe: DeviceProbe, override: SurfaceOverri
   };
 }
 
-/** Serves where there is no window to look at. */
+/** Used where there is no `window`. */
 export const DEFAULT_DEVICE_PROFILE = resolveDeviceProfile(
   {
     viewportWidth: 1440,

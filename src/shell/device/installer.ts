@@ -7,7 +7,7 @@ export type Platform =
 const RENDERER = 0x1f01;
 const UNMASKED_RENDERER = 0x9246;
 
-/** What draws this page's pictures: of a Mac nothing else tells its kind of chip. */
+/** Reads the name of the GPU. No other API tells an Apple chip from an Intel chip. */
 function webglRenderer(): string {
   try {
     const canvas = document.createElement('canvas');
@@ -42,16 +42,19 @@ export function detectPlatform(browser: Browser & { platform: string } = navigat
   return /\bapple\b/i.test(webglRenderer()) ? 'mac-arm' : 'mac-universal';
 }
 
-export interface Hints {
+export interface ClientHints {
   platform?: string;
   architecture?: string;
   mobile?: boolean;
 }
 
-/** What newer browsers tell about themselves when asked, which is more than their name says. */
+/**
+ * Refines the platform with the browser's client hints, which are more precise than its user
+ * agent string.
+ */
 export function refinePlatform(
   known: Platform,
-  { platform = '', architecture = '', mobile }: Hints,
+  { platform = '', architecture = '', mobile }: ClientHints,
 ): Platform {
   const system = platform.toLowerCase();
   if (mobile) {
@@ -90,13 +93,16 @@ const installers = {
   'mac-universal': ['mac', 'universal', 'pkg'],
 } as const;
 
-/** Where the engine hands out the app. */
+/** The engine's download path of the app. */
 export function installerUrl(platform: keyof typeof installers, format?: string): string {
-  const [system, arch, usual] = installers[platform];
-  return `/api/desktop/download?platform=${system}&arch=${arch}&format=${format ?? usual}`;
+  const [system, arch, defaultFormat] = installers[platform];
+  return `/api/desktop/download?platform=${system}&arch=${arch}&format=${format ?? defaultFormat}`;
 }
 
-/** The installers lie at the cloud, whichever engine serves this page. Without a cloud there are none. */
+/**
+ * The cloud hosts the installers, even if another engine serves this page. Without a cloud there
+ * are none.
+ */
 export const hasInstallers = (): boolean => cloudOrigins().length > 0;
 
 export const installerLink = (...app: Parameters<typeof installerUrl>): string =>

@@ -1,23 +1,26 @@
-interface Opener {
+interface DesktopBridge {
   openExternal?: (url: string) => unknown;
 }
 
-const openers = ['tolvaDesktop', 'tolvaBridge', 'desktopBridge', 'electron'];
+const desktopBridges = ['tolvaDesktop', 'tolvaBridge', 'desktopBridge', 'electron'];
 
-/** Opens an address in the user's browser, also from the desktop app. Tells whether it worked. */
+/**
+ * Opens a URL in the user's browser, also from the desktop app. Resolves to whether that worked.
+ */
 export async function openExternalUrl(url: string, page: Window = window): Promise<boolean> {
-  for (const name of openers) {
-    const opener = (page as unknown as Record<string, Opener | undefined>)[name];
-    if (typeof opener?.openExternal !== 'function') continue;
+  for (const name of desktopBridges) {
+    const bridge = (page as unknown as Record<string, DesktopBridge | undefined>)[name];
+    if (typeof bridge?.openExternal !== 'function') continue;
     try {
-      await opener.openExternal(url);
+      await bridge.openExternal(url);
       return true;
     } catch {
-      // Another one may do it.
+      // The next bridge may work.
     }
   }
   try {
-    // The page that opens must not reach back; so the call tells nothing of its success.
+    // `noopener` keeps the new page from reaching this one. It also makes `open()` return null,
+    // so its success is unknown.
     page.open(url, '_blank', 'noopener,noreferrer');
     return true;
   } catch {

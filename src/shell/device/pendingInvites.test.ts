@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { pendingInviteCode, pendingInviteLabel } from './inviteWords';
+import { pendingInviteCode, pendingInviteLabel } from './inviteLabels';
 import {
   capturePendingRoomLink,
   clearPendingInvite,
@@ -30,7 +30,7 @@ it('keeps the newest kind of invite for a day', () => {
   expect(getPendingInvite()).toMatchObject({ kind: 'bot', token: 'bot-token' });
   expect(getPendingInvite(now + day)).toMatchObject({ kind: 'bot' });
 
-  // The bot's invite runs out first; the room's then comes to light.
+  // The bot invite expires first. The room invite is returned then.
   sessionStorage.setItem('tolva_pending_invite_v1', `{"token":"bot-token","at":${now - day - 1}}`);
   expect(getPendingInvite()).toMatchObject({ kind: 'room', token: 'room-token' });
   expect(sessionStorage.getItem('tolva_pending_invite_v1')).toBeNull();

@@ -2,10 +2,10 @@ import { useSyncExternalStore } from 'react';
 import { deviceStorage, readJson, tabStorage } from '../../engine/deviceStorage';
 import { replaceAddress } from './replaceAddress';
 
-/** A short code that people can read to each other. */
+/** A short invite code that people can read aloud. */
 export const INVITE_CODE_RE = /^TLV-[A-Z0-9]{4}-[A-Z0-9]{2}$/i;
 
-/** An invite that was opened before its reader had signed in. */
+/** An invite that was opened before its recipient had signed in. */
 export interface PendingInvite {
   kind: 'bot' | 'room';
   token: string;
@@ -19,10 +19,13 @@ const storageKeys = {
 const lifetime = 24 * 60 * 60 * 1000;
 const clockTolerance = 60 * 1000;
 
-/** Phones close the tab while its reader looks for the code in the mail; the next one goes on. */
+/**
+ * Phones may close the tab while the user looks for the sign-in code in the mail. A new tab then
+ * finds the invite in the device storage.
+ */
 const storages = [tabStorage, deviceStorage];
 
-/** Serves when no storage can be used. */
+/** Used when no storage is available. */
 let roomInMemory: PendingInvite | null = null;
 let version = 0;
 const subscribers = new Set<() => void>();
@@ -43,24 +46,24 @@ function readInvite(kind: PendingInvite['kind'], now: number): PendingInvite | n
   return { kind, token: record.token, at: Number.isFinite(record.at) ? Number(record.at) : now };
 }
 
-function store(kind: PendingInvite['kind'], token: string): void {
+function saveInvite(kind: PendingInvite['kind'], token: string): void {
   const record = JSON.stringify({ token, at: Date.now() });
   for (const storage of storages) storage.write(storageKeys[kind], record);
 }
 
-function forget(kind: PendingInvite['kind']): void {
+function removeInvite(kind: PendingInvite['kind']): void {
   for (const storage of storages) storage.remove(storageKeys[kind]);
 }
 
 export function rememberInviteToken(token: string): void {
-  store('bot', token);
+  saveInvite('bot', token);
 }
 
-/** Keeps the room that the address invites to, and takes it out of the address. */
+/** Saves the room invite of the page's address and removes it from the address. */
 export function capturePendingRoomLink(page: Window): string | null {
   const token = /^\/g\/([A-Za-z0-9._~-]{4,160})\/?$/.exec(page.location.pathname)?.[1];
   if (!token) return null;
-  store('room', token);
+  saveInvite('room', token);
   roomInMemory = { kind: 'room', token, at: Date.now() };
   replaceAddress(page, '/');
   notifyPendingInvite();
@@ -72,15 +75,15 @@ export function getPendingInvite(now = Date.now()): PendingInvite | null {
     const invite = readInvite(kind, now);
     if (!invite) continue;
     if (!isExpired(invite, now)) return invite;
-    forget(kind);
+    removeInvite(kind);
   }
   return roomInMemory && !isExpired(roomInMemory, now) ? roomInMemory : null;
 }
 
-/** Forgets the invite of one kind, or every invite. */
+/** Removes the invite of one kind, or all invites. */
 export function clearPendingInvite(kind?: PendingInvite['kind']): void {
-  if (kind !== 'room') forget('bot');
-  if (kind !== 'bot') forget('room');
+  if (kind !== 'room') removeInvite('bot');
+  if (kind !== 'bot') removeInvite('room');
   if (!kind || roomInMemory?.kind === kind) roomInMemory = null;
   notifyPendingInvite();
 }
@@ -89,12 +92,12 @@ export function usePendingInvite(): PendingInvite | null {
   useSyncExternalStore(
     (notify) => {
       subscribers.add(notify);
-      // Another tab may have taken it.
-      const look = () => notifyPendingInvite();
-      window.addEventListener('storage', look);
+      // Another tab may have used the invite.
+      const refresh = () => notifyPendingInvite();
+      window.addEventListener('storage', refresh);
       return () => {
         subscribers.delete(notify);
-        window.removeEventListener('storage', look);
+        window.removeEventListener('storage', refresh);
       };
     },
     () => version,

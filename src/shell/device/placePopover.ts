@@ -10,7 +10,10 @@ export interface PopoverPlacement {
 
 export const viewportWidth = () => document.documentElement.clientWidth || window.innerWidth;
 
-/** Below its anchor and in line with its end, inside the window and clear of the sidebar. */
+/**
+ * Places a popover below its anchor and aligned to the anchor's right edge, inside the window and
+ * beside the sidebar.
+ */
 export function placePopover(
   anchor: Element | null,
   desiredWidth: number,

@@ -1,7 +1,7 @@
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { phoneApp } from '../../engine/phoneApp';
 
-/** What a look at the window tells about the device. */
+/** The device properties that the browser window reveals. */
 export interface DeviceProbe {
   viewportWidth: number;
   viewportHeight: number;
@@ -41,7 +41,10 @@ export function isDesktopShell(page: Window = window): boolean {
   );
 }
 
-/** Whether another page would take the place of this one for good: apps show no address and no way back. */
+/**
+ * Whether a navigation would leave this page for good. Apps have no address bar and no Back
+ * button.
+ */
 export const isInsideApp = (page: Window = window): boolean =>
   isDesktopShell(page) || Boolean(phoneApp(page) || page.document.documentElement.dataset.tma);
 

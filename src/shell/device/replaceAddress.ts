@@ -1,4 +1,4 @@
-/** Changes what the address bar shows without loading anything. */
+/** Changes the address bar without loading a page. */
 export function replaceAddress(
   page: Window,
   address: string,
@@ -7,6 +7,6 @@ export function replaceAddress(
   try {
     page.history.replaceState(state, '', address);
   } catch {
-    // The page works as well under its old address.
+    // The page also works under its old address.
   }
 }

@@ -2,7 +2,7 @@ import { deviceStorage } from '../../engine/deviceStorage';
 
 const key = 'tolva.r20a.scope';
 
-/** Whose bots and rooms the navigation shows: only the viewer's own, or those of the team. */
+/** Whose bots and rooms the navigation shows: only the user's own, or those of the team. */
 export type RoomsScope = 'me' | 'team';
 
 export const readRoomsScope = (): RoomsScope =>

@@ -7,7 +7,7 @@ export type SharingRoute =
 
 const REF_CREATOR_KEY = 'tolva_ref_creator_id';
 
-/** Tells links to a shared bot and to the public showcase from all other addresses. */
+/** Parses links to a shared bot or to the public showcase. Returns null for all other addresses. */
 export function parseSharingPath({ pathname }: Pick<Location, 'pathname'>): SharingRoute | null {
   const path = pathname.replace(/\/+$/, '');
   const invite = /^\/(?:i|invite\/bot)\/([A-Za-z0-9_-]{4,200})$/.exec(path);
@@ -16,21 +16,21 @@ export function parseSharingPath({ pathname }: Pick<Location, 'pathname'>): Shar
   return showcase ? { kind: 'bots', slug: showcase[1] ?? null } : null;
 }
 
-/** Whether somebody comes from the showcase, which everybody may read who has no account. */
+/** Whether the user comes from the public showcase, which needs no account. */
 export function comesFromShowcase({ document, location }: Window): boolean {
   if (!URL.canParse(document.referrer)) return false;
   const before = new URL(document.referrer);
   return before.origin === location.origin && parseSharingPath(before)?.kind === 'bots';
 }
 
-/** Who recommended the page; used when a demo is started or access is asked for. */
+/** Saves who recommended the page. Starting a demo and requesting access use it. */
 export function rememberRefCreator(id: string): void {
   if (/^[A-Za-z0-9_-]{2,80}$/.test(id)) tabStorage.write(REF_CREATOR_KEY, id);
 }
 
 export const getRefCreator = (): string | null => tabStorage.read(REF_CREATOR_KEY);
 
-/** Keeps what a sharing link carries, and takes an invite out of the address. */
+/** Saves the invite and the referral of a sharing link, and removes the invite from the address. */
 export function captureSharingLink(page: Window): SharingRoute | null {
   const route = parseSharingPath(page.location);
   const ref = new URLSearchParams(page.location.search).get('ref');
@@ -42,7 +42,7 @@ export function captureSharingLink(page: Window): SharingRoute | null {
   return route;
 }
 
-/** The invite in what a person typed or pasted: a code, a token or a whole link. */
+/** Extracts the invite from a typed or pasted code, token or link. */
 export function normalizeInviteInput(text: string): string {
   const input = text.trim();
   if (INVITE_CODE_RE.test(input)) return input.toUpperCase();

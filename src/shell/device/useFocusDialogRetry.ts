@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 const pause = 30;
 const retries = 10;
 
-/** Gives the focus to a dialog that may appear a little after it was opened. */
+/** Focuses a dialog that may render shortly after it was opened. */
 export function useFocusDialogRetry(isOpen: boolean, findTarget: () => HTMLElement | null): void {
   const latest = useRef(findTarget);
   useEffect(() => {

@@ -14,7 +14,10 @@ function subscribe(notify: () => void): () => void {
   return () => query.removeEventListener('change', notify);
 }
 
-/** Whether the compact phone layout is on. The page's styles read it from the document element. */
+/**
+ * Whether the compact phone layout is on. Also sets its attribute on the document element for the
+ * stylesheets.
+ */
 export function useMobileV4(): boolean {
   const isOn = useSyncExternalStore(subscribe, isMobileV4);
   useEffect(() => {

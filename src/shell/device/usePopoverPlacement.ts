@@ -4,24 +4,24 @@ import { type PopoverPlacement, placePopover, viewportWidth } from './placePopov
 
 const popoverOrSheetBreakpoint = 960;
 
-interface Place {
-  /** The picker opens as a sheet from below. */
+interface PickerPlacement {
+  /** Whether the picker opens as a bottom sheet instead of a popover. */
   sheet: boolean;
   placement: PopoverPlacement | null;
 }
 
-/** Where an open picker stands; it follows its anchor while the page scrolls or changes its size. */
+/** Places an open picker and keeps it at its anchor while the page scrolls or resizes. */
 export function usePopoverPlacement(
   isOpen: boolean,
   anchor: RefObject<Element | null>,
   desiredWidth: number,
-): Place {
+): PickerPlacement {
   const [, follow] = useState(0);
 
   useLayoutEffect(() => {
     if (!isOpen) return;
     const redraw = () => follow((count) => count + 1);
-    // The anchor is in the page only now.
+    // The anchor is not in the page during the first render.
     redraw();
     window.addEventListener('resize', redraw);
     window.addEventListener('scroll', redraw, true);

@@ -1,8 +1,11 @@
 import { useSyncExternalStore } from 'react';
 import { deviceStorage } from '../../engine/deviceStorage';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 
-/** The choice between the current and the classic interface; the address outranks the stored one. */
+/**
+ * Whether the current interface is on, not the classic one. The address parameter overrides the
+ * stored choice.
+ */
 export function isR18UiOn(search = window.location.search): boolean {
   const asked = new URLSearchParams(search).get('r18');
   if (asked === '0') return false;
@@ -10,12 +13,12 @@ export function isR18UiOn(search = window.location.search): boolean {
   return deviceStorage.read('tolva-r18-ui') !== 'classic';
 }
 
-const subscribe = (notify: () => void) => hear('tolva:mascot-r18', notify);
+const subscribe = (notify: () => void) => onPageEvent('tolva:mascot-r18', notify);
 
 export const useR18Ui = () => useSyncExternalStore(subscribe, isR18UiOn);
 
 export function setR18Ui(isOn: boolean): void {
   const ui = isOn ? 'grok' : 'classic';
   deviceStorage.write('tolva-r18-ui', ui);
-  tell('tolva:mascot-r18', { ui });
+  emitPageEvent('tolva:mascot-r18', { ui });
 }

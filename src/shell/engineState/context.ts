@@ -1,39 +1,41 @@
 import type { Message, RuntimeEvent } from '../../engine/records/types';
 import { createStore, type Store } from '../../engine/store';
-import { takeNotice } from './lastNotice';
-import { createPieces } from './live/pieces';
+import type { DeferredEnvironment, EngineEnvironment } from './environment';
+import { createDeltaBuffer } from './live/deltaBuffer';
 import { readReasoningStore } from './live/reasoning';
-import { readPartials } from './live/stopped';
-import type { EngineOutside, LaterOutside } from './outside';
+import { readStoppedPartials } from './live/stoppedAnswers';
+import { consumeReloadNotice } from './reloadNotice';
 import { readFollowUps } from './sending/followUpStorage';
-import { readOpened } from './threads/openThread';
+import { readOpenThreads } from './threads/openThreadStorage';
 import type { EngineActions, EngineContext, EngineCore } from './types';
 
-/** What the files of the engine state share beyond the contract with the settings actions. */
+/** What the files of the engine state share beyond `EngineContext`. */
 export interface InnerContext extends EngineContext {
-  outside: EngineOutside & Partial<LaterOutside>;
+  environment: EngineEnvironment & Partial<DeferredEnvironment>;
   /**
-   * The store for work that waits for an answer. What it writes after a sign-out is dropped, so
-   * that no late answer shows one person's data to the next.
+   * Returns the store for asynchronous work. Its writes are ignored after a sign-out, so that a
+   * late response cannot show one person's data to the next.
    */
-  ownCore(): Store<EngineCore>;
-  /** Empties the store for whoever signs in next. */
-  forgetPerson(kept: Partial<EngineCore>): void;
-  pieces: ReturnType<typeof createPieces>;
-  /** Set by the live feed, from which the pieces come. */
-  applyPieces(pieces: RuntimeEvent[]): void;
-  /** Threads whose turn the user is stopping. */
-  stopping: Set<string>;
-  /** For each bot list that is on its way: the turns that began or ended meanwhile. */
-  turnsDuringLists: Set<Map<string, boolean>>;
-  /** For each page of messages that is on its way: those that changed meanwhile, by their ids. */
-  changesDuringPages: Set<Map<string, Message>>;
-  /** How often the engine told its follow-up queues. */
-  queuesTold: number;
-  /** Threads that may lack messages from while the stream was cut. */
-  torn: Set<string>;
-  /** The threads opened last with their bots, the newest at the end. */
-  opened: Map<string, string>;
+  getSessionCore(): Store<EngineCore>;
+  /** Resets the store for the next person, except for the values in `kept`. */
+  resetCore(kept: Partial<EngineCore>): void;
+  deltaBuffer: ReturnType<typeof createDeltaBuffer>;
+  /** Set by the live feed. */
+  applyDeltas(deltas: RuntimeEvent[]): void;
+  stoppingThreads: Set<string>;
+  /**
+   * For each bot list that is loading: the threads whose turn has started (true) or ended (false)
+   * meanwhile.
+   */
+  turnsDuringBotLoads: Set<Map<string, boolean>>;
+  /** For each page of messages that is loading: the messages that have changed meanwhile, by id. */
+  changesDuringPageLoads: Set<Map<string, Message>>;
+  /** Counts how often the engine has sent its follow-up queues. */
+  engineQueueUpdates: number;
+  /** Threads that may lack messages from while the event stream was interrupted. */
+  threadsWithGaps: Set<string>;
+  /** The recently opened threads with their bot ids, the newest last. */
+  recentThreads: Map<string, string>;
 }
 
 export const emptyCore: EngineCore = {
@@ -78,48 +80,50 @@ export const emptyCore: EngineCore = {
 };
 
 export function createContext(
-  outside: InnerContext['outside'],
+  environment: InnerContext['environment'],
   onAuthLost: (path: string) => void,
 ): InnerContext {
   const core = createStore<EngineCore>({
     ...emptyCore,
-    reasoningStore: readReasoningStore(outside.tab),
-    localQueue: readFollowUps(outside.tab),
-    stoppedPartials: readPartials(outside.tab),
-    notice: takeNotice(outside.tab),
+    reasoningStore: readReasoningStore(environment.tab),
+    localQueue: readFollowUps(environment.tab),
+    stoppedPartials: readStoppedPartials(environment.tab),
+    notice: consumeReloadNotice(environment.tab),
   });
-  let person = 0;
+  let personNumber = 0;
 
-  const pieces = createPieces(outside.nextFrame, (events) => context.applyPieces(events));
+  const deltaBuffer = createDeltaBuffer(environment.nextFrame, (events) =>
+    context.applyDeltas(events),
+  );
 
   const context: InnerContext = {
-    api: outside.createClient(onAuthLost),
+    api: environment.createClient(onAuthLost),
     core,
     actions: {} as EngineActions,
-    now: outside.now,
-    outside,
-    ownCore() {
-      const own = person;
+    now: environment.now,
+    environment,
+    getSessionCore() {
+      const startNumber = personNumber;
       return {
         ...core,
         set: (change) => {
-          if (own === person) core.set(change);
+          if (startNumber === personNumber) core.set(change);
         },
       };
     },
-    forgetPerson(kept) {
-      pieces.flush();
-      person += 1;
+    resetCore(kept) {
+      deltaBuffer.flush();
+      personNumber += 1;
       core.set({ ...emptyCore, ...kept });
     },
-    pieces,
-    applyPieces() {},
-    stopping: new Set(),
-    turnsDuringLists: new Set(),
-    changesDuringPages: new Set(),
-    queuesTold: 0,
-    torn: new Set(),
-    opened: readOpened(outside),
+    deltaBuffer,
+    applyDeltas() {},
+    stoppingThreads: new Set(),
+    turnsDuringBotLoads: new Set(),
+    changesDuringPageLoads: new Set(),
+    engineQueueUpdates: 0,
+    threadsWithGaps: new Set(),
+    recentThreads: readOpenThreads(environment),
   };
   return context;
 }

@@ -1,38 +1,42 @@
 import { isLoopbackHost } from '../../engine/hosts';
 import { createContext } from './context';
-import { createDerive } from './derived';
-import { createLaterState } from './later';
+import { createDerive } from './derivedState';
+import {
+  browserEnvironment,
+  type DeferredEnvironment,
+  type EngineEnvironment,
+} from './environment';
+import { createLazyEngineState } from './lazyEngineState';
 import { reasoningKey } from './live/reasoning';
-import { browserOutside, type EngineOutside, type LaterOutside } from './outside';
 import { createRefreshAction } from './refreshAll';
 import { startLifecycle } from './session/lifecycle';
 import { createSession } from './session/session';
 import { createBotListActions } from './threads/botList';
-import { createThreadActions } from './threads/threads';
+import { createThreadActions } from './threads/threadActions';
 import type { EngineActions, EngineCore, EngineState, EngineValues } from './types';
 
-/** The engine state with the two verbs of its owner. */
+/** The engine state with the methods that start and stop it. */
 export interface OwnedEngineState extends EngineState {
   start(): void;
   stop(): void;
 }
 
 export function createEngineState(
-  replaced: Partial<EngineOutside & LaterOutside> = {},
+  overrides: Partial<EngineEnvironment & DeferredEnvironment> = {},
 ): OwnedEngineState {
-  const context = createContext({ ...browserOutside, ...replaced }, (path) =>
+  const context = createContext({ ...browserEnvironment, ...overrides }, (path) =>
     session.onAuthLost(path),
   );
   const { api, core } = context;
   const session = createSession(context);
-  const later = createLaterState(context, session.signOut);
+  const lazyState = createLazyEngineState(context, session.signOut);
 
   const actions: EngineActions = {
     ...session.actions,
-    ...createRefreshAction(context, later.reconnectStream),
+    ...createRefreshAction(context, lazyState.reconnectStream),
     ...createBotListActions(context),
     ...createThreadActions(context),
-    ...later.actions,
+    ...lazyState.actions,
     clearSendError: () => core.set({ sendError: null, sendErrorRaw: null }),
     setNotice: (notice) => core.set({ notice }),
     reasoningForSeq65: (threadId, turnId) =>
@@ -56,7 +60,7 @@ export function createEngineState(
     subscribe: core.subscribe,
     start() {
       if (end) return;
-      end = startLifecycle(context, later);
+      end = startLifecycle(context, lazyState);
       void session.actions.checkSession();
     },
     stop() {

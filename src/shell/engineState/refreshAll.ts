@@ -1,6 +1,6 @@
-import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import { waitForFirstScreen } from '../../engine/loading/firstScreen';
 import type { InnerContext } from './context';
-import { readBotList } from './threads/botList';
+import { loadBotList } from './threads/botList';
 import type { EngineActions, EngineCore } from './types';
 
 const hasEmptyThread = ({ selection, threadsSeq70 }: EngineCore) =>
@@ -14,17 +14,18 @@ export function createRefreshAction(
   return {
     async refreshAll() {
       if (core.get().authPhase === 'offline') return;
-      const own = context.ownCore();
-      own.set({ refreshing: true });
-      const isListLoaded = await readBotList(context);
+      const sessionCore = context.getSessionCore();
+      sessionCore.set({ refreshing: true });
+      const isListLoaded = await loadBotList(context);
       const sections = ['routines', 'devices', 'connections'];
-      // Messages can be read at once; an empty thread offers a model where there is none.
+      // An empty thread offers to connect a model if there is none, so it waits for the model
+      // accounts. A thread with messages can be read without them.
       if (hasEmptyThread(core.get())) await actions.loadSection('instances');
       else sections.push('instances');
-      own.set({ loading: false });
-      await whenFirstScreenStands();
+      sessionCore.set({ loading: false });
+      await waitForFirstScreen();
       await Promise.all([...sections.map(actions.loadSection), actions.refreshSurfaceStatus()]);
-      own.set({ refreshing: false });
+      sessionCore.set({ refreshing: false });
       if (isListLoaded && core.get().livePhase !== 'open') reconnectStream();
     },
   };

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import type { Routine, RoutineRun } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import { createRoutineActions } from './routineActions';
@@ -18,7 +18,7 @@ function setUp() {
     notice: 'from before',
   } as unknown as EngineCore);
   const calls = { setRoutineEnabled: vi.fn(), runRoutine: vi.fn() };
-  const api = answerCalls(new EngineClient(), calls);
+  const api = mockEngineCalls(new EngineClient(), calls);
   return { calls, core, actions: createRoutineActions({ api, core } as unknown as EngineContext) };
 }
 

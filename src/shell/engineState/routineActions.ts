@@ -5,7 +5,9 @@ import type { Routine, RoutineRun } from '../../engine/records/types';
 import { translate } from '../../i18n/translate';
 import type { EngineActions, EngineContext } from './types';
 
-/** The page may hear that a run goes on before the answer that it was accepted arrives. */
+/**
+ * The event stream may report that a run has started before the response to its request arrives.
+ */
 const hasBegun = ({ startedAt }: RoutineRun) => startedAt !== undefined;
 
 export function createRoutineActions({
@@ -41,8 +43,8 @@ export function createRoutineActions({
         const run = await runRoutine(api, routine.id);
         if (!run) throw new EngineError('Missing run', 404);
         core.set(({ runs }) => {
-          const told = runs.find(({ id }) => id === run.id);
-          const latest = told && hasBegun(told) && !hasBegun(run) ? told : run;
+          const reported = runs.find(({ id }) => id === run.id);
+          const latest = reported && hasBegun(reported) && !hasBegun(run) ? reported : run;
           return {
             runs: [latest, ...runs.filter(({ id }) => id !== run.id)],
             notice: translate('Запуск принят. Состояние обновится само.'),

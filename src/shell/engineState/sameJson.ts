@@ -1,6 +1,6 @@
 /**
- * Whether two plain records say the same. Lets a store keep the record it has, so that whatever
- * draws it stays as it is.
+ * Compares two plain records by content. A store can then keep its old record, so that nothing
+ * renders again.
  */
 export function sameJson(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
@@ -15,8 +15,11 @@ export function sameJson(a: unknown, b: unknown): boolean {
   );
 }
 
-/** The new list with every entry that has not changed taken from the old one. */
-export function keepSame<T extends { id: string }>(old: T[], next: T[]): T[] {
+/**
+ * Returns the new list with all unchanged entries taken from the old one, or the old list if
+ * nothing has changed.
+ */
+export function reuseUnchanged<T extends { id: string }>(old: T[], next: T[]): T[] {
   const known = new Map(old.map((entry) => [entry.id, entry]));
   const kept = next.map((entry) => {
     const before = known.get(entry.id);

@@ -1,25 +1,25 @@
 import { activateThread, getThreadMetadata } from '../../engine/endpoints/threads';
 import type { InnerContext } from './context';
-import { addThread, isArchivedBot, mainThreadOf } from './threads/bots';
+import { addThread, getMainThreadId, isArchivedBot } from './threads/bots';
 import type { EngineActions } from './types';
 
 export function createSearchAction(context: InnerContext): Pick<EngineActions, 'openSearchResult'> {
   const { api, core } = context;
   return {
     async openSearchResult(hit) {
-      // Nobody can stay with an archived bot.
+      // Archived bots cannot be opened.
       const bot = core
         .get()
         .allBots.find((other) => other.id === hit.botId && !isArchivedBot(other));
       if (!bot) return false;
-      const main = mainThreadOf(bot);
+      const main = getMainThreadId(bot);
       const threadId = hit.type === 'bot' ? main : hit.threadId || main;
       const isListed =
         threadId === main ||
         bot.tasks.some((task) => task.threadId === threadId && !task.archivedAt);
       if (!isListed && (hit.type === 'thread' || hit.type === 'message')) {
         const thread = await getThreadMetadata(api, bot.id, threadId);
-        // Both go into the archive by themselves, and are there to be looked up.
+        // Imported threads and routine runs are archived automatically, but can still be opened.
         const isRecord = thread?.importedFrom !== undefined || thread?.automation;
         if (!thread || (thread.archivedAt && !isRecord)) return false;
         await activateThread(api, bot.id, threadId);

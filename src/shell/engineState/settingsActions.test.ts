@@ -2,7 +2,7 @@
 
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { EngineError } from '../../engine/errors';
 import type { Bot, Thread } from '../../engine/records/types';
@@ -36,7 +36,7 @@ function setUp(bot: Partial<Bot> = {}, task: Partial<Thread> = {}, other: Partia
     notice: 'from before',
   } as unknown as EngineCore);
   const calls = vi.fn<(name: string, ...args: unknown[]) => unknown>();
-  const api = answerCalls(
+  const api = mockEngineCalls(
     new EngineClient(),
     Object.fromEntries(
       saves.map((name) => [name, async (...args: unknown[]) => calls(name, ...args)]),

@@ -1,11 +1,11 @@
 import { setBotColor, setModel } from '../../engine/endpoints/bots';
 import { engineErrorText } from '../../engine/errorTexts';
-import { appearanceToBotColor, saveBotAppearance } from '../../engine/saveBotLook';
+import { appearanceToBotColor, saveBotAppearance } from '../../engine/saveBotAppearance';
 import { translate } from '../../i18n/translate';
 import { createRoutineActions } from './routineActions';
 import { createAccessActions } from './session/accessActions';
 import { createArchiveActions } from './threads/archiveActions';
-import { mainThreadOf } from './threads/bots';
+import { getMainThreadId } from './threads/bots';
 import type { EngineActions, EngineContext } from './types';
 
 type SettingsActions = Pick<
@@ -35,7 +35,7 @@ export function createSettingsActions(context: EngineContext): SettingsActions {
       setNotice(null);
       try {
         const bot = core.get().allBots.find((other) => other.id === botId);
-        const isMain = bot !== undefined && threadId === mainThreadOf(bot);
+        const isMain = bot !== undefined && threadId === getMainThreadId(bot);
         await setModel(api, botId, threadId, selection, isMain);
         await context.actions.refreshBots();
         setNotice(

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { describeError } from '../../engine/describeError';
 import type { DeviceStorage } from '../../engine/deviceStorage';
 import type {
@@ -13,9 +13,9 @@ import type {
 } from '../../engine/records/types';
 import type { EventStreamHandlers } from '../../engine/stream/openEventStream';
 import { createEngineState } from './createEngineState';
-import { loadLaterHalf } from './later';
+import type { DeferredEnvironment, EngineEnvironment } from './environment';
+import { loadDeferredEngineState } from './lazyEngineState';
 import { restoreOfflineBots } from './offline/offlineContext';
-import type { EngineOutside, LaterOutside } from './outside';
 
 export function makeBot(id: string, values: Partial<Bot> = {}): Bot {
   const [bot] = restoreOfflineBots({
@@ -66,7 +66,7 @@ export const session: Session = {
   expiresAt: 0,
 };
 
-/** Lets every answer that is ready arrive. */
+/** Waits until all resolved promises have been handled. */
 export async function settle(): Promise<void> {
   for (let turn = 0; turn < 30; turn += 1) await Promise.resolve();
 }
@@ -78,7 +78,7 @@ export const runtime = (type: string, values: Partial<RuntimeEvent> = {}): Strea
   return { type: 'runtime', event };
 };
 
-export const piece = (delta: string, values: Partial<RuntimeEvent> = {}): StreamFrame =>
+export const textDelta = (delta: string, values: Partial<RuntimeEvent> = {}): StreamFrame =>
   runtime('content.delta', {
     streamKind: 'assistant_text',
     turnId: 't1',
@@ -87,10 +87,10 @@ export const piece = (delta: string, values: Partial<RuntimeEvent> = {}): Stream
     ...values,
   });
 
-// What a page loads after its first screen is there from the start.
-await Promise.all([loadLaterHalf(), describeError(null)]);
+// Tests need the deferred code from the start.
+await Promise.all([loadDeferredEngineState(), describeError(null)]);
 
-/** An engine state whose engine, stream, storage and animation frames the test holds in its hand. */
+/** An engine state whose engine, event stream, storage and animation frames the test controls. */
 export function makeEngine({ device, tab } = { device: memoryStorage(), tab: memoryStorage() }) {
   const bots = [
     makeBot('a', { isDefault: true, tasks: [makeThread('a-2')] }),
@@ -137,20 +137,20 @@ export function makeEngine({ device, tab } = { device: memoryStorage(), tab: mem
     clearPendingInvite: vi.fn(),
     cloudLogout: vi.fn(async () => ({ ok: true, status: 200 })),
     reconnect: vi.fn(),
-    /** What the engine tells now. */
-    tell: (...frames: StreamFrame[]) => {
+    /** Sends frames through the event stream. */
+    emit: (...frames: StreamFrame[]) => {
       for (const frame of frames) page.stream?.onFrame(frame);
     },
     drawFrame: () => {
       for (const call of page.frames.splice(0)) call();
     },
   };
-  const outside: EngineOutside & LaterOutside = {
+  const outside: EngineEnvironment & DeferredEnvironment = {
     device,
     tab,
     createClient: (onAuthLost) => {
       page.loseAuth = onAuthLost;
-      return answerCalls(new EngineClient(onAuthLost), calls);
+      return mockEngineCalls(new EngineClient(onAuthLost), calls);
     },
     openStream: (handlers) => {
       page.stream = handlers;
@@ -181,7 +181,7 @@ export function makeEngine({ device, tab } = { device: memoryStorage(), tab: mem
 
 export type TestEngine = ReturnType<typeof makeEngine>;
 
-/** The same, signed in and with its first data. */
+/** Returns the test engine after the sign-in, with its first data loaded. */
 export async function connectedEngine(prepare?: (test: TestEngine) => void): Promise<TestEngine> {
   const test = makeEngine();
   prepare?.(test);

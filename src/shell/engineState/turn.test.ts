@@ -6,9 +6,9 @@ import {
   makeBot,
   makeEngine,
   makeMessage,
-  piece,
   runtime,
   settle,
+  textDelta,
 } from './testEngine';
 
 beforeEach(() => {
@@ -29,13 +29,13 @@ it('shows an answer from its first word to the stored message', async () => {
     const { selectedStream, selectedMessages } = engine.get();
     shown.push([...selectedMessages, ...selectedStream].map((part) => part.text).join('|'));
   });
-  page.tell(runtime('turn.started'), piece('Hel'));
+  page.emit(runtime('turn.started'), textDelta('Hel'));
   expect(engine.get()).toMatchObject({ busy: true, liveActivity: 'Tolva is responding' });
   shown.length = 0;
-  for (const letter of 'lo there') page.tell(piece(letter));
+  for (const letter of 'lo there') page.emit(textDelta(letter));
   expect(shown).toEqual([]);
   page.drawFrame();
-  page.tell(piece('!'), tellMessage(finished), runtime('turn.completed'));
+  page.emit(textDelta('!'), tellMessage(finished), runtime('turn.completed'));
   expect(shown).toEqual(['Hello there', 'Hello there!', 'Hello there', 'Hello there']);
   expect(texts()).toEqual(['Hello there']);
   expect(engine.get()).toMatchObject({ busy: false, selectedStream: [], liveActivity: undefined });
@@ -43,15 +43,18 @@ it('shows an answer from its first word to the stored message', async () => {
 
 it('applies a repeated event once', async () => {
   const { engine, page } = await connectedEngine();
-  const first = piece('once');
-  page.tell(first, first);
+  const first = textDelta('once');
+  page.emit(first, first);
   page.drawFrame();
   expect(engine.get().selectedStream[0]?.text).toBe('once');
 });
 
 it('cleans the joined text, not its pieces', async () => {
   const { engine, page } = await connectedEngine();
-  page.tell(piece('See <attached-fi'), piece('le path="/x/plan.pdf" name="plan.pdf" /> now'));
+  page.emit(
+    textDelta('See <attached-fi'),
+    textDelta('le path="/x/plan.pdf" name="plan.pdf" /> now'),
+  );
   page.drawFrame();
   expect(engine.get().selectedStream[0]?.text).toBe('See ⟦📎 plan.pdf⟧ now');
   expect(engine.get().streamsSeq70['a-main']?.[0]?.text).toContain('<attached-file');
@@ -60,7 +63,7 @@ it('cleans the joined text, not its pieces', async () => {
 it('goes on after a reload in the middle of an answer', async () => {
   const first = await connectedEngine();
   const thought = { streamKind: 'reasoning_text', turnId: 't1', delta: 'Let me think' };
-  first.page.tell(runtime('turn.started'), runtime('content.delta', thought));
+  first.page.emit(runtime('turn.started'), runtime('content.delta', thought));
   window.dispatchEvent(new Event('pagehide'));
   first.engine.stop();
 
@@ -70,9 +73,9 @@ it('goes on after a reload in the middle of an answer', async () => {
   await settle();
   expect(engine.get().busy).toBe(true);
   expect(engine.get().liveReasoningSeq65?.text).toBe('Let me think');
-  // The engine tells the running turn again, the text so far as one piece.
-  page.tell(runtime('turn.started'), piece('Hello '));
-  page.tell(piece('there'), tellMessage(finished), runtime('turn.completed', { turnId: 't1' }));
+  // The engine repeats the running turn, with the text so far as one delta.
+  page.emit(runtime('turn.started'), textDelta('Hello '));
+  page.emit(textDelta('there'), tellMessage(finished), runtime('turn.completed', { turnId: 't1' }));
   expect(texts()).toEqual(['Hello there']);
   expect(engine.get().selectedStream).toEqual([]);
   expect(engine.reasoningForSeq65('a-main', 't1')?.endedAt).toBeDefined();
@@ -80,7 +83,7 @@ it('goes on after a reload in the middle of an answer', async () => {
 
 it('closes the gap after the stream was cut', async () => {
   const { engine, calls, page, texts } = await connectedEngine();
-  page.tell(tellMessage(makeMessage('m1', 1)), runtime('turn.started'), piece('half'));
+  page.emit(tellMessage(makeMessage('m1', 1)), runtime('turn.started'), textDelta('half'));
   const messages = [makeMessage('m1', 1), makeMessage('m2', 2), makeMessage('m3', 3)];
   calls.getThread.mockResolvedValue({ messages, hasMore: false, activeLeafId: null });
   expect(await page.stream?.onSnapshotRequired()).toBe(true);
@@ -97,7 +100,7 @@ it('keeps Stop for a turn that began while the bot list was on its way', async (
   let answer = (_bots: typeof bots) => {};
   calls.getBots.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   const refresh = engine.refreshBots();
-  page.tell(runtime('turn.started'), piece('word'));
+  page.emit(runtime('turn.started'), textDelta('word'));
   answer(bots);
   await refresh;
   expect(engine.get().busy).toBe(true);
@@ -123,13 +126,13 @@ it('believes the newer of two bot lists', async () => {
 
 it('takes a changed message from its event, also over a page that was read before', async () => {
   const { engine, calls, page, texts } = await connectedEngine();
-  page.tell(tellMessage(makeMessage('m2', 2, { text: 'old' })));
+  page.emit(tellMessage(makeMessage('m2', 2, { text: 'old' })));
   const patch = (id: string) => ({
     ...tellMessage(makeMessage(id, 2, { text: 'new' })),
     patch: true,
   });
   calls.getThread.mockClear();
-  page.tell(patch('m2'), patch('not-on-this-page'));
+  page.emit(patch('m2'), patch('not-on-this-page'));
   expect(texts()).toEqual(['new']);
   expect(calls.getThread).not.toHaveBeenCalled();
 
@@ -137,7 +140,7 @@ it('takes a changed message from its event, also over a page that was read befor
   let answer = (_page: typeof read & { activeLeafId: null }) => {};
   calls.getThread.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   const load = engine.loadThread('a', 'a-main');
-  page.tell(patch('m2'));
+  page.emit(patch('m2'));
   answer({ ...read, activeLeafId: null });
   await load;
   expect(texts()).toEqual(['new']);
@@ -147,7 +150,7 @@ it('tells the inbox of a request and of its answer, not of the words for it', as
   const { engine, page } = await connectedEngine();
   const card = { title: 'May I?', requestId: 'r' } as Message['card'] & object;
   const tell = (change: object, patch = true) =>
-    page.tell({ ...tellMessage(makeMessage('m2', 2, { card: { ...card, ...change } })), patch });
+    page.emit({ ...tellMessage(makeMessage('m2', 2, { card: { ...card, ...change } })), patch });
   tell({}, false);
   tell({ answered: 'Allow' });
   tell({ answered: 'Allow', answeredText: 'Allow always' });
@@ -158,7 +161,7 @@ it('reads a thread again of which more has changed, once for a burst of changes'
   const { calls, page } = await connectedEngine();
   calls.getThread.mockClear();
   const patch = { ...tellMessage(makeMessage('m1', 1)), patch: true, reread: true };
-  page.tell(patch, patch, patch, { ...patch, threadId: 'nobody-opened-it' });
+  page.emit(patch, patch, patch, { ...patch, threadId: 'nobody-opened-it' });
   await settle();
   expect(calls.getThread).toHaveBeenCalledTimes(2);
 });
@@ -169,14 +172,14 @@ describe('stopping', () => {
     ['the engine answers first', false],
   ])('keeps the text on screen all the time: %s', async (_, endsFirst) => {
     const { engine, calls, page } = await connectedEngine();
-    page.tell(runtime('turn.started'), piece('Half an ans'));
+    page.emit(runtime('turn.started'), textDelta('Half an ans'));
     const shown = () => {
       const { selectedStream, selectedStoppedSeq65 } = engine.get();
       return [...selectedStream, ...selectedStoppedSeq65].map((part) => part.text);
     };
     const seen: string[][] = [];
     engine.subscribe(() => seen.push(shown()));
-    const end = () => page.tell(piece('wer'), runtime('turn.completed', { turnId: 't1' }));
+    const end = () => page.emit(textDelta('wer'), runtime('turn.completed', { turnId: 't1' }));
     calls.interrupt579.mockImplementation(async () => {
       if (endsFirst) end();
       return { ok: true, status: 200 };
@@ -186,14 +189,14 @@ describe('stopping', () => {
     expect(shown()).toEqual(['Half an answer']);
     expect(seen.filter((texts) => texts.length !== 1)).toEqual([]);
 
-    page.tell(tellMessage(makeMessage('m9', 9, { text: 'Done', turnId: 't1' })));
+    page.emit(tellMessage(makeMessage('m9', 9, { text: 'Done', turnId: 't1' })));
     expect(shown()).toEqual([]);
   });
 
   it('keeps the text also when another device stops the turn', async () => {
     const { engine, page } = await connectedEngine();
-    page.tell(runtime('turn.started'), piece('Half'));
-    page.tell(runtime('turn.completed', { turnId: 't1', status: 'cancelled' }));
+    page.emit(runtime('turn.started'), textDelta('Half'));
+    page.emit(runtime('turn.completed', { turnId: 't1', status: 'cancelled' }));
     expect(engine.get().selectedStoppedSeq65.map(({ text }) => text)).toEqual(['Half']);
   });
 
@@ -216,7 +219,7 @@ describe('stopping', () => {
 
   it('says when it failed and keeps nothing', async () => {
     const { engine, calls, page } = await connectedEngine();
-    page.tell(runtime('turn.started'), piece('Half'));
+    page.emit(runtime('turn.started'), textDelta('Half'));
     calls.interrupt579.mockRejectedValue(new Error('no connection'));
     expect(await engine.stopTurn586()).toBe(false);
     expect(engine.get().notice).toBe("Couldn't stop the answer. Try again.");
@@ -229,9 +232,9 @@ it('leaves a long thread alone while an answer streams', async () => {
   const messages = Array.from({ length: 3000 }, (_, at) => makeMessage(`m${at}`, at));
   engine.mergeThreadSeq70('a-main', messages);
   const before = engine.get();
-  page.tell(runtime('turn.started'), piece('word'));
+  page.emit(runtime('turn.started'), textDelta('word'));
   for (let frame = 0; frame < 100; frame += 1) {
-    page.tell(piece(' word'));
+    page.emit(textDelta(' word'));
     page.drawFrame();
   }
   const after = engine.get();

@@ -1,8 +1,8 @@
-import type { BotAppearance } from '../../engine/botLook';
-import type { StepUpGrant } from '../../engine/client/core';
+import type { BotAppearance } from '../../engine/botAppearance';
 import type { EngineClient } from '../../engine/client/EngineClient';
+import type { StepUpGrant } from '../../engine/client/requestCore';
 import type { WorkSurface } from '../../engine/computerGuards';
-import type { SendResult } from '../../engine/endpoints/sending';
+import type { SendResult } from '../../engine/endpoints/sendMessage';
 import type { EngineConfig, ProviderInstance } from '../../engine/records/providerTypes';
 import type {
   ApprovalMode,
@@ -48,7 +48,7 @@ export interface LiveDraft {
   key: string;
   itemId?: string;
   turnId?: string;
-  /** In `streamsSeq70` as the engine sent it; in `selectedStream` ready to be drawn. */
+  /** `streamsSeq70` holds the text as the engine sent it, `selectedStream` the text for display. */
   text: string;
   done: boolean;
 }
@@ -65,11 +65,14 @@ export interface StoppedPartial {
   turnId?: string;
   text: string;
   at: number;
-  /** The last message of the thread at that moment: the text stands below it. */
+  /**
+   * The last message of the thread when the answer was stopped. The stopped answer appears below
+   * it.
+   */
   afterId?: string;
-  /** The draft that it was. */
+  /** The key of the draft that was stopped. */
   draftKey?: string;
-  /** The bot was asked to go on. */
+  /** The user has asked the bot to continue the answer. */
   isContinued?: boolean;
 }
 
@@ -80,11 +83,11 @@ export interface QueuedFollowUp {
   botId: string;
   where: 'engine' | 'local';
   sendId?: string;
-  /** The message this one answers, taken when it was written. */
+  /** The message that this one replies to, set when it was written. */
   replyToId?: string;
   why?: string;
   attachments?: Attachment[];
-  /** Why the engine will never take it. It waits for the user to change or remove it. */
+  /** Why the engine has rejected the message for good. The user has to edit or remove it. */
   refusal?: string;
 }
 
@@ -98,13 +101,15 @@ export interface SurfaceStatus {
   computersError: string | null;
 }
 
-/** Where a message goes. Taken when the user submits, so that a later change of thread cannot
- * lead it astray. */
+/**
+ * The destination of a message. It is read when the user submits, so that a later change of
+ * thread does not redirect the message.
+ */
 export interface SendTarget extends Selection {
   replyToId?: string | null;
 }
 
-/** What the parts of the engine state keep between them; each member is changed by its owner. */
+/** The state that the parts of the engine state share. Each member is changed by one part only. */
 export interface EngineCore {
   session: Session | null;
   cloudSession: CloudAccountSession | null;
@@ -118,7 +123,7 @@ export interface EngineCore {
   coreError: string | null;
   threadsSeq70: Record<string, Message[]>;
   activeLeafByThread: Record<string, string | null>;
-  /** The engine holds messages from before the first cached one. */
+  /** Whether the engine has older messages than the cached ones. */
   hasEarlierByThread: Record<string, boolean>;
 
   routines: Routine[];
@@ -130,8 +135,10 @@ export interface EngineCore {
   surfaceStatus: SurfaceStatus | null;
   sectionErrors: Record<string, string>;
 
-  /** Counts up whenever the inbox has changed: a bot asks for something, an answer to that is known,
-   * or an answer of a bot waits or was read. */
+  /**
+   * Incremented when the inbox changes: a bot asks for something, the user has responded, or an
+   * answer arrives or is read.
+   */
   inboxChanges: number;
 
   livePhase: StreamPhase;
@@ -155,7 +162,10 @@ export interface EngineCore {
   notice: string | null;
 }
 
-/** What follows from the core; computed once for each change, so that hooks get stable objects. */
+/**
+ * Values that are derived from the core. They are computed once per change, so that hooks get
+ * stable objects.
+ */
 export interface EngineDerived {
   bots: Bot[];
   archivedBots: Bot[];
@@ -164,9 +174,12 @@ export interface EngineDerived {
   selectedMessagesAllSeq65: Message[];
   selectedLeafSeq65: string | null;
   selectedMessages: Message[];
-  /** Whether `loadEarlier` has more to give. */
+  /** Whether `loadEarlier` can load more messages. */
   selectedHasEarlier: boolean;
-  /** The selected thread has not been read yet, so that an empty list does not mean an empty one. */
+  /**
+   * True until the selected thread has loaded. An empty list of messages does not mean an empty
+   * thread before that.
+   */
   selectedLoading: boolean;
   liveActivity: string | undefined;
   selectedToolSteps: ToolStep[];
@@ -174,7 +187,7 @@ export interface EngineDerived {
   selectedStoppedSeq65: StoppedPartial[];
   liveReasoningSeq65: ReasoningEntry | null;
   selectedQueued579: QueuedFollowUp[];
-  /** A send is running or the selected thread works. */
+  /** Whether a message is being sent or the selected thread is running. */
   busy: boolean;
 }
 
@@ -193,7 +206,7 @@ export interface EngineActions {
   openSearchResult(hit: Pick<SearchResult, 'botId' | 'threadId' | 'type'>): Promise<boolean>;
   mergeThreadSeq70(threadId: string, messages: Message[]): void;
   loadThread(botId: string, threadId: string, force?: boolean): Promise<boolean>;
-  /** Loads the page before the oldest cached message; resolves to whether more may follow. */
+  /** Loads the page before the oldest cached message. Resolves to whether there may be more. */
   loadEarlier(botId: string, threadId: string): Promise<boolean>;
   reloadThreadSeq81(botId: string, threadId: string): Promise<boolean>;
   loadSection(section: string): Promise<void>;
@@ -236,7 +249,7 @@ export interface EngineActions {
     scope: SettingScope,
     mode: ApprovalMode | null,
     confirmLocalAuto?: boolean,
-    /** The passkey's yes to more rights. */
+    /** The passkey confirmation that more permissions require. */
     grant?: StepUpGrant,
   ): Promise<boolean>;
   saveModel(botId: string, threadId: string, selection: ModelSelection): Promise<boolean>;
@@ -249,8 +262,8 @@ export interface EngineActions {
 }
 
 /**
- * The one owner of what the workspace knows of the engine. Screens get it as the prop `engine`,
- * read it with `useStore(engine, (state) => state.bots)` and act through its verbs.
+ * The single store of what the client knows from the engine. Screens read it with
+ * `useStore(engine, (state) => state.bots)` and change it through its actions.
  */
 export interface EngineState extends EngineActions {
   api: EngineClient;
@@ -263,7 +276,7 @@ export interface EngineState extends EngineActions {
 export interface EngineContext {
   api: EngineClient;
   core: Store<EngineCore>;
-  /** The verbs of all files; set before the first of them can be called. */
+  /** The actions of all files. They are set before the first of them can be called. */
   actions: EngineActions;
   now(): number;
 }

@@ -2,8 +2,8 @@ import { act, render } from '@testing-library/react';
 import { StrictMode } from 'react';
 import { expect, it } from 'vitest';
 import { useStore } from '../kit/useStore';
-import type { EngineOutside } from './outside';
-import { makeEngine, piece, runtime, settle } from './testEngine';
+import type { EngineEnvironment } from './environment';
+import { makeEngine, runtime, settle, textDelta } from './testEngine';
 import type { EngineState } from './types';
 import { useEngineState } from './useEngineState';
 
@@ -19,7 +19,7 @@ function Answer({ engine }: { engine: EngineState }) {
   return useStore(engine, (state) => state.selectedStream)[0]?.text;
 }
 
-function Page({ outside }: { outside: EngineOutside }) {
+function Page({ outside }: { outside: EngineEnvironment }) {
   const engine = useEngineState(outside);
   return (
     <>
@@ -35,11 +35,11 @@ it('starts once, redraws only what changed, and ends with its component', async 
   expect(page.streams).toBe(1);
   expect(calls.getSession).toHaveBeenCalledTimes(1);
 
-  act(() => page.tell(runtime('turn.started'), piece('one')));
+  act(() => page.emit(runtime('turn.started'), textDelta('one')));
   const before = { ...drawn };
   for (const word of [' two', ' three']) {
     act(() => {
-      page.tell(piece(word));
+      page.emit(textDelta(word));
       page.drawFrame();
     });
   }

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { createEngineState } from './createEngineState';
-import type { EngineOutside } from './outside';
+import type { EngineEnvironment } from './environment';
 import type { EngineState } from './types';
 
-/** The engine state of the page; the root asks for it once and hands it to every screen. */
-export function useEngineState(replaced?: Partial<EngineOutside>): EngineState {
-  const [engine] = useState(() => createEngineState(replaced));
+/** Creates the engine state of the page. Only the root component calls this. */
+export function useEngineState(overrides?: Partial<EngineEnvironment>): EngineState {
+  const [engine] = useState(() => createEngineState(overrides));
   useEffect(() => {
     engine.start();
     return engine.stop;

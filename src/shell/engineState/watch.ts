@@ -1,6 +1,6 @@
 import type { Store } from '../../engine/store';
 
-/** Calls `react` after each change of one of the members. The result ends it. */
+/** Calls `react` after each change of one of the members. Returns a function that stops it. */
 export function watch<T extends object>(
   store: Store<T>,
   members: (keyof T)[],
@@ -14,6 +14,6 @@ export function watch<T extends object>(
   });
 }
 
-export const endAll = (ends: (() => void)[]): void => {
-  for (const end of ends) end();
+export const runCleanups = (cleanups: (() => void)[]): void => {
+  for (const cleanup of cleanups) cleanup();
 };

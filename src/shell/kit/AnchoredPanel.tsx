@@ -3,8 +3,8 @@ import { createPortal } from 'react-dom';
 import type { PopoverPlacement } from '../device/placePopover';
 import { useFocusDialogRetry } from '../device/useFocusDialogRetry';
 import { usePopoverPlacement } from '../device/usePopoverPlacement';
-import { findShown } from './findShown';
-import { Layer, type Marks } from './Layer';
+import { findVisibleAncestor } from './findVisibleAncestor';
+import { type DataAttributes, Layer } from './Layer';
 import { useOutsideClick } from './useOutsideClick';
 import './MenuPanel.css';
 import './SheetLayer.css';
@@ -12,19 +12,19 @@ import './AnchoredPanel.css';
 
 interface AnchoredPanelProps {
   label: string;
-  /** The button that opens it. */
+  /** The button that opens the panel. */
   trigger: RefObject<HTMLElement | null>;
   width: number;
   className?: string;
   onClose: () => void;
-  /** What gets the focus first. */
+  /** Returns the element that gets the focus first. */
   findFirst: (panel: HTMLElement) => HTMLElement | null;
-  marks?: (isSheet: boolean) => Marks;
-  scrimMarks?: Marks;
+  marks?: (isSheet: boolean) => DataAttributes;
+  scrimMarks?: DataAttributes;
   children: ReactNode;
 }
 
-/** A dialog under its button, or a sheet where there is no room for that. */
+/** A dialog below its button, or a sheet if there is no room for a dialog. */
 export function AnchoredPanel({
   label,
   trigger,
@@ -36,7 +36,7 @@ export function AnchoredPanel({
   scrimMarks,
   children,
 }: AnchoredPanelProps) {
-  const anchor = { current: findShown(trigger.current) };
+  const anchor = { current: findVisibleAncestor(trigger.current) };
   const { sheet, placement } = usePopoverPlacement(true, anchor, width);
   const place = { label, onClose, findFirst, children };
   return createPortal(
@@ -45,9 +45,9 @@ export function AnchoredPanel({
         {...place}
         className="r18-layer r18-layer--filled"
         scrimClass="r18-layer__scrim"
-        scrimMarks={scrimMarks}
+        scrimDataAttributes={scrimMarks}
         windowClass={`r18-sheet ${className}`.trim()}
-        windowMarks={marks?.(true)}
+        windowDataAttributes={marks?.(true)}
       />
     ) : (
       <Popover
@@ -64,10 +64,10 @@ export function AnchoredPanel({
 
 interface PopoverProps extends Omit<AnchoredPanelProps, 'width' | 'marks' | 'scrimMarks'> {
   placement: PopoverPlacement | null;
-  marks?: Marks;
+  marks?: DataAttributes;
 }
 
-/** The page around it stays in reach. */
+/** A dialog that leaves the rest of the page usable. */
 function Popover({
   label,
   trigger,

@@ -23,8 +23,8 @@ interface AppModalProps {
 }
 
 /**
- * A window over the page. It is open as long as it is mounted. Buttons that end it stand in a
- * `<footer className="dialog-actions">` as the last child.
+ * A modal dialog, which is open while it is mounted. Its final buttons belong into a `<footer
+ * className="dialog-actions">` as the last child.
  */
 export function AppModal({
   title,
@@ -40,13 +40,14 @@ export function AppModal({
   const titleId = useId();
   useBack(onClose);
 
-  // Before the next window mounts: it must find the focus on the opener, not on this one.
+  // A layout effect, because its cleanup has to return the focus to the opener before the next
+  // dialog mounts and remembers the focused element.
   useLayoutEffect(() => {
     const element = dialog.current;
     if (!element) return;
     const opener = document.activeElement;
     if (!element.open) {
-      // Old web views know the element, but not its modal mode.
+      // Old web views support the `<dialog>` element, but not `showModal()`.
       if (element.showModal) element.showModal();
       else element.setAttribute('open', '');
     }
@@ -62,7 +63,8 @@ export function AppModal({
     if (!event.currentTarget.querySelector('.provider-dialog')) onClose();
   };
   const close = (event: SyntheticEvent<HTMLDialogElement>) => {
-    // The event of a closing that an unmount caused arrives late, and must not close what follows.
+    // If an unmount has closed the dialog, its `close` event arrives late and must not close what
+    // opens next.
     if (event.target === event.currentTarget && event.currentTarget.isConnected) onClose();
   };
 

@@ -2,10 +2,10 @@ import { ArrowLeft } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
 import './BackToChatBar.css';
 
-/** Stands above the panes that take the chat's place on a phone. */
+/** The bar above a pane that replaces the chat on a phone. */
 export function BackToChatBar({ onBack }: { onBack: () => void }) {
   const { t } = useI18n();
-  // The text brings an arrow of its own.
+  // The translated text starts with an arrow, which the icon replaces.
   const label = t('← Назад в чат').replace(/^[←\s]+/, '');
   return (
     <div className="seq61-pane-back" data-seq61-pane-back="">

@@ -1,6 +1,6 @@
 import { LionMark } from './LionMark';
 
-/** The product's tile where its name stands beside it. */
+/** The logo tile for places that also show the product's name. */
 export function BrandMark({ small = false }: { small?: boolean }) {
   return (
     <span

@@ -10,7 +10,7 @@ interface EmptyStateProps {
   compact?: boolean;
 }
 
-/** Says what will be here, and offers the first step. */
+/** Explains what will appear here, and offers the first step. */
 export function EmptyState({
   icon = <Inbox />,
   title,

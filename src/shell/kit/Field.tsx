@@ -4,13 +4,16 @@ import './Field.css';
 export interface FieldTexts {
   label: ReactNode;
   hint?: ReactNode;
-  /** True marks the control alone: the words stand elsewhere. */
+  /**
+   * The error text. `true` only marks the control as invalid, for errors that are shown
+   * elsewhere.
+   */
   error?: ReactNode;
 }
 
 interface FieldProps extends FieldTexts {
   id?: string;
-  /** Draws the control with the attributes that tie it to its texts. */
+  /** Renders the control with the attributes that connect it to its texts. */
   children: (control: {
     id: string;
     'aria-describedby': string | undefined;
@@ -18,7 +21,7 @@ interface FieldProps extends FieldTexts {
   }) => ReactNode;
 }
 
-/** A control with its name above it, and a hint or an error below. */
+/** A control with its label above and a hint or an error below. */
 export function Field({ id, label, hint, error, children }: FieldProps) {
   const ownId = useId();
   const controlId = id ?? ownId;

@@ -5,16 +5,18 @@ interface FilePickerProps extends Omit<ButtonProps, 'onClick'> {
   label?: string;
   accept: string;
   onFile: (file: File) => void;
-  /** What else the field needs to know. */
-  field?: InputHTMLAttributes<HTMLInputElement> & { [mark: `data-${string}`]: string | undefined };
+  /** More attributes for the file input. */
+  inputProps?: InputHTMLAttributes<HTMLInputElement> & {
+    [mark: `data-${string}`]: string | undefined;
+  };
 }
 
-/** A button that asks for a file. */
+/** A button that opens a file dialog. */
 export function FilePicker({
   label,
   accept,
   onFile,
-  field,
+  inputProps,
   children = label,
   ...button
 }: FilePickerProps) {
@@ -30,10 +32,10 @@ export function FilePicker({
         hidden
         accept={accept}
         aria-label={label}
-        {...field}
+        {...inputProps}
         onChange={({ target }) => {
           const file = target.files?.[0];
-          // Otherwise the same file could not be chosen again.
+          // Clearing the value lets the user choose the same file again.
           target.value = '';
           if (file) onFile(file);
         }}

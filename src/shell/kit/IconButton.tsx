@@ -1,7 +1,7 @@
 import { Button, type ButtonProps } from './Button';
 
 interface IconButtonProps extends ButtonProps {
-  /** What the button does: its name for screen readers and its tooltip. */
+  /** What the button does. It is the accessible name and the tooltip. */
   label: string;
 }
 

@@ -1,12 +1,12 @@
 import { Inbox } from 'lucide-react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { countText } from './Count';
+import { formatCount } from './CountBadge';
 import './roundButtons.css';
 import './InboxButton.css';
 
 interface InboxButtonProps {
   count: number;
-  /** Some bot is at work. */
+  /** Whether a bot is running. */
   working: boolean;
   onClick: () => void;
   place: 'sidebar' | 'header';
@@ -15,10 +15,10 @@ interface InboxButtonProps {
 
 const wholeCount = (count: unknown) => Math.max(0, Math.floor(Number(count)) || 0);
 
-/** What stands on the button; null for nothing new. */
+/** The number on the button, or null if nothing is unread. */
 export function badgeCountText(count: unknown): string | null {
   const whole = wholeCount(count);
-  return whole === 0 ? null : countText(whole, 9);
+  return whole === 0 ? null : formatCount(whole, 9);
 }
 
 export function InboxButton({ count, working, onClick, place, className = '' }: InboxButtonProps) {

@@ -2,38 +2,38 @@ import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { useLayer } from './useLayer';
 
-/** Attributes by which others find an element. */
-export type Marks = Record<`data-${string}`, string | undefined> & { id?: string };
+/** Attributes by which styles, tests and other code find an element. */
+export type DataAttributes = Record<`data-${string}`, string | undefined> & { id?: string };
 
 interface LayerProps {
-  /** The name of the window. */
+  /** The accessible name of the dialog. */
   label: string;
   onClose: () => void;
   className: string;
   scrimClass: string;
   windowClass: string;
-  marks?: Marks;
-  scrimMarks?: Marks;
-  windowMarks?: Marks;
-  /** The name of the area beside the window, which closes it. */
+  dataAttributes?: DataAttributes;
+  scrimDataAttributes?: DataAttributes;
+  windowDataAttributes?: DataAttributes;
+  /** The accessible name of the area around the dialog, which closes it. */
   closeLabel?: string;
-  /** What gets the focus first; the first button unless given. */
+  /** Returns the element that gets the focus first. The default is the first button. */
   findFirst?: (window: HTMLElement) => HTMLElement | null;
   children: ReactNode;
 }
 
 const findButton = (window: HTMLElement) => window.querySelector<HTMLElement>('button');
 
-/** A window over the page, without looks of its own. A press beside it closes it. */
+/** A modal dialog without a style of its own. A click beside it closes it. */
 export function Layer({
   label,
   onClose,
   className,
   scrimClass,
   windowClass,
-  marks,
-  scrimMarks,
-  windowMarks,
+  dataAttributes,
+  scrimDataAttributes,
+  windowDataAttributes,
   closeLabel,
   findFirst = findButton,
   children,
@@ -41,14 +41,14 @@ export function Layer({
   const { t } = useI18n();
   const element = useLayer(onClose, findFirst);
   return (
-    <div className={className} {...marks}>
+    <div className={className} {...dataAttributes}>
       <button
         type="button"
         className={scrimClass}
         aria-label={closeLabel ?? t('Закрыть')}
         tabIndex={-1}
         onClick={() => onClose()}
-        {...scrimMarks}
+        {...scrimDataAttributes}
       />
       <div
         ref={element}
@@ -56,7 +56,7 @@ export function Layer({
         role="dialog"
         aria-modal="true"
         aria-label={label}
-        {...windowMarks}
+        {...windowDataAttributes}
       >
         {children}
       </div>

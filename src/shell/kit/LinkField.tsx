@@ -7,7 +7,7 @@ interface LinkFieldProps extends TextareaHTMLAttributes<HTMLTextAreaElement> {
   url: string;
 }
 
-/** A link to take along: it stands there whole and selected, ready to be copied by hand. */
+/** A read-only link that is shown in full and selected, so that the user can copy it by hand. */
 export function LinkField({ url, className = '', ...rest }: LinkFieldProps) {
   const { t } = useI18n();
   return (

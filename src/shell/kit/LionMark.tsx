@@ -1,7 +1,7 @@
 import './LionMark.css';
 
 interface LionMarkProps {
-  /** Pixels, or a length of its own such as "100%". */
+  /** Pixels, or a CSS length such as "100%". */
   size?: number | string;
   /** The lion alone, or on a tile that follows the theme. */
   variant?: 'tile' | 'bare';
@@ -13,7 +13,7 @@ function Picture({ src, className }: { src: string; className?: string }) {
   return <img className={className} src={src} alt="" draggable={false} decoding="async" />;
 }
 
-/** The product's lion. */
+/** The lion logo of the product. */
 export function LionMark({ size = 32, variant = 'tile', title, className = '' }: LionMarkProps) {
   return (
     <span

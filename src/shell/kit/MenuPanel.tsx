@@ -6,16 +6,16 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import { findShown } from './findShown';
-import { answerMenuKey, listMenuEntries } from './menuKeys';
+import { findVisibleAncestor } from './findVisibleAncestor';
+import { handleMenuKey, listMenuEntries } from './menuKeys';
 import { placeMenu } from './placeMenu';
 import { restoreFocus } from './restoreFocus';
-import { riseToTop } from './riseToTop';
+import { showInTopLayer } from './showInTopLayer';
 import { useOutsideClick } from './useOutsideClick';
 import './MenuPanel.css';
 
-/** Attributes by which others find an element. */
-type Marks = Record<`data-${string}`, string>;
+/** Attributes by which styles, tests and other code find an element. */
+type DataAttributes = Record<`data-${string}`, string>;
 
 interface MenuPanelProps {
   label: string;
@@ -23,19 +23,19 @@ interface MenuPanelProps {
   trigger: RefObject<HTMLElement | null>;
   onClose: () => void;
   className?: string;
-  marks?: Marks;
+  dataAttributes?: DataAttributes;
   children: ReactNode;
 }
 
-const CloseMenu = createContext(() => {});
+const CloseMenuContext = createContext(() => {});
 
-/** The open list of a menu, above everything else and inside the window. */
+/** An open menu, above all other elements and inside the window. */
 export function MenuPanel({
   label,
   trigger,
   onClose,
   className = '',
-  marks,
+  dataAttributes,
   children,
 }: MenuPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
@@ -46,9 +46,9 @@ export function MenuPanel({
     if (!menu) return;
     const button = trigger.current;
     const opener = document.activeElement;
-    riseToTop(menu);
+    showInTopLayer(menu);
     const place = () => {
-      const anchor = findShown(button);
+      const anchor = findVisibleAncestor(button);
       if (!anchor) return;
       const spot = placeMenu(anchor.getBoundingClientRect(), menu.getBoundingClientRect(), {
         width: document.documentElement.clientWidth,
@@ -66,7 +66,7 @@ export function MenuPanel({
       window.removeEventListener('scroll', place, true);
       if (!menu.contains(document.activeElement)) return;
       button?.focus({ preventScroll: true });
-      // A hidden button takes no focus.
+      // A hidden button cannot take the focus.
       if (document.activeElement !== button) restoreFocus(opener);
     };
   }, [trigger]);
@@ -78,10 +78,10 @@ export function MenuPanel({
       role="menu"
       aria-label={label}
       tabIndex={-1}
-      {...marks}
-      onKeyDown={(event) => answerMenuKey(event, onClose)}
+      {...dataAttributes}
+      onKeyDown={(event) => handleMenuKey(event, onClose)}
     >
-      <CloseMenu value={onClose}>{children}</CloseMenu>
+      <CloseMenuContext value={onClose}>{children}</CloseMenuContext>
     </div>
   );
 }
@@ -89,12 +89,12 @@ export function MenuPanel({
 interface MenuEntryProps {
   label: string;
   icon?: ReactNode;
-  /** Stands at the end of the line: a count, the keys that do the same, or an arrow. */
+  /** Content at the end of the line: a count, a keyboard shortcut or an arrow. */
   end?: ReactNode;
   className?: string;
-  marks?: Marks;
+  dataAttributes?: DataAttributes;
   isDisabled?: boolean | undefined;
-  /** Makes it an entry that is switched on and off. */
+  /** Makes the entry a check box. */
   isChecked?: boolean;
   onClick: () => void;
 }
@@ -104,12 +104,12 @@ export function MenuEntry({
   icon,
   end,
   className = '',
-  marks,
+  dataAttributes,
   isDisabled,
   isChecked,
   onClick,
 }: MenuEntryProps) {
-  const closeMenu = useContext(CloseMenu);
+  const closeMenu = useContext(CloseMenuContext);
   return (
     <button
       type="button"
@@ -118,7 +118,7 @@ export function MenuEntry({
         : { role: 'menuitemcheckbox', 'aria-checked': isChecked })}
       tabIndex={-1}
       className={`menu__item ${className}`.trim()}
-      {...marks}
+      {...dataAttributes}
       disabled={isDisabled}
       onClick={() => {
         closeMenu();
@@ -132,4 +132,4 @@ export function MenuEntry({
   );
 }
 
-export const MenuLine = () => <hr className="menu__line" />;
+export const MenuSeparator = () => <hr className="menu__line" />;

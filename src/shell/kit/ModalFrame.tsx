@@ -9,13 +9,16 @@ interface ModalFrameProps {
   eyebrow?: string;
   headerAction?: ReactNode;
   closeLabel: string;
-  /** Something runs that must end first. */
+  /** Disables the close button while an action is running. */
   isBusy?: boolean;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** What stands in every window: its title with the way out, and its contents, which scroll. */
+/**
+ * The parts that all modal dialogs share: a header with the title and a close button, and the
+ * scrolling content.
+ */
 export function ModalFrame({
   titleId,
   title,

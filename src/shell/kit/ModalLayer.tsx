@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
-import { Layer, type Marks } from './Layer';
+import { type DataAttributes, Layer } from './Layer';
 import { ToolButton } from './ToolButton';
 import './ModalLayer.css';
 import './MoreMenu.css';
@@ -13,14 +13,14 @@ interface ModalLayerProps {
   footer?: ReactNode;
   testId?: string;
   wide?: boolean;
-  marks?: Marks;
-  /** Something runs that must end first: nothing closes the window. */
+  dataAttributes?: DataAttributes;
+  /** Keeps the dialog open while an action is running. */
   isBusy?: boolean;
 }
 
 const findFirst = (modal: HTMLElement) => modal.querySelector<HTMLElement>('[data-r20a-autofocus]');
 
-/** A centred window with a footer, over the page and its sheets. */
+/** A centred dialog with a footer, above the page and its sheets. */
 export function ModalLayer({
   title,
   onClose,
@@ -28,7 +28,7 @@ export function ModalLayer({
   footer,
   testId,
   wide = false,
-  marks,
+  dataAttributes,
   isBusy = false,
 }: ModalLayerProps) {
   const { t } = useI18n();
@@ -37,10 +37,10 @@ export function ModalLayer({
       label={title}
       onClose={() => isBusy || onClose()}
       className="r20a-layer"
-      marks={{ 'data-r20a-layer': testId }}
+      dataAttributes={{ 'data-r20a-layer': testId }}
       scrimClass="r20a-layer__scrim"
       windowClass={wide ? 'r20a-modal r20a-modal--wide' : 'r20a-modal'}
-      windowMarks={{ 'data-testid': testId, ...marks }}
+      windowDataAttributes={{ 'data-testid': testId, ...dataAttributes }}
       closeLabel={t('r20a.close')}
       findFirst={findFirst}
     >

@@ -3,19 +3,18 @@ import { type ReactNode, useRef, useState } from 'react';
 import { MenuEntry, MenuPanel } from './MenuPanel';
 import './MoreMenu.css';
 
-type Marks = Record<`data-${string}`, string>;
+type DataAttributes = Record<`data-${string}`, string>;
 
 export interface MoreMenuItem {
-  /** The labels of one menu are distinct. */
+  /** Labels must be unique within a menu. */
   label: string;
   onClick: () => void;
   danger?: boolean;
   isDisabled?: boolean;
   testId?: string;
-  /** Data attributes. */
-  marks?: Marks;
+  dataAttributes?: DataAttributes;
   icon?: ReactNode;
-  /** A key that does the same, shown at the end of the line. */
+  /** The keyboard shortcut, shown at the end of the line. */
   shortcut?: string;
 }
 
@@ -23,12 +22,17 @@ interface MoreMenuProps {
   label: string;
   items: MoreMenuItem[];
   testId?: string;
-  /** Data attributes of the button and of the menu that it opens. */
-  triggerMarks?: Marks;
-  menuMarks?: Marks;
+  triggerDataAttributes?: DataAttributes;
+  menuDataAttributes?: DataAttributes;
 }
 
-export function MoreMenu({ label, items, testId, triggerMarks, menuMarks }: MoreMenuProps) {
+export function MoreMenu({
+  label,
+  items,
+  testId,
+  triggerDataAttributes,
+  menuDataAttributes,
+}: MoreMenuProps) {
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
   return (
@@ -42,7 +46,7 @@ export function MoreMenu({ label, items, testId, triggerMarks, menuMarks }: More
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
-        {...triggerMarks}
+        {...triggerDataAttributes}
       >
         <Ellipsis />
       </button>
@@ -51,7 +55,7 @@ export function MoreMenu({ label, items, testId, triggerMarks, menuMarks }: More
           className="r20a-more__menu"
           label={label}
           trigger={trigger}
-          marks={menuMarks}
+          dataAttributes={menuDataAttributes}
           onClose={() => setIsOpen(false)}
         >
           {items.map((item) => (
@@ -62,9 +66,9 @@ export function MoreMenu({ label, items, testId, triggerMarks, menuMarks }: More
               end={item.shortcut && <kbd>{item.shortcut}</kbd>}
               className={item.danger ? 'is-danger' : ''}
               isDisabled={item.isDisabled}
-              marks={{
+              dataAttributes={{
                 ...(item.testId !== undefined && { 'data-r20a-menuitem': item.testId }),
-                ...item.marks,
+                ...item.dataAttributes,
               }}
               onClick={item.onClick}
             />

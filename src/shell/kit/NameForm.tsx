@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Button } from './Button';
 import { Spinner } from './Spinner';
-import { useOpener } from './useOpener';
+import { useReturnFocus } from './useReturnFocus';
 import './Field.css';
 
 interface NameFormProps {
@@ -12,13 +12,18 @@ interface NameFormProps {
   name?: string;
   isSaving: boolean;
   accepts?: (name: string) => boolean;
-  /** Answers whether the name was stored. */
+  /** Resolves to whether the name was saved. */
   onSubmit: (name: string) => Promise<boolean>;
   onClose: () => void;
-  marks?: { field: Record<`data-${string}`, string>; button: Record<`data-${string}`, string> };
+  dataAttributes?: {
+    field: Record<`data-${string}`, string>;
+    button: Record<`data-${string}`, string>;
+  };
 }
 
-/** Asks for a name in the place where it stands. It closes once the name is stored. */
+/**
+ * A small form for a name, which replaces the name on the page. It closes once the name is saved.
+ */
 export function NameForm({
   id,
   className,
@@ -29,14 +34,14 @@ export function NameForm({
   accepts = (wanted) => wanted.trim() !== '',
   onSubmit,
   onClose,
-  marks,
+  dataAttributes,
 }: NameFormProps) {
   const [name, setName] = useState(oldName);
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<HTMLInputElement>(null);
   const canSave = accepts(name) && !isSaving;
-  useOpener(form);
-  // Later than a window around it, which takes the focus when it opens.
+  useReturnFocus(form);
+  // In an effect, because a dialog around the form takes the focus when it opens.
   useEffect(() => field.current?.focus(), []);
   return (
     <form
@@ -46,12 +51,12 @@ export function NameForm({
         event.preventDefault();
         if (!canSave) return;
         if (await onSubmit(name.trim())) onClose();
-        // The button was disabled while it saved, and had to let the focus go.
+        // The button was disabled while the form was saving and has lost the focus.
         else field.current?.focus();
       }}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return;
-        // The window around it stays open.
+        // Keeps a dialog around the form open.
         event.preventDefault();
         event.stopPropagation();
         onClose();
@@ -68,9 +73,9 @@ export function NameForm({
         value={name}
         onFocus={(event) => event.target.select()}
         onChange={(event) => setName(event.target.value)}
-        {...marks?.field}
+        {...dataAttributes?.field}
       />
-      <Button type="submit" size="sm" disabled={!canSave} {...marks?.button}>
+      <Button type="submit" size="sm" disabled={!canSave} {...dataAttributes?.button}>
         {isSaving && <Spinner />}
         {submit}
       </Button>

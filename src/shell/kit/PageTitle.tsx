@@ -6,7 +6,7 @@ export interface PageTitleProps {
   title: string;
   description?: ReactNode;
   action?: ReactNode;
-  /** The title belongs to a part of the page. */
+  /** Whether this is the title of a section, not of the whole page. */
   isSection?: boolean;
 }
 

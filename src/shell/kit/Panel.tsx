@@ -5,22 +5,27 @@ import { UnavailableState } from './UnavailableState';
 import './Panel.css';
 
 interface PanelProps extends Omit<ComponentProps<'section'>, 'title'> {
-  /** Absent where the window around it has one already. */
+  /** Omit it if the dialog around the panel already has a title. */
   head?: PageTitleProps;
-  /** Stands above the body whatever its state: a filter, a form. */
+  /**
+   * Controls above the body, such as a filter. They also show while the body is loading, empty or
+   * failed.
+   */
   tools?: ReactNode;
-  /** Why the body could not be loaded. */
+  /** The reason why the body could not be loaded. */
   error?: string | null;
   onRetry?: () => void;
-  /** The retry is under way. */
   isRetrying?: boolean;
-  /** What is loading, in words. */
+  /** The text to show while the body is loading. */
   loading?: string | false;
-  /** Takes the place of a body without entries. */
+  /** Replaces a body without entries. */
   empty?: ReactNode;
 }
 
-/** A page of a window, or a part of one: its head, and a body that may fail, load or be empty. */
+/**
+ * A page or a section of a dialog. It has a title, and a body that can be loading, empty or
+ * failed.
+ */
 export function Panel({
   head,
   tools,

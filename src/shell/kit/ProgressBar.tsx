@@ -1,11 +1,11 @@
 import './ProgressBar.css';
 
 interface ProgressBarProps {
-  /** From 0 to 1; without it the end is unknown. */
+  /** From 0 to 1. Leave it out if the end is unknown. */
   value?: number;
-  /** Its name for screen readers. */
+  /** The accessible name. */
   label: string;
-  /** How far it is, in words, below the bar. */
+  /** A text below the bar that describes the progress. */
   note?: string;
 }
 

@@ -1,36 +1,36 @@
-import { ChosenMark } from './ChosenMark';
 import { radioGroupArrowKeys } from './radioKeys';
+import { SelectedCheck } from './SelectedCheck';
 import { Spinner } from './Spinner';
-import { useSteadyFocus } from './useSteadyFocus';
+import { useListFocus } from './useListFocus';
 import './RadioGroup.css';
 
-type Marks = Record<`data-${string}`, string>;
+type DataAttributes = Record<`data-${string}`, string>;
 
 interface RadioOption {
   id: string;
   label: string;
   note?: string;
   title?: string;
-  marks?: Marks;
+  dataAttributes?: DataAttributes;
 }
 
 interface RadioGroupProps {
-  /** What is chosen: each radio carries its id as the data attribute of this name. */
+  /** The name of the setting. Each radio button has its id in the attribute `data-<name>`. */
   name: string;
-  /** The id of the heading over it. */
+  /** The id of the heading that names the group. */
   labelledBy: string;
   options: RadioOption[];
   value: string | undefined;
-  /** The choice that is on its way to the engine, as `<name>:<id>`; no other can be made. */
+  /** The option that is being saved, as `<name>:<id>`. All options are disabled meanwhile. */
   saving?: string | null;
   onChoose: (id: string, saving: string) => void;
-  /** One below the other, for long names. */
+  /** Shows one option below the other, for long labels. */
   isList?: boolean;
   disabled?: boolean;
-  marks?: Marks;
+  dataAttributes?: DataAttributes;
 }
 
-/** One of several choices, each of which holds at once. */
+/** A group of options, each of which takes effect as soon as it is chosen. */
 export function RadioGroup({
   name,
   labelledBy,
@@ -40,9 +40,9 @@ export function RadioGroup({
   onChoose,
   isList = false,
   disabled = false,
-  marks,
+  dataAttributes,
 }: RadioGroupProps) {
-  const group = useSteadyFocus<HTMLDivElement>(saving !== null, 'button');
+  const group = useListFocus<HTMLDivElement>(saving !== null, 'button');
   const stop = options.some(({ id }) => id === value) ? value : options[0]?.id;
   return (
     <div
@@ -52,9 +52,9 @@ export function RadioGroup({
       aria-labelledby={labelledBy}
       tabIndex={-1}
       onKeyDown={radioGroupArrowKeys}
-      {...marks}
+      {...dataAttributes}
     >
-      {options.map(({ id, label, note, title, marks: own }) => {
+      {options.map(({ id, label, note, title, dataAttributes: own }) => {
         const isChosen = id === value;
         return (
           // biome-ignore lint/a11y/useSemanticElements: an arrow key on a real radio would choose, and so save
@@ -75,7 +75,7 @@ export function RadioGroup({
               {label}
               {note && <small>{note}</small>}
             </span>
-            {saving === `${name}:${id}` ? <Spinner /> : isList && <ChosenMark isOn={isChosen} />}
+            {saving === `${name}:${id}` ? <Spinner /> : isList && <SelectedCheck isOn={isChosen} />}
           </button>
         );
       })}

@@ -3,42 +3,42 @@ import { Spinner } from './Spinner';
 import './Row.css';
 
 interface RowProps {
-  /** A face or an icon. */
+  /** An avatar or an icon. */
   mark?: ReactNode;
-  /** A name stands in `<strong>` or a heading, everything else is plain. */
+  /** Names belong into `<strong>` or a heading. */
   title: ReactNode;
-  /** Stands behind the title; a time goes to the far end of the line. */
+  /** Content behind the title. A time moves to the end of the line. */
   aside?: ReactNode;
   note?: ReactNode;
-  /** A third line, the quietest. */
+  /** A third line in a less prominent style. */
   facts?: ReactNode;
-  /** Belongs to what is pressed: a value, a chevron. */
+  /** Content at the end of the clickable part, such as a value or an arrow. */
   end?: ReactNode;
-  /** Controls of their own, beside what is pressed. */
+  /** Separate controls beside the clickable part. */
   actions?: ReactNode;
-  /** Where there is a mouse, the controls show only for the row that is pointed at. */
+  /** With a mouse, the controls are only visible while the pointer is over the row. */
   hidesActions?: boolean;
-  /** Stands below: controls that need the width, or what one of them has opened. */
+  /** Content below the row, such as wide controls or an opened form. */
   children?: ReactNode;
-  /** Makes the row a button, or a link when it has an `href`. */
+  /** Makes the row a button, or a link if there is an `href`. */
   press?: ComponentProps<'button'> | ComponentProps<'a'>;
   isSelected?: boolean;
-  /** Shows that it works on something; it cannot be pressed meanwhile. */
+  /** Shows a spinner and disables the row. */
   isBusy?: boolean;
-  /** Texts may take three lines. Others end where their line does. */
-  isLong?: boolean;
-  /** For lists of hundreds, whose rows are low. */
-  isLow?: boolean;
+  /** Texts may have three lines. In other rows they are cut off after one line. */
+  isMultiline?: boolean;
+  /** Reduces the height, for lists with hundreds of rows. */
+  isCompact?: boolean;
   as?: 'div' | 'li' | 'article';
   className?: string;
 }
 
-const join = (...names: unknown[]) => names.filter(Boolean).join(' ');
+const joinClassNames = (...names: unknown[]) => names.filter(Boolean).join(' ');
 
 /**
- * An entry of a list: a picture, a title, what else there is to say, and what can be done. Its
- * `data-` attributes go to the whole row, those in `press` to the part that is pressed. Rows with
- * lines between them stand in an element of the class `rows`.
+ * A list entry with an icon, a title, more texts and controls. Its `data-` attributes are set on
+ * the whole row, those in `press` on the clickable part. An element of the class `rows` draws
+ * lines between its rows.
  */
 export function Row({
   mark,
@@ -53,8 +53,8 @@ export function Row({
   press,
   isSelected,
   isBusy,
-  isLong,
-  isLow,
+  isMultiline,
+  isCompact,
   as,
   className,
   ...marks
@@ -62,15 +62,15 @@ export function Row({
   const titleId = useId();
   const isLink = press && 'href' in press;
   const Main = (isLink ? 'a' : press ? 'button' : 'div') as ElementType;
-  // A button holds no blocks, and a heading stands in no line.
+  // A button must not contain block elements, and a heading must not be inside an inline element.
   const Part = press ? 'span' : 'div';
-  const row = join(
+  const row = joinClassNames(
     'row',
     press && 'row--press',
     hidesActions && 'row--hides',
-    isLong && 'row--long',
-    isLow && 'row--low',
-    // Screens and tests know either name.
+    isMultiline && 'row--long',
+    isCompact && 'row--low',
+    // Screens and tests use both class names.
     isSelected && 'is-selected is-active',
     className,
   );
@@ -82,7 +82,7 @@ export function Row({
       aria-current={isSelected ? 'page' : undefined}
       {...press}
       {...(isBusy && { 'aria-busy': true, disabled: true })}
-      className={join('row__main', press?.className, isWhole && row)}
+      className={joinClassNames('row__main', press?.className, isWhole && row)}
     >
       {mark}
       <Part className="row__words">
@@ -100,7 +100,7 @@ export function Row({
   );
   if (isWhole) return main;
   const Frame = as ?? 'div';
-  // Equal buttons of several rows are told apart by the title.
+  // The title tells screen readers which row a button belongs to.
   const part = (name: string, content: ReactNode) =>
     content && (
       // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a form of its own
@@ -123,7 +123,7 @@ interface RowTimeProps {
   className?: string;
 }
 
-/** When something last happened; nothing for 0, which nobody knows. */
+/** The time of the last activity. Nothing is shown for 0, which means unknown. */
 export function RowTime({ at, format, className }: RowTimeProps) {
   if (at <= 0) return null;
   return (

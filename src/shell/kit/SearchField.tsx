@@ -3,13 +3,12 @@ import type { Ref } from 'react';
 import './SearchField.css';
 
 interface SearchFieldProps {
-  /** What is searched: its name for screen readers, and what an empty field says. */
+  /** The accessible name, and the placeholder by default. */
   label: string;
-  /** What an empty field says instead. */
   placeholder?: string;
   value: string;
   onChange: (value: string) => void;
-  /** The key that leads here. */
+  /** The keyboard shortcut that focuses the field. */
   hint?: string;
   ref?: Ref<HTMLInputElement>;
 }

@@ -5,32 +5,34 @@ import { isComposingKey } from './isComposingKey';
 import './SearchLine.css';
 
 interface SearchLineProps extends Omit<ComponentProps<'input'>, 'onChange'> {
-  /** What is searched: its name for screen readers, and what an empty field says. */
+  /** The accessible name, and the placeholder by default. */
   label: string;
   value: string;
-  /** A word that is still being composed must keep its field. */
+  /**
+   * `isComposing` is true while an input method composes a word. The field must not be replaced
+   * then.
+   */
   onChange: (value: string, isComposing: boolean) => void;
-  /** The name of the button that empties the field. */
+  /** The accessible name of the button that clears the field. */
   clearLabel?: string;
   onEnter?: () => void;
-  /** Attributes by which others find the line. */
-  marks?: Record<`data-${string}`, string>;
+  dataAttributes?: Record<`data-${string}`, string>;
 }
 
-/** A field without a frame of its own. The line around it gets its looks from the bar that it stands in. */
+/** A search field without a frame. The bar that contains it sets its style. */
 export function SearchLine({
   label,
   onChange,
   clearLabel,
   onEnter,
-  marks,
+  dataAttributes,
   className,
   ...rest
 }: SearchLineProps) {
   const { t } = useI18n();
   const clearText = clearLabel ?? t('Очистить');
   return (
-    <div className={`search-line ${className}`} {...marks}>
+    <div className={`search-line ${className}`} {...dataAttributes}>
       <Search aria-hidden="true" />
       <input
         type="text"
@@ -43,7 +45,8 @@ export function SearchLine({
         onKeyDown={(event) => {
           const isEnter = event.key === 'Enter' && !isComposingKey(event.nativeEvent);
           if (!onEnter || !isEnter || rest.value.trim() === '') return;
-          // Else the key would press the button that opened this sheet, which gets the focus back.
+          // The key would otherwise also press the button that opened this sheet, because that
+          // button gets the focus back.
           event.preventDefault();
           onEnter();
         }}

@@ -1,20 +1,20 @@
 import { type ReactNode, useId } from 'react';
 import './Segmented.css';
 
-type Marks = Record<`data-${string}`, string>;
+type DataAttributes = Record<`data-${string}`, string>;
 
 interface SegmentedProps<T extends string> {
-  /** Its name for screen readers. */
+  /** The accessible name. */
   label: string;
-  options: readonly { value: T; label: ReactNode; marks?: Marks }[];
+  options: readonly { value: T; label: ReactNode; marks?: DataAttributes }[];
   value: T;
   onChange: (value: T) => void;
   disabled?: boolean;
   className?: string;
-  marks?: Marks;
+  dataAttributes?: DataAttributes;
 }
 
-/** One of a few short choices, all in view. */
+/** A choice between a few short options, all of which are visible. */
 export function Segmented<T extends string>({
   label,
   options,
@@ -22,7 +22,7 @@ export function Segmented<T extends string>({
   onChange,
   disabled,
   className = '',
-  marks,
+  dataAttributes,
 }: SegmentedProps<T>) {
   const name = useId();
   return (
@@ -30,7 +30,7 @@ export function Segmented<T extends string>({
       className={`segmented ${className}`.trim()}
       role="radiogroup"
       aria-label={label}
-      {...marks}
+      {...dataAttributes}
     >
       {options.map((option) => (
         <label

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
+import { addUrlScheme } from './addUrlScheme';
 import { TextField } from './TextField';
-import { withScheme } from './withScheme';
 
 interface ServerAddressFieldProps
   extends Omit<ComponentProps<typeof TextField>, 'type' | 'value' | 'onChange' | 'onBlur'> {
@@ -8,10 +8,10 @@ interface ServerAddressFieldProps
   onValue: (address: string) => void;
 }
 
-/** The address of a server. Whoever leaves the field finds there what they left out. */
+/** A field for the URL of a server. It adds a missing scheme when it loses the focus. */
 export function ServerAddressField({ value, onValue, ...rest }: ServerAddressFieldProps) {
   const complete = () => {
-    const address = withScheme(value);
+    const address = addUrlScheme(value);
     if (address !== value) onValue(address);
   };
   return (

@@ -4,20 +4,19 @@ import './SettingsGroup.css';
 interface SettingsGroupProps {
   title?: string;
   testId?: string;
-  /** Data attributes. */
-  marks?: Record<`data-${string}`, string>;
+  dataAttributes?: Record<`data-${string}`, string>;
   children: ReactNode;
 }
 
-/** A card of `SettingsRow`s under an optional heading. */
-export function SettingsGroup({ title, testId, marks, children }: SettingsGroupProps) {
+/** A card of `SettingsRow`s with an optional heading. */
+export function SettingsGroup({ title, testId, dataAttributes, children }: SettingsGroupProps) {
   const id = useId();
   return (
     <section
       className="r18-group"
       data-r18-group={testId}
       aria-labelledby={title ? id : undefined}
-      {...marks}
+      {...dataAttributes}
     >
       {title && (
         <h3 id={id} className="r18-group__title">

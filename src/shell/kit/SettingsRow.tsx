@@ -13,16 +13,18 @@ interface SettingsRowProps {
   tone?: string;
   trailing?: ReactNode;
   chevron?: boolean;
-  /** Whether what it opens below itself is open now. */
+  /** Whether the content below the row is open. Set it only if the row can open something. */
   isExpanded?: boolean;
-  /** It opens a window over the page. */
+  /** Whether the row opens a dialog. */
   opensDialog?: boolean;
   className?: string;
-  /** Data attributes. */
-  marks?: Record<`data-${string}`, string>;
+  dataAttributes?: Record<`data-${string}`, string>;
 }
 
-/** One line of settings: a button when it leads somewhere. Rows stand in a `SettingsGroup`. */
+/**
+ * A row of settings, which is a button if it has an `onClick`. Rows belong into a
+ * `SettingsGroup`.
+ */
 export function SettingsRow({
   icon,
   label,
@@ -36,14 +38,14 @@ export function SettingsRow({
   isExpanded,
   opensDialog,
   className,
-  marks,
+  dataAttributes,
 }: SettingsRowProps) {
   const hasValue = value !== undefined && value !== null && value !== '';
   return (
     <Row
       className={['r18-row', tone && `r18-row--${tone}`, className].filter(Boolean).join(' ')}
       data-r18-row={testId}
-      {...marks}
+      {...dataAttributes}
       press={
         onClick && {
           onClick: () => onClick(),

@@ -8,17 +8,17 @@ interface SheetLayerProps {
   children: ReactNode;
   className?: string;
   testId?: string;
-  /** Stays in view below the scrolling content. */
+  /** Content that stays visible below the scrolling part. */
   footer?: ReactNode;
-  /** It has just opened by itself, see `useFirstMoment()`. */
+  /** Whether the sheet has just opened by itself, see `useJustChanged()`. */
   isNew?: boolean;
 }
 
-/** What gets the focus when a sheet opens. */
+/** Returns the element that gets the focus when a sheet opens. */
 export const findFirst = (sheet: HTMLElement) =>
   sheet.querySelector<HTMLElement>('[data-r18-autofocus]') ?? sheet.querySelector('button');
 
-/** A sheet that fills a phone and is a centred panel on wide screens. */
+/** A sheet that fills the screen of a phone, and a centred dialog on wide screens. */
 export function SheetLayer({
   label,
   onClose,
@@ -33,10 +33,10 @@ export function SheetLayer({
       label={label}
       onClose={onClose}
       className={`r18-layer ${className}`.trim()}
-      marks={{ 'data-r18-layer': testId, 'data-new': `${isNew}` }}
+      dataAttributes={{ 'data-r18-layer': testId, 'data-new': `${isNew}` }}
       scrimClass="r18-layer__scrim"
       windowClass="r18-sheet"
-      windowMarks={{ 'data-testid': testId }}
+      windowDataAttributes={{ 'data-testid': testId }}
       findFirst={findFirst}
     >
       <div className="r18-sheet__scroll">{children}</div>

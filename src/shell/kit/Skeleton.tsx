@@ -8,7 +8,10 @@ interface SkeletonProps {
   lines?: number;
 }
 
-/** The shape of text that is loading. It shows after 200 ms: what comes at once does not flicker. */
+/**
+ * A placeholder for text that is loading. It appears after 200 ms, so that fast content does not
+ * flicker.
+ */
 export function Skeleton({ label, lines = 3 }: SkeletonProps) {
   return (
     <div className="skeleton" role="status" aria-label={label}>

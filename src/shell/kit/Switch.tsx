@@ -4,7 +4,7 @@ import './Switch.css';
 interface SwitchProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onChange'> {
   checked: boolean;
   onChange: (checked: boolean) => void;
-  /** Its name for screen readers. */
+  /** The accessible name. */
   label: string;
   testId?: string;
 }

@@ -1,34 +1,34 @@
 import type { ReactNode } from 'react';
-import { walkTabs } from './walkTabs';
+import { handleTabListKey } from './tabListKeys';
 import './Tabs.css';
 
 interface TabsProps<Id extends string> {
-  /** Names the choice to those who do not see it. */
+  /** The accessible name. */
   label: string;
   tabs: readonly { id: Id; label: ReactNode }[];
   chosen: Id;
   onChoose: (id: Id) => void;
-  /** The panel below. It is named by `tabId()` of the chosen tab. */
+  /** The id of the panel below. `tabId()` of the chosen tab labels the panel. */
   panelId?: string;
-  /** Carries the id of each tab. */
-  mark?: `data-${string}`;
+  /** The name of a data attribute that holds the id of each tab. */
+  dataAttribute?: `data-${string}`;
   className?: string;
 }
 
 export const tabId = (panelId: string, tab: string): string => `${panelId}-${tab}`;
 
-/** The choice between the panels of a screen, by the arrows too. */
+/** A list of tabs, which also works with the arrow keys. */
 export function Tabs<Id extends string>({
   label,
   tabs,
   chosen,
   onChoose,
   panelId,
-  mark,
+  dataAttribute,
   className = 'tabs',
 }: TabsProps<Id>) {
   return (
-    <div className={className} role="tablist" aria-label={label} onKeyDown={walkTabs}>
+    <div className={className} role="tablist" aria-label={label} onKeyDown={handleTabListKey}>
       {tabs.map((tab) => (
         <button
           key={tab.id}
@@ -38,7 +38,7 @@ export function Tabs<Id extends string>({
           aria-selected={tab.id === chosen}
           aria-controls={panelId}
           tabIndex={tab.id === chosen ? 0 : -1}
-          {...(mark && { [mark]: tab.id })}
+          {...(dataAttribute && { [dataAttribute]: tab.id })}
           onClick={() => onChoose(tab.id)}
         >
           {tab.label}

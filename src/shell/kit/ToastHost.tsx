@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
-import { useQuietPlace } from './useQuietPlace';
+import { useNoticePosition } from './useNoticePosition';
 import './ToastHost.css';
 
 export interface ToastRequest {
@@ -12,18 +12,21 @@ export interface ToastRequest {
 
 let lastId = 0;
 
-/** Says in a line what was done, with a way to take it back where there is one. */
+/** Shows a short message about a finished action, with an Undo button if there is an `undo`. */
 export function showToast(text: string, undo?: () => void): void {
   lastId += 1;
-  tell('tolva:r20a-toast', { id: lastId, text, ...(undo && { undo }) });
+  emitPageEvent('tolva:r20a-toast', { id: lastId, text, ...(undo && { undo }) });
 }
 
-/** Shows the latest `tolva:r20a-toast`. Mounted once. */
+/** Shows the latest toast. It is mounted once. */
 export function ToastHost() {
   const { t } = useI18n();
   const [toast, setToast] = useState<ToastRequest | null>(null);
 
-  useEffect(() => hear('tolva:r20a-toast', (detail) => setToast(detail as ToastRequest)), []);
+  useEffect(
+    () => onPageEvent('tolva:r20a-toast', (detail) => setToast(detail as ToastRequest)),
+    [],
+  );
 
   useEffect(() => {
     if (!toast) return;
@@ -32,7 +35,7 @@ export function ToastHost() {
   }, [toast]);
 
   const element = useRef<HTMLDivElement>(null);
-  const style = useQuietPlace(element, toast);
+  const style = useNoticePosition(element, toast);
 
   if (!toast) return null;
   const { undo } = toast;

@@ -4,17 +4,17 @@ import type { ReactNode } from 'react';
 interface ToolButtonProps {
   className: string;
   icon: LucideIcon;
-  /** What the button does: its name for screen readers, and its tooltip unless `title` says more. */
+  /** What the button does. It is the accessible name, and the tooltip unless there is a `title`. */
   label: string;
   title?: string;
   onClick: () => void;
   disabled?: boolean;
-  /** Stands after the icon. */
+  /** Content after the icon. */
   children?: ReactNode;
   'aria-current'?: 'page';
 }
 
-/** A button that shows an icon. Its looks come from the bar that it stands in. */
+/** An icon button without a style of its own. The bar that contains it sets the style. */
 export function ToolButton({
   icon: Icon,
   label,

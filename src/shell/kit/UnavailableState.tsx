@@ -11,7 +11,7 @@ interface UnavailableStateProps {
   busy?: boolean;
 }
 
-/** Says what happened and what to do about it. */
+/** Explains what has failed and lets the user try again. */
 export function UnavailableState({
   title,
   description,

@@ -16,9 +16,12 @@ const isNamed = (props: object) =>
     ([name, value]) => value != null && /^(?:aria-|role$|title$)/.test(name),
   );
 
-/** Makes the components of the icon library, in whose place the build puts it. */
+/**
+ * Creates the components of the icon library. The build uses this function in place of the
+ * library's own.
+ */
 export default function createIcon({ name, aliases = [], node }: IconData) {
-  const names = ['lucide', ...[name, ...aliases].map((one) => `lucide-${one}`)].join(' ');
+  const names = ['lucide', ...[name, ...aliases].map((iconName) => `lucide-${iconName}`)].join(' ');
   return ({
     size = 24,
     color = 'currentColor',

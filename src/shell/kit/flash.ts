@@ -3,7 +3,7 @@ import './flash.css';
 const flashClass = 'jump-flash-seq69';
 const flashMs = 1600;
 
-/** Frames what was sought for a moment, so that it is seen among others. */
+/** Highlights an element for a moment, for example a search result. */
 export function flash(element: HTMLElement): void {
   element.classList.add(flashClass);
   setTimeout(() => element.classList.remove(flashClass), flashMs);

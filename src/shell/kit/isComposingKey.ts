@@ -1,6 +1,7 @@
 /**
- * Whether a key still belongs to a word that is being composed, as in Chinese or Japanese. Safari
- * has ended the word when the key that confirms it comes, and marks it by its code only.
+ * Whether a key press belongs to the composition of a word, as in Chinese or Japanese. Safari
+ * ends the composition before the key that confirms it, and marks this key only with the key code
+ * 229.
  */
 export const isComposingKey = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
   isComposing || keyCode === 229;

@@ -17,7 +17,7 @@ const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
 beforeEach(() => {
   vi.useFakeTimers();
-  // Nothing has a size in this page, so that every element would count as hidden.
+  // The test page has no layout, so every element would count as hidden.
   vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(
     new DOMRect(0, 0, 10, 10),
   );
@@ -135,7 +135,7 @@ it('gives a sheet the focus, unless its content took it, and the opener gets it 
   wait(40);
   expect(document.activeElement).toBe(screen.getByLabelText('marked'));
 
-  // Another window takes the sheet's place at once: it must not return the focus into the sheet.
+  // Another dialog replaces the sheet at once. It must not return the focus to the removed sheet.
   rerender(
     page(
       <AppModal title="window" onClose={() => {}}>
@@ -166,7 +166,7 @@ it('keeps a window open while a provider dialog inside it is closed', () => {
   };
   expect(cancel(screen.getByRole('dialog'))).toBe(true);
   rerender(page(null));
-  // Closing the file picker without a choice is no wish to leave.
+  // A cancelled file dialog fires the same event as a cancelled dialog.
   cancel(screen.getByLabelText('file'));
   expect(onClose).not.toHaveBeenCalled();
   cancel(screen.getByRole('dialog'));

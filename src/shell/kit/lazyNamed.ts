@@ -1,9 +1,9 @@
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
-import { loadLater } from '../../engine/loading/firstScreen';
+import { loadAfterFirstScreen } from '../../engine/loading/firstScreen';
 
 type PropsOf<View> = View extends (props: infer Props) => unknown ? Props : never;
 
-/** A component that its file exports by name, loaded when it is first drawn. */
+/** Like `React.lazy()`, but for a component that its file exports by name. */
 export function lazyNamed<
   Name extends string,
   Module extends { [Export in Name]: (props: never) => unknown },
@@ -12,7 +12,7 @@ export function lazyNamed<
   name: Name,
 ): LazyExoticComponent<ComponentType<PropsOf<Module[Name]>>> {
   return lazy(async () => {
-    const view: unknown = (await loadLater(load))[name];
+    const view: unknown = (await loadAfterFirstScreen(load))[name];
     return { default: view as ComponentType<PropsOf<Module[Name]>> };
   });
 }

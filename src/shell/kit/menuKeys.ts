@@ -1,19 +1,22 @@
 import type { KeyboardEvent } from 'react';
 
-/** The entries that can be chosen now; a narrow window may leave some out. */
+/** The enabled entries of a menu. A narrow window may hide some of them. */
 export const listMenuEntries = (menu: Element): HTMLElement[] =>
   [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled')].filter(
     (entry) => entry.checkVisibility?.() !== false,
   );
 
-/** For the element with the role "menu": arrows, Home and End walk through it, Tab leaves it. */
-export function answerMenuKey(event: KeyboardEvent<HTMLElement>, onClose: () => void): void {
+/**
+ * The key handler of an element with the role "menu". The arrow keys, Home and End move the
+ * focus. Tab closes the menu.
+ */
+export function handleMenuKey(event: KeyboardEvent<HTMLElement>, onClose: () => void): void {
   if (event.key === 'Tab') onClose();
   const entries = listMenuEntries(event.currentTarget);
-  const now = entries.indexOf(document.activeElement as HTMLElement);
+  const current = entries.indexOf(document.activeElement as HTMLElement);
   const next = {
-    ArrowDown: (now + 1) % entries.length,
-    ArrowUp: (now <= 0 ? entries.length : now) - 1,
+    ArrowDown: (current + 1) % entries.length,
+    ArrowUp: (current <= 0 ? entries.length : current) - 1,
     Home: 0,
     End: entries.length - 1,
   }[event.key];

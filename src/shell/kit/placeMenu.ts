@@ -6,7 +6,10 @@ interface Box {
 const gap = 6;
 const margin = 8;
 
-/** Below its button and in line with its end; above it when there is no room below. */
+/**
+ * Places a menu below its button and aligned to the button's right edge, or above it if there is
+ * no room below.
+ */
 export function placeMenu(
   button: Pick<DOMRect, 'top' | 'bottom' | 'right'>,
   menu: Box,

@@ -2,7 +2,10 @@ import type { KeyboardEvent } from 'react';
 
 const steps: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
-/** Moves the focus among the radios or tabs of a group that can be pressed, over both ends. */
+/**
+ * Moves the focus among the enabled radio buttons or tabs of a group. After the last one it
+ * continues with the first.
+ */
 export function radioGroupArrowKeys(event: KeyboardEvent<HTMLElement>): void {
   const { key, currentTarget: group } = event;
   const step = steps[key];

@@ -1,6 +1,6 @@
-import { focusWhenEnabled } from './returnFocus';
+import { focusWhenEnabled } from './focusWhenEnabled';
 
-/** Where the focus goes when the opener of a window is gone. */
+/** These elements get the focus if the element that opened a dialog no longer exists. */
 export const FOCUS_FALLBACK_SELECTORS = [
   '.chat-mobile-menu566',
   '.sidebar-settings',
@@ -14,7 +14,7 @@ function isVisibleTarget(element: Element | null): element is HTMLElement {
   return width > 0 && height > 0 && !element.closest('[inert], [hidden]');
 }
 
-/** Moves the focus back after a window has closed. */
+/** Returns the focus to the opener after a dialog has closed. */
 export function restoreFocus(opener: Element | null): void {
   if (typeof document === 'undefined') return;
   const candidates = [
@@ -22,9 +22,10 @@ export function restoreFocus(opener: Element | null): void {
     ...FOCUS_FALLBACK_SELECTORS.map((selector) => document.querySelector(selector)),
   ];
   const target = candidates.find(isVisibleTarget);
-  // A text field that the closing window left focused has no caret until it gets the focus anew.
+  // A text field that still has the focus after a dialog has closed shows no caret until it is
+  // focused again.
   if (target === document.activeElement) target?.blur();
   target?.focus({ preventScroll: true });
-  // What the window has started may still keep its opener busy.
+  // An action that the dialog has started may still disable the opener.
   if (target?.matches(':disabled')) focusWhenEnabled(target);
 }

@@ -1,4 +1,4 @@
-/** Brings what has just appeared into view, wherever the reader is. */
+/** Scrolls an element into view that has just appeared. */
 export function reveal(element: HTMLElement | null): void {
   element?.scrollIntoView?.({ block: 'nearest' });
 }

@@ -1,11 +1,14 @@
 import { useRef, useState } from 'react';
 import { engineErrorText } from '../../engine/errorTexts';
 
-type Explain = (failure: unknown, name: string) => string;
+type GetErrorText = (failure: unknown, name: string) => string;
 
-/** What the user has started, one thing at a time, and in words what came of the last of it. */
-export function useAction(explain: Explain = engineErrorText) {
-  // Two presses may come before the next drawing.
+/**
+ * Runs the actions of the user one at a time, and provides the error or success text of the last
+ * one.
+ */
+export function useAction(getErrorText: GetErrorText = engineErrorText) {
+  // A second click may arrive before the next render.
   const isRunning = useRef(false);
   const [running, setRunning] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
@@ -17,8 +20,8 @@ export function useAction(explain: Explain = engineErrorText) {
   }
 
   /**
-   * Resolves to whether it worked; then `success` is shown. Work that resolves to false has failed
-   * where the user sees it already.
+   * Resolves to false if `work` has failed. Otherwise `success` is shown, unless `work` resolves
+   * to false because it has shown an error itself.
    */
   async function run(
     name: string,
@@ -33,7 +36,7 @@ export function useAction(explain: Explain = engineErrorText) {
       if ((await work()) !== false) setDone(success);
       return true;
     } catch (failure) {
-      setError(explain(failure, name));
+      setError(getErrorText(failure, name));
       return false;
     } finally {
       isRunning.current = false;

@@ -1,40 +1,50 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
-import { createWayBack } from './wayBack';
+import { createBackStack } from './backStack';
 
-let showPlace: ((place: string) => boolean) | null = null;
-const wayBack = createWayBack(window.history, (place) => showPlace?.(place) ?? false);
-window.addEventListener('popstate', ({ state }) => wayBack.arrive(state));
+let openPlace: ((place: string) => boolean) | null = null;
+const backStack = createBackStack(window.history, (place) => openPlace?.(place) ?? false);
+window.addEventListener('popstate', ({ state }) => backStack.onPopState(state));
 
-let opened = 0;
+let openCount = 0;
 
-/** Lets Back of the browser or the phone do this as long as something stands open. */
+/**
+ * Calls `onBack` when the user goes back in the browser or on the phone. Pass null while nothing
+ * is open.
+ */
 export function useBack(onBack: (() => void) | null): void {
   const latest = useRef(onBack);
   useLayoutEffect(() => {
     latest.current = onBack;
   });
   const isOpen = onBack !== null;
-  // A window is drawn before what stands in it, but its effects run after.
-  const order = useMemo(() => (isOpen ? ++opened : null), [isOpen]);
-  // Before it can be seen, or a quick Back would leave the page.
+  // Numbered during the render, because a dialog renders before its content but runs its effects
+  // later.
+  const order = useMemo(() => (isOpen ? ++openCount : null), [isOpen]);
+  // In a layout effect, because a quick press of Back would otherwise leave the page.
   useLayoutEffect(() => {
-    if (order !== null) return wayBack.open({ order, goBack: () => latest.current?.() });
+    if (order !== null) return backStack.open({ order, goBack: () => latest.current?.() });
   }, [order]);
 }
 
-/** Lets Back and Forward lead to what was shown before; `onShow` tells whether it is still there. */
-export function usePlace(place: string | undefined, onShow: (place: string) => boolean): void {
+/**
+ * Adds the shown place to the browser's history, for Back and Forward. `onShow` opens a place and
+ * returns whether it still exists.
+ */
+export function useHistoryPlace(
+  place: string | undefined,
+  onShow: (place: string) => boolean,
+): void {
   const latest = useRef(onShow);
   useLayoutEffect(() => {
     latest.current = onShow;
   });
   useEffect(() => {
-    showPlace = (next) => latest.current(next);
+    openPlace = (next) => latest.current(next);
     return () => {
-      showPlace = null;
+      openPlace = null;
     };
   }, []);
   useLayoutEffect(() => {
-    if (place !== undefined) wayBack.showPlace(place);
+    if (place !== undefined) backStack.showPlace(place);
   }, [place]);
 }

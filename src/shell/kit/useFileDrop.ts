@@ -2,8 +2,10 @@ import { type DragEvent, useState } from 'react';
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
-/** Takes files that are dragged over the screen. Enters and leaves of its children are counted. Only
- * whoever knows what to do with a folder gets one. */
+/**
+ * Accepts files that are dragged over a screen. Child elements fire enter and leave events too,
+ * so these are counted. A dropped folder goes to `onFolder` if that is given.
+ */
 export function useFileDrop(
   onFiles: (files: File[]) => void,
   onFolder?: (folder: FileSystemDirectoryEntry) => void,

@@ -9,13 +9,13 @@ const focusable =
 const openLayers: HTMLElement[] = [];
 let height = 0;
 
-/** The newest layer answers the keyboard, unless a window of the platform stands above it. */
+/** Only the newest layer handles the keyboard, unless a `<dialog>` is open above it. */
 function isOnTop(layer: HTMLElement): boolean {
   const windows = [...document.querySelectorAll('dialog[open]')];
   return openLayers.at(-1) === layer && windows.every((window) => window.contains(layer));
 }
 
-function keepFocusInside(layer: HTMLElement, event: KeyboardEvent): void {
+function trapFocus(layer: HTMLElement, event: KeyboardEvent): void {
   const stops = [...layer.querySelectorAll<HTMLElement>(focusable)].filter(
     (element) => element.tabIndex >= 0 && element.checkVisibility?.() !== false,
   );
@@ -27,8 +27,9 @@ function keepFocusInside(layer: HTMLElement, event: KeyboardEvent): void {
 }
 
 /**
- * What every layer over the page does while it is mounted: Escape closes it, Tab stays inside, its
- * first element or else the layer gets the focus, and the focus goes back to the opener.
+ * The behaviour of every modal layer while it is mounted: Escape closes it, Tab stays inside, its
+ * first element or the layer itself gets the focus, and the focus returns to the opener at the
+ * end.
  */
 export function useLayer(
   onClose: () => void,
@@ -45,7 +46,7 @@ export function useLayer(
     const layer = element.current;
     if (!layer) return;
     const opener = document.activeElement;
-    // The newest stands above the others, wherever it has its place in the page.
+    // Puts the newest layer above the others, wherever it is in the page.
     const frame = layer.parentElement;
     height = openLayers.length && height + 1;
     if (frame) frame.style.zIndex = `${+getComputedStyle(frame).zIndex + height}`;
@@ -53,16 +54,16 @@ export function useLayer(
 
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.defaultPrevented || isComposingKey(event) || !isOnTop(layer)) return;
-      if (event.key === 'Tab') keepFocusInside(layer, event);
+      if (event.key === 'Tab') trapFocus(layer, event);
       if (event.key !== 'Escape') return;
       event.preventDefault();
-      // What else listens here belongs to what stands below.
+      // Other listeners on the window belong to content below the layer.
       event.stopImmediatePropagation();
       latest.current.onClose();
     };
     const timer = window.setTimeout(() => {
       if (layer.contains(document.activeElement)) return;
-      // What the layer shows may still be loading.
+      // The content of the layer may still be loading.
       layer.tabIndex = -1;
       (latest.current.findFirst(layer) ?? layer).focus({ preventScroll: true });
     }, 40);
@@ -73,7 +74,7 @@ export function useLayer(
       openLayers.splice(openLayers.indexOf(layer), 1);
       if (frame) frame.style.zIndex = '';
       const focused = document.activeElement;
-      // A press on plain words has left it nowhere.
+      // No element has the focus after a click on plain text.
       if (focused === document.body || layer.contains(focused)) restoreFocus(opener);
     };
   }, []);

@@ -1,12 +1,15 @@
 import { useEffect, useState } from 'react';
 
-/** The present moment, anew after each `everyMs`; null while nothing waits for it. */
-export function useNow(everyMs: number | null): number {
+/**
+ * Returns the current time and updates it at this interval. Pass null while no updates are
+ * needed.
+ */
+export function useNow(intervalMs: number | null): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
-    if (everyMs === null) return;
-    const timer = setInterval(() => setNow(Date.now()), everyMs);
+    if (intervalMs === null) return;
+    const timer = setInterval(() => setNow(Date.now()), intervalMs);
     return () => clearInterval(timer);
-  }, [everyMs]);
+  }, [intervalMs]);
   return now;
 }

@@ -3,8 +3,10 @@ import { useBack } from './useBack';
 
 type Inside = RefObject<HTMLElement | null>;
 
-/** Closes what is open when the user presses elsewhere, Escape or Back. From what only shows under the
- * mouse there is no way back. */
+/**
+ * Calls `onClose` when the user clicks outside, presses Escape or goes back. Going back does not
+ * close content that only shows while the mouse is over it.
+ */
 export function useOutsideClick(
   isActive: boolean,
   inside: Inside | Inside[],
@@ -26,10 +28,10 @@ export function useOutsideClick(
     };
     const closeOnEscape = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
-      // A window that was opened from inside comes first.
+      // A dialog that was opened from inside closes first.
       const elements = [latest.current.inside].flat();
       if (elements.some(({ current }) => current?.querySelector('dialog[open]'))) return;
-      // The window below stays open.
+      // Keeps the dialog below open.
       event.preventDefault();
       event.stopPropagation();
       latest.current.onClose();

@@ -5,7 +5,7 @@ import { usePageFocus } from './usePageFocus';
 
 afterEach(cleanup);
 
-/** A list whose entries open pages, of which "more" is a list itself. */
+/** A list whose entries open pages. The page "more" is a list as well. */
 function Pages({ open, entries }: { open: string[]; entries: string[] }) {
   const place = useRef<HTMLDivElement>(null);
   usePageFocus(place, open, '.back', 'more');
@@ -36,7 +36,7 @@ it('leads into each page, and back to the entry that opened it', () => {
     [['more', 'a "quoted" one'], 'Back from a "quoted" one'],
     [['more'], 'a "quoted" one'],
     [[], 'more'],
-    // From elsewhere, to a page that this list does not name.
+    // Back to the list from a page that is not among its entries.
     [['hidden'], 'Back from hidden'],
     [['tea'], 'Back from tea'],
     [[], 'tea'],

@@ -1,15 +1,16 @@
 import { type RefObject, useEffect, useRef } from 'react';
 
 /**
- * The keyboard goes with the pages that a list opens in its own place: to the way back of each, and
- * then to the entry that has opened it, whose `data-entry` is the id of the page. `pages` names those
- * that are open, the last one on the screen. The `usual` entry stands in for one that has gone.
+ * Moves the focus between a list and the pages that open in its place. An opened page gets it on
+ * its Back button. On return it goes to the entry that opened the page, whose `data-entry` is the
+ * id of the page, or to `fallbackEntry` if that entry no longer exists. `pages` lists the open
+ * pages, the visible one last.
  */
 export function usePageFocus(
-  place: RefObject<HTMLElement | null>,
+  container: RefObject<HTMLElement | null>,
   pages: readonly string[],
-  back: string,
-  usual = '',
+  backSelector: string,
+  fallbackEntry = '',
 ): void {
   const path = JSON.stringify(pages);
   const before = useRef(path);
@@ -18,12 +19,12 @@ export function usePageFocus(
     const left: string[] = JSON.parse(before.current);
     const depth = JSON.parse(path).length;
     before.current = path;
-    const entries = [...(place.current?.querySelectorAll<HTMLElement>('[data-entry]') ?? [])];
+    const entries = [...(container.current?.querySelectorAll<HTMLElement>('[data-entry]') ?? [])];
     const find = (id = '') => entries.find(({ dataset }) => dataset.entry === id);
     const next =
       left.length > depth
-        ? (find(left[depth]) ?? find(usual))
-        : place.current?.querySelector<HTMLElement>(back);
+        ? (find(left[depth]) ?? find(fallbackEntry))
+        : container.current?.querySelector<HTMLElement>(backSelector);
     next?.focus();
-  }, [path, back, usual, place]);
+  }, [path, backSelector, fallbackEntry, container]);
 }

@@ -1,16 +1,16 @@
 import { useCallback, useSyncExternalStore } from 'react';
 
-interface Readable<T> {
+interface ReadableStore<T> {
   get(): T;
   subscribe(listener: () => void): () => void;
 }
 
 /**
- * Reads one value of a store and draws again only when that value changes. `select` returns a
- * plain value or an object that the store holds, never a new one.
+ * Reads one value of a store and renders again only when this value changes. `select` must return
+ * a primitive or an object from the store, never a new object.
  */
-export function useStore<T, V>(store: Readable<T>, select: (state: T) => V): V {
-  // React subscribes anew whenever it is given another function.
+export function useStore<T, V>(store: ReadableStore<T>, select: (state: T) => V): V {
+  // React subscribes again whenever it gets another function.
   const subscribe = useCallback((listener: () => void) => store.subscribe(listener), [store]);
   return useSyncExternalStore(subscribe, () => select(store.get()));
 }

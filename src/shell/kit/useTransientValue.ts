@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
-/** A value that is forgotten some time after it was last set. */
+/** Holds a value that is cleared some time after it was last set. */
 export function useTransientValue<Value>(
-  lastsMs: number,
+  durationMs: number,
 ): [value: Value | null, show: (value: Value) => void] {
   const [value, setValue] = useState<Value | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -11,9 +11,9 @@ export function useTransientValue<Value>(
     (next: Value) => {
       setValue(next);
       clearTimeout(timer.current);
-      timer.current = setTimeout(() => setValue(null), lastsMs);
+      timer.current = setTimeout(() => setValue(null), durationMs);
     },
-    [lastsMs],
+    [durationMs],
   );
   return [value, show];
 }

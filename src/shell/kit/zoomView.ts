@@ -8,27 +8,27 @@ export interface Size {
   height: number;
 }
 
-/** How far a picture is enlarged, and how far it has been moved. */
-export interface View extends Point {
+/** The zoom factor and the offset of an enlarged image. */
+export interface ZoomView extends Point {
   zoom: number;
 }
 
-export const wholePicture: View = { zoom: 1, x: 0, y: 0 };
+export const initialZoomView: ZoomView = { zoom: 1, x: 0, y: 0 };
 
-export const middleOf = (points: Point[]): Point => ({
+export const getMidpoint = (points: Point[]): Point => ({
   x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
   y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
 });
 
-/** How far two fingers are apart; 1 for a single one. */
-export const spreadOf = ([first, second]: Point[]) =>
+/** The distance between two fingers, or 1 for a single finger. */
+export const getPinchDistance = ([first, second]: Point[]) =>
   first && second ? Math.max(1, Math.hypot(first.x - second.x, first.y - second.y)) : 1;
 
 /**
- * The view at another zoom that brings the spot under `from` to `to`. Both are measured from the
- * point around which the picture grows.
+ * Returns the view with another zoom factor in which the point below `from` has moved to `to`.
+ * Both are measured from the point around which the image grows.
  */
-export function moveSpot(view: View, from: Point, to: Point, zoom: number): View {
+export function zoomAroundPoint(view: ZoomView, from: Point, to: Point, zoom: number): ZoomView {
   const factor = zoom / view.zoom;
   return {
     zoom,

@@ -5,16 +5,16 @@ import './NewBotRow.css';
 
 interface NewBotRowProps {
   onCreate: (() => void) | undefined;
-  /** How wide the faces above it are. */
-  faceSize: number;
+  /** The width in pixels of the avatars in the list above. */
+  avatarSize: number;
 }
 
-/** Ends a list of bots: newcomers read words before they try icons. */
-export function NewBotRow({ onCreate, faceSize }: NewBotRowProps) {
+/** The last row of a bot list, because new users read text before they try icons. */
+export function NewBotRow({ onCreate, avatarSize }: NewBotRowProps) {
   const { t } = useI18n();
   if (!onCreate) return null;
   const plus = (
-    <span className="new-bot-row__plus" style={{ width: faceSize }}>
+    <span className="new-bot-row__plus" style={{ width: avatarSize }}>
       <Plus aria-hidden="true" />
     </span>
   );

@@ -2,7 +2,7 @@ import { Suspense, useEffect, useMemo, useState } from 'react';
 import type { PairIntent } from '../../account/pairing/pairIntent';
 import { hasDesktopBridge } from '../../engine/desktopBridge';
 import { isPublicHost } from '../../engine/hosts';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { onUserSignOut } from '../../engine/pageEvents';
 import { createStore } from '../../engine/store';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { getPendingInvite } from '../device/pendingInvites';
@@ -12,6 +12,7 @@ import { useEngineState } from '../engineState/useEngineState';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { createNavigation } from '../screens/navigation';
+import { createNavigationCallbacks } from '../screens/navigationCallbacks';
 import { Screen } from '../screens/Screen';
 import {
   type Reports,
@@ -19,28 +20,27 @@ import {
   WorkspaceContext,
   type WorkspaceParts,
 } from '../screens/useWorkspace';
-import { findWays } from '../screens/ways';
 import { useSettingsStore } from '../stores/settingsStore';
 import { useWorkspaceStore } from '../stores/workspaceStore';
 import { useThemePreference } from '../theme/useThemePreference';
 import { BootScreen } from './BootScreen';
-import { chooseRootScreen, holdsSignIn } from './landing';
 import { useRootEffects } from './rootEffects';
+import { chooseRootScreen, keepsSignInOpen } from './rootScreen';
 import { Workspace } from './Workspace';
 
-const Attendants = lazyNamed(() => import('./Attendants'), 'Attendants');
+const BackgroundServices = lazyNamed(() => import('./BackgroundServices'), 'BackgroundServices');
 const SignIn = lazyNamed(() => import('./SignIn'), 'SignIn');
 
 export interface AppRootProps {
   /** The one-time code of a pairing link. */
   initialPairingCode: string | null;
-  /** The pairing page was opened without a code. */
+  /** Whether the pairing page was opened without a code. */
   pairWithoutCodeR12?: boolean;
   pairQrR15?: string | null;
 }
 
-/** Until the neighbours report. */
-const firstReports: Reports = {
+/** Used until the background components send their reports. */
+const initialReports: Reports = {
   updates: null,
   hasRooms: false,
   hasRoomNews: false,
@@ -55,7 +55,7 @@ function useWorkspaceParts(): WorkspaceParts {
     engine,
     settingsStore,
     workspaceStore,
-    reports: createStore(firstReports),
+    reports: createStore(initialReports),
     navigation: createNavigation({
       engine,
       profile: currentDeviceProfile,
@@ -65,25 +65,28 @@ function useWorkspaceParts(): WorkspaceParts {
   return parts;
 }
 
-function useSurroundings(): Surroundings {
+function useWorkspaceValue(): Surroundings {
   const parts = useWorkspaceParts();
   const theme = useThemePreference();
   const { preference, setPreference, resolved } = theme;
   return useMemo(
     () => ({
       ...parts,
-      ways: findWays(parts),
+      callbacks: createNavigationCallbacks(parts),
       theme: { preference, setPreference, resolved },
     }),
     [parts, preference, setPreference, resolved],
   );
 }
 
-/** Another one for each person: whatever one of them had open or begun, nobody else finds. */
-function useVisit(): number {
-  const [visit, setVisit] = useState(0);
-  useEffect(() => whenPersonLeaves(() => setVisit((last) => last + 1)), []);
-  return visit;
+/**
+ * Returns a key that changes when a person leaves, so that the next person finds nothing that the
+ * last one has opened or begun.
+ */
+function useWorkspaceKey(): number {
+  const [key, setKey] = useState(0);
+  useEffect(() => onUserSignOut(() => setKey((last) => last + 1)), []);
+  return key;
 }
 
 export function AppRoot({
@@ -91,12 +94,12 @@ export function AppRoot({
   pairWithoutCodeR12 = false,
   pairQrR15 = null,
 }: AppRootProps) {
-  const workspace = useSurroundings();
+  const workspace = useWorkspaceValue();
   const { engine, theme } = workspace;
   const phase = useStore(engine, (state) => state.authPhase);
   const cloudSession = useStore(engine, (state) => state.cloudSession);
   const isR18 = useR18Ui();
-  const visit = useVisit();
+  const workspaceKey = useWorkspaceKey();
   useRootEffects(workspace);
 
   useEffect(() => {
@@ -107,11 +110,12 @@ export function AppRoot({
     if (pairQrR15) return { kind: 'qr', token: pairQrR15 };
     return initialPairingCode ? { kind: 'code', code: initialPairingCode } : null;
   });
-  // The link's code serves one sign-in; who comes back to this page later needs a new one.
+  // The code of the link is valid for one sign-in. Signing in again on this page needs a new one.
   const [linkCode, setLinkCode] = useState(initialPairingCode);
   if (linkCode && phase === 'connected') setLinkCode(null);
 
-  // Whoever was invited has no device here that could give a code, whatever the address is called.
+  // Invited users have no device that could show a pairing code, so they get the landing page on
+  // every host.
   const [isForVisitors, setIsForVisitors] = useState(
     () =>
       (isPublicHost() || getPendingInvite() !== null || comesFromShowcase(window)) &&
@@ -125,22 +129,22 @@ export function AppRoot({
   };
 
   const isLanding = isForVisitors && !linkCode && !hasCodeEntry;
-  const [wasHeld, setWasHeld] = useState(false);
-  const isHeld = holdsSignIn(phase, wasHeld);
-  if (isHeld !== wasHeld) setWasHeld(isHeld);
+  const [wasSignInOpen, setWasSignInOpen] = useState(false);
+  const isSignInOpen = keepsSignInOpen(phase, wasSignInOpen);
+  if (isSignInOpen !== wasSignInOpen) setWasSignInOpen(isSignInOpen);
 
-  // Who signed in on this page has used the code already.
+  // A user who has signed in on this page has already used the code.
   const [hasSignedInHere, setHasSignedInHere] = useState(false);
   if (!hasSignedInHere && (phase === 'pairing' || phase === 'cloud_cabinet')) {
     setHasSignedInHere(true);
   }
 
-  const screen = chooseRootScreen(phase, isHeld && isLanding);
+  const screen = chooseRootScreen(phase, isSignInOpen && isLanding);
   const offersIntent = phase === 'connected' && (intent?.kind === 'qr' || !hasSignedInHere);
   return (
     <WorkspaceContext value={workspace}>
       <Suspense fallback={null}>
-        <Attendants />
+        <BackgroundServices />
       </Suspense>
       {screen === 'boot' && <BootScreen theme={theme.resolved} />}
       {screen === 'cabinet' && cloudSession && (
@@ -153,7 +157,7 @@ export function AppRoot({
           }}
         />
       )}
-      {isHeld && (
+      {isSignInOpen && (
         <Suspense fallback={screen !== 'boot' && <BootScreen theme={theme.resolved} />}>
           <SignIn
             isCovered={screen === 'boot'}
@@ -169,7 +173,7 @@ export function AppRoot({
       )}
       {screen === 'workspace' && (
         <Workspace
-          key={visit}
+          key={workspaceKey}
           intent={offersIntent ? intent : null}
           onIntentDone={() => setIntent(null)}
         />

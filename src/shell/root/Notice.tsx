@@ -4,20 +4,20 @@ import { release } from '../boot/release';
 import { lazyNamed } from '../kit/lazyNamed';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
-import { offers } from '../stores/offer';
+import { offerNotice } from '../stores/offerNotice';
 
 const AppToast = lazyNamed(() => import('../theme/AppToast'), 'AppToast');
 
-const closeOffer = () => offers.set({ offer: null });
+const closeOffer = () => offerNotice.set({ offer: null });
 
 export function Notice() {
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const notice = useStore(engine, (state) => state.notice);
-  const { offer } = useStore(offers, (state) => state);
+  const { offer } = useStore(offerNotice, (state) => state);
   const { isNewReady } = useStore(release, (state) => state);
   const isElsewhere = useStore(navigation, ({ overlay, pane }) => !!overlay || pane !== 'chat');
-  // An offer belongs to what was just done, and would cover a window that opens after it.
+  // The offer belongs to the user's last action. It would cover a dialog that opens later.
   useEffect(() => {
     if (isElsewhere) closeOffer();
   }, [isElsewhere]);

@@ -14,12 +14,15 @@ interface OverlaysProps {
   onIntentDone: () => void;
 }
 
-/** The one window that is open over the workspace. */
+/**
+ * The dialogs over the workspace. Apart from pairing and the computer setup, one is open at a
+ * time.
+ */
 export function Overlays({ intent, onIntentDone }: OverlaysProps) {
   const canSetUpComputer = useDeviceProfile().capabilities.showComputerSetup;
   return (
     <>
-      <OpenWindow />
+      <OpenDialog />
       {intent && (
         <Screen
           name="PairIntentModal"
@@ -33,7 +36,7 @@ export function Overlays({ intent, onIntentDone }: OverlaysProps) {
   );
 }
 
-function OpenWindow() {
+function OpenDialog() {
   const { t } = useI18n();
   const { engine, navigation, reports } = useWorkspace();
   const isR18 = useR18Ui();

@@ -1,4 +1,4 @@
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { useR18Ui } from '../device/useR18Ui';
 import { BackToChatBar } from '../kit/BackToChatBar';
 import { useBack } from '../kit/useBack';
@@ -6,7 +6,7 @@ import { useStore } from '../kit/useStore';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 
-/** What a phone shows in the chat's place. */
+/** The pane that replaces the chat on a phone. */
 export function PhonePane({ pane }: { pane: 'inbox' | 'settings' }) {
   const { navigation } = useWorkspace();
   const isR18 = useR18Ui();
@@ -14,7 +14,7 @@ export function PhonePane({ pane }: { pane: 'inbox' | 'settings' }) {
   const showChat = () => {
     const { leftRoomId: roomId } = navigation.get();
     navigation.showPane('chat');
-    if (roomId) tell('tolva:r20a', { view: 'open', roomId });
+    if (roomId) emitPageEvent('tolva:r20a', { view: 'open', roomId });
   };
   useBack(showChat);
   return (

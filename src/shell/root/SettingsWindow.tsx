@@ -9,7 +9,7 @@ import { IconButton } from '../kit/IconButton';
 import { isComposingKey } from '../kit/isComposingKey';
 import { SheetLayer } from '../kit/SheetLayer';
 import { useBack } from '../kit/useBack';
-import { useTakeFocus } from '../kit/useTakeFocus';
+import { useInheritFocus } from '../kit/useInheritFocus';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 import './SettingsWindow.css';
@@ -32,10 +32,11 @@ function OpenSettings({ onClose }: { onClose: () => void }) {
   const closeByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event.nativeEvent))
       return;
-    // What is pressed in a dialog above the settings comes by here too.
+    // Key presses in a dialog above the settings also arrive here.
     const dialog = (event.target as Element).closest('dialog, [role="dialog"]');
     if (dialog !== event.currentTarget) return;
-    // Otherwise a second Escape closes a window of the platform, whatever is asked here.
+    // The browser would otherwise close the `<dialog>` on a second Escape, even while the user is
+    // asked about unsaved text.
     event.preventDefault();
     onClose();
   };
@@ -65,16 +66,19 @@ interface WideSettingsProps {
   onKeyDown: (event: KeyboardEvent) => void;
 }
 
-/** On a phone that shows the full version; the way back to the phone's own stays in reach above. */
+/**
+ * The settings on a phone that shows the desktop layout. The bar that leads back to the phone
+ * layout stays visible above them.
+ */
 function WideSettings({ onClose, onKeyDown }: WideSettingsProps) {
   const { t } = useI18n();
   const title = t('Настройки');
-  const part = useRef<HTMLDivElement>(null);
-  useTakeFocus(part);
+  const dialog = useRef<HTMLDivElement>(null);
+  useInheritFocus(dialog);
   useBack(onClose);
   return (
     <div
-      ref={part}
+      ref={dialog}
       tabIndex={-1}
       className="mobile-override-settings-w1"
       data-mobile-override-settings=""

@@ -9,17 +9,17 @@ import { Notice } from './Notice';
 const ComputerSetup = lazyNamed(() => import('./ComputerSetup'), 'ComputerSetup');
 
 interface SignInProps {
-  /** The boot screen lies over it while the session is checked. */
+  /** Whether the boot screen covers the sign-in during a session check. */
   isCovered: boolean;
-  /** The landing page of the public web app, in place of the code field. */
+  /** Whether to show the landing page of the public web app instead of the code field. */
   isLanding: boolean;
   initialCode: string | null;
   intent: PairIntent | null;
   startWithCodeEntry: boolean;
   isManualCode: boolean;
-  /** To the landing page, on which people sign in by e-mail. */
+  /** Opens the landing page, where users sign in by e-mail. */
   onLanding?: () => void;
-  /** Whether the reader could have come from there. */
+  /** Whether the user may have come from the landing page. */
   hasWayBack: boolean;
 }
 
@@ -39,7 +39,7 @@ export function SignIn({
   return (
     <div className="sign-in" data-theme={theme.resolved} inert={isCovered}>
       {notice && (
-        // Above the page, not over it: there the code is typed.
+        // Above the page and not over it, where it would cover the code field.
         <p className="sign-in__notice" role="alert">
           {notice}
         </p>

@@ -22,16 +22,16 @@ function MainStage({ roomId, isChat, usesPanes }: MainStageProps) {
   return <Screen name="SplitStage" props={{ children: <Screen name="ChatScreen" /> }} />;
 }
 
-/** Whether the user wants a tab for each thread that was open. */
+/** Whether the user wants a tab for each opened thread. */
 function useThreadTabs(): boolean {
   const { engine, settingsStore } = useWorkspace();
-  const atStart = useStore(engine, (state) => state.surfaceStatus?.config?.features?.threadTabs);
-  // Known once a page of the settings has read it, and newer.
+  const initial = useStore(engine, (state) => state.surfaceStatus?.config?.features?.threadTabs);
+  // Available once a settings page has loaded it, and newer than the initial value.
   const chosen = useStore(settingsStore, (state) => state.config?.features?.threadTabs);
-  return chosen ?? atStart ?? true;
+  return chosen ?? initial ?? true;
 }
 
-/** The chat and what may stand in its place. It redraws only for changes of its own. */
+/** The chat, or the page that replaces it. Renders again only for its own changes. */
 export const Stage = memo(function Stage() {
   const { navigation, reports } = useWorkspace();
   const isR18 = useR18Ui();

@@ -7,9 +7,9 @@ import { useStore } from '../kit/useStore';
 import { SIDEBAR_TOP_COLORS } from '../screens/preferences';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
-import { EnteringRoom } from './EnteringRoom';
-import { Hosts } from './Hosts';
+import { DialogHosts } from './DialogHosts';
 import { Notice } from './Notice';
+import { RoomEntryScreen } from './RoomEntryScreen';
 
 import { Stage } from './Stage';
 import '../phone/keyboard/keyboard.css';
@@ -28,7 +28,7 @@ const Overlays = lazyNamed(() => import('./Overlays'), 'Overlays');
 const PhonePane = lazyNamed(() => import('./PhonePane'), 'PhonePane');
 
 interface WorkspaceProps {
-  /** The confirmation that the link of this page asks for. */
+  /** The pairing request from the link of this page, which the user has to confirm. */
   intent: PairIntent | null;
   onIntentDone: () => void;
 }
@@ -72,8 +72,8 @@ export function Workspace({ intent, onIntentDone }: WorkspaceProps) {
         <Overlays intent={intent} onIntentDone={onIntentDone} />
       </Suspense>
       <Notice />
-      <Hosts />
-      <EnteringRoom />
+      <DialogHosts />
+      <RoomEntryScreen />
     </div>
   );
 }

@@ -1,16 +1,16 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
-import { tell } from '../../engine/pageEvents';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { Session } from '../../engine/records/types';
 import { SURFACE_CAPABILITIES, type SurfaceMode } from '../device/capabilities';
 import { makeBot } from '../engineState/testEngine';
 import type { EngineState } from '../engineState/types';
 import { createNavigation } from '../screens/navigation';
-import { ownerLabels } from '../screens/owner';
-import { chooseRootScreen, holdsSignIn } from './landing';
+import { ownerLabels } from '../screens/ownerLabels';
 import { listenToRootEvents } from './rootEvents';
+import { chooseRootScreen, keepsSignInOpen } from './rootScreen';
 import { findShortcut, shortcutKey } from './shortcuts';
 
 let mode: SurfaceMode;
@@ -65,7 +65,7 @@ it('opens the shelf of saved answers over the chat, from wherever it is asked fo
   navigation.openBookmarks();
   const shelf = { overlay: null, stageView: 'chat', pane: 'chat', isShelfOpen: true };
   expect(navigation.get()).toMatchObject(shelf);
-  // It does not wait there for whoever comes back.
+  // The saved answers are closed when the user returns to the chat.
   navigation.openAutomations();
   navigation.leaveAutomations();
   expect(navigation.get().isShelfOpen).toBe(false);
@@ -87,7 +87,7 @@ it('shows settings and inbox as panes on a phone, afresh each time', () => {
   expect(navigation.get().settingsPaneKey).toBeGreaterThan(first.settingsPaneKey);
   navigation.openInbox();
   expect(navigation.get().pane).toBe('inbox');
-  navigation.followSelection({ botId: 'b', threadId: 't' });
+  navigation.onThreadSelected({ botId: 'b', threadId: 't' });
   expect(navigation.get().pane).toBe('chat');
   navigation.openSettings();
   navigation.openAutomations();
@@ -97,9 +97,9 @@ it('shows settings and inbox as panes on a phone, afresh each time', () => {
 it('moves open settings along when the layout changes', () => {
   const { navigation } = start();
   navigation.openSettings('ai');
-  navigation.followLayout(true);
+  navigation.onLayoutChange(true);
   expect(navigation.get()).toMatchObject({ overlay: null, pane: 'settings', settingsTab: 'ai' });
-  navigation.followLayout(false);
+  navigation.onLayoutChange(false);
   expect(navigation.get()).toMatchObject({ overlay: 'settings', pane: 'chat' });
 });
 
@@ -120,15 +120,15 @@ it.each([
 it('keeps the eight threads that were open last, the newest at the end', () => {
   const { navigation } = start();
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'i', 'c']) {
-    navigation.followSelection({ botId: 'bot', threadId: id });
+    navigation.onThreadSelected({ botId: 'bot', threadId: id });
   }
-  navigation.followSelection(null);
+  navigation.onThreadSelected(null);
   const threads = navigation.get().recentSelections.map(({ threadId }) => threadId);
   expect(threads.join('')).toBe('bdefghic');
 });
 
 it('keeps the choices for the sidebar on the device', () => {
-  start().navigation.prefer({ navigationMode: 'advanced', showMainBot: false });
+  start().navigation.savePreferences({ navigationMode: 'advanced', showMainBot: false });
   expect(start().navigation.get()).toMatchObject({
     navigationMode: 'advanced',
     showMainBot: false,
@@ -164,7 +164,7 @@ it.each([
   const { engine, navigation } = start();
   const stop = listenToRootEvents(engine, navigation);
   navigation.open('session');
-  tell('tolva:signed-out', { reason });
+  emitPageEvent('tolva:signed-out', { reason });
   expect(navigation.get().overlay).toBe(overlay);
   stop();
 });
@@ -173,10 +173,10 @@ it('opens the live screen only when the bot has no computer of its own', async (
   const { engine, navigation } = start();
   const stop = listenToRootEvents(engine, navigation);
   window.dispatchEvent(new Event('tolva:open-live-screen'));
-  // What answers is loaded first.
+  // The code that handles the event has to load first.
   await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'), 10_000);
   navigation.close();
-  tell('tolva:open-live-screen-full-577');
+  emitPageEvent('tolva:open-live-screen-full-577');
   await vi.waitFor(() => expect(navigation.get().overlay).toBe('live'));
   stop();
 });
@@ -209,7 +209,7 @@ it('keeps the landing page while a sign-in on it is being checked', () => {
   let isHeld = false;
   const screens = (['loading', 'pairing', 'loading', 'connected', 'loading'] as const).map(
     (phase) => {
-      isHeld = holdsSignIn(phase, isHeld);
+      isHeld = keepsSignInOpen(phase, isHeld);
       return chooseRootScreen(phase, isHeld);
     },
   );
@@ -247,16 +247,16 @@ it('makes one new chat for each bot where nothing else does, however often it is
   const opened: string[] = [];
   Object.assign(engine, {
     get: () => ({ selectedBot: bot }),
-    api: answerCalls(new EngineClient(), { createThread }),
+    api: mockEngineCalls(new EngineClient(), { createThread }),
     refreshBots: async () => {},
     selectThread: (_: string, threadId: string) => opened.push(threadId),
   });
   const stop = listenToRootEvents(engine, navigation);
-  tell('tolva:start-fresh');
-  tell('tolva:start-fresh');
+  emitPageEvent('tolva:start-fresh');
+  emitPageEvent('tolva:start-fresh');
   await vi.waitFor(() => expect(createThread).toHaveBeenCalledOnce(), 20_000);
   bot = makeBot('b');
-  tell('tolva:start-fresh');
+  emitPageEvent('tolva:start-fresh');
   await vi.waitFor(() => expect(createThread).toHaveBeenCalledTimes(2));
   finish();
   await vi.waitFor(() => expect(opened).toEqual(['new-a', 'new-b']));

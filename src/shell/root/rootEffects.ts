@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { endFirstScreen } from '../../engine/loading/firstScreen';
 import { currentDeviceProfile } from '../device/currentDevice';
 import { useDeviceProfile } from '../device/useDeviceProfile';
-import { botOfThread } from '../engineState/threads/bots';
+import { findBotByThread } from '../engineState/threads/bots';
 import type { EngineValues } from '../engineState/types';
-import { usePlace } from '../kit/useBack';
+import { useHistoryPlace } from '../kit/useBack';
 import { useStore } from '../kit/useStore';
 import type { WorkspaceParts } from '../screens/useWorkspace';
 import { listenToRootEvents } from './rootEvents';
@@ -28,13 +28,13 @@ function listenToShortcuts({ navigation }: WorkspaceParts): () => void {
   return () => window.removeEventListener('keydown', onKeyDown);
 }
 
-/** A page that needs a session has sent the user here, and waits to be gone on with. */
-async function goBackAfterSignIn(search: string): Promise<void> {
+/** Returns to the page that has sent the user here to sign in. */
+async function returnToPreviousPage(search: string): Promise<void> {
   if (!/[?&]next=/.test(search)) return;
   (await import('../boot/returnAfterSignIn')).returnAfterSignIn(search);
 }
 
-/** What this page opened with can be read, or there is nothing to wait for. */
+/** Whether the first screen shows its content, or has nothing to wait for. */
 const isFirstScreenDrawn = (state: EngineValues) => {
   const isMissing = state.selectedLoading && state.selectedMessages.length === 0;
   return state.authPhase === 'connected'
@@ -42,7 +42,7 @@ const isFirstScreenDrawn = (state: EngineValues) => {
     : state.authPhase !== 'loading';
 };
 
-/** What the root does beside drawing, for as long as the page lives. */
+/** The effects of the root component, which last as long as the page. */
 export function useRootEffects(workspace: WorkspaceParts): void {
   const { engine, navigation, reports } = workspace;
   const phase = useStore(engine, (state) => state.authPhase);
@@ -52,7 +52,7 @@ export function useRootEffects(workspace: WorkspaceParts): void {
 
   const isDrawn = useStore(engine, isFirstScreenDrawn);
   useEffect(() => {
-    // After the picture, not before it.
+    // Runs after the browser has painted the screen.
     if (isDrawn) setTimeout(endFirstScreen);
   }, [isDrawn]);
 
@@ -63,15 +63,15 @@ export function useRootEffects(workspace: WorkspaceParts): void {
     if (phase === 'connected') return listenToShortcuts(workspace);
   }, [phase, workspace]);
 
-  // A sign-in with a code cleans the address.
-  const [openedWith] = useState(() => window.location.search);
+  // Stored at the start, because signing in with a code clears the address.
+  const [initialSearch] = useState(() => window.location.search);
   useEffect(() => {
-    if (phase === 'connected') void goBackAfterSignIn(openedWith);
-  }, [phase, openedWith]);
+    if (phase === 'connected') void returnToPreviousPage(initialSearch);
+  }, [phase, initialSearch]);
 
-  useEffect(() => navigation.followSelection(selection), [selection, navigation]);
-  usePlace(selection?.threadId, (threadId) => {
-    const bot = botOfThread(engine.get().bots, threadId);
+  useEffect(() => navigation.onThreadSelected(selection), [selection, navigation]);
+  useHistoryPlace(selection?.threadId, (threadId) => {
+    const bot = findBotByThread(engine.get().bots, threadId);
     if (bot) engine.selectThread(bot.id, threadId);
     return bot !== undefined;
   });
@@ -80,5 +80,5 @@ export function useRootEffects(workspace: WorkspaceParts): void {
     if (openRoomId) navigation.showPane('chat');
   }, [openRoomId, navigation]);
 
-  useEffect(() => navigation.followLayout(usesPanes), [usesPanes, navigation]);
+  useEffect(() => navigation.onLayoutChange(usesPanes), [usesPanes, navigation]);
 }

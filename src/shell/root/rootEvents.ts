@@ -1,22 +1,25 @@
 import { setPendingCreateIntent } from '../../bots/manage/create/pendingIntent';
 import { dedupeInFlight } from '../../engine/callApi';
 import { loadWithTexts } from '../../engine/loading/firstScreen';
-import { hearAll, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvents } from '../../engine/pageEvents';
 import { asRecord } from '../../engine/records/coerce';
 import { isR18UiOn } from '../device/useR18Ui';
 import type { EngineState } from '../engineState/types';
+import { lazyFunctions } from '../screens/lazyFunctions';
 import type { Navigation } from '../screens/navigation';
-import { neighbours } from '../screens/neighbours';
 import { sidePanel } from '../stores/sidePanel';
 
-/** The screen of the bot that is selected now, wherever its computer stands. */
+/** Opens the live screen of the selected bot, wherever its computer is. */
 async function openLiveScreen(engine: EngineState, navigation: Navigation): Promise<void> {
   const botId = engine.get().selectedBot?.id;
-  if ((await neighbours.liveScreen.openLiveScreenForBot(botId)) === 'legacy')
+  if ((await lazyFunctions.liveScreen.openLiveScreenForBot(botId)) === 'legacy')
     navigation.open('live');
 }
 
-/** The context meter makes new chats wherever it stands: the automations and rooms have none. */
+/**
+ * The context meter starts new chats wherever it is shown. The automations and rooms have no
+ * meter, so this function does it there.
+ */
 async function startFreshWithoutMeter(engine: EngineState): Promise<void> {
   if (document.querySelector('.context-meter')) return;
   const load = () => import('../../chat/tools/context/createContextActions');
@@ -26,10 +29,13 @@ async function startFreshWithoutMeter(engine: EngineState): Promise<void> {
   if (error) engine.setNotice(error);
 }
 
-/** Answers the `tolva:` events by which other screens ask the root for work. */
+/**
+ * Handles the `tolva:` events with which other screens ask the root component for something.
+ * Returns a function that stops it.
+ */
 export function listenToRootEvents(engine: EngineState, navigation: Navigation): () => void {
   const showLiveScreen = () => openLiveScreen(engine, navigation);
-  return hearAll({
+  return onPageEvents({
     'tolva:open-settings': (detail) => {
       const { tab } = asRecord(detail);
       navigation.openSettings(typeof tab === 'string' && tab ? tab : undefined);
@@ -47,11 +53,11 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
       dedupeInFlight(`start-fresh ${engine.get().selectedBot?.id}`, () =>
         startFreshWithoutMeter(engine),
       ),
-    'tolva:open-access': () => tell('tolva:r19', { view: 'access' }),
+    'tolva:open-access': () => emitPageEvent('tolva:r19', { view: 'access' }),
     'tolva:open-live-screen': showLiveScreen,
     'tolva:open-live-screen-full-577': showLiveScreen,
     'tolva:signed-out': (detail) => {
-      // Else the window from which somebody left would wait for whoever comes next.
+      // The next person must not find the dialog that was open during the sign-out.
       if (asRecord(detail).reason === 'signed-out') navigation.close();
     },
     'tolva:open-phone-pairing': () => navigation.open('pairing'),
@@ -59,14 +65,14 @@ export function listenToRootEvents(engine: EngineState, navigation: Navigation):
       navigation.openComputerSetup(Boolean(asRecord(detail).autoConnect)),
     'tolva:desktop-first-run': () => navigation.openComputerSetup(true),
     'tolva:r19-create': (detail) => {
-      // The classic interface has no form that could take the task.
+      // The classic interface has no form for the task.
       if (!isR18UiOn()) return;
       const { task } = asRecord(detail);
       if (typeof task === 'string' && task) setPendingCreateIntent({ task });
       navigation.requestCreateBot();
     },
     'tolva:seq60-show-main-bot': (detail) => {
-      if (typeof detail === 'boolean') navigation.prefer({ showMainBot: detail });
+      if (typeof detail === 'boolean') navigation.savePreferences({ showMainBot: detail });
     },
   });
 }

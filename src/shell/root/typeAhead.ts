@@ -1,6 +1,9 @@
 import type { Navigation } from '../screens/navigation';
 
-/** The search loads with its first use: what is typed before it stands there goes into its field. */
+/**
+ * The search loads when it is first opened. What the user types meanwhile is collected and put
+ * into its field.
+ */
 export function typeAhead(navigation: Navigation): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
     const { overlay, searchText } = navigation.get();

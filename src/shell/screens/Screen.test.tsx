@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { I18nProvider } from '../../i18n/I18nProvider';
 import { Screen } from './Screen';
-import { screens } from './table';
+import { screens } from './screenRegistry';
 import { restoreScreens } from './testing/restoreScreens';
 
 beforeEach(() => vi.spyOn(console, 'error').mockImplementation(() => {}));

@@ -7,13 +7,13 @@ import {
   useEffect,
   useState,
 } from 'react';
-import { whenFirstScreenStands } from '../../engine/loading/firstScreen';
+import { waitForFirstScreen } from '../../engine/loading/firstScreen';
 import type { PageEventName } from '../../engine/pageEvents';
 import { useI18n } from '../../i18n/I18nProvider';
 import { loadAllTexts } from '../../i18n/loadTexts';
 import { lazyNamed } from '../kit/lazyNamed';
 import { Skeleton } from '../kit/Skeleton';
-import { loaderOf, type ScreenName, type ScreenProps } from './table';
+import { getScreenLoader, type ScreenName, type ScreenProps } from './screenRegistry';
 import { useEarlyEvent } from './useEarlyEvent';
 import './Screen.css';
 
@@ -21,13 +21,13 @@ const ScreenFailure = lazyNamed(() => import('./ScreenFailure'), 'ScreenFailure'
 
 const loaded = new Map<ScreenName, ComponentType<never>>();
 
-/** Loads a screen ahead of its first render. */
+/** Loads a screen before its first render. */
 export async function loadScreen<Name extends ScreenName>(
   name: Name,
 ): Promise<ComponentType<ScreenProps<Name>>> {
-  const screen = ((await loaderOf(name)()) as Record<string, unknown>)[name] as ComponentType<
-    ScreenProps<Name>
-  >;
+  const screen = ((await getScreenLoader(name)()) as Record<string, unknown>)[
+    name
+  ] as ComponentType<ScreenProps<Name>>;
   loaded.set(name, screen as ComponentType<never>);
   return screen;
 }
@@ -44,44 +44,46 @@ class FailureBoundary extends Component<{ fallback: ReactNode; children: ReactNo
   }
 }
 
-interface AnyPlace extends Place {
+interface AnyScreenProps extends ScreenOptions {
   name: ScreenName;
   props?: object;
 }
 
-type OwnProps<Props> = object extends Props ? { props?: Props } : { props: Props };
+type ComponentPropsField<Props> = object extends Props ? { props?: Props } : { props: Props };
 
-type ScreenPlace<Name extends ScreenName> = OwnProps<ScreenProps<Name>> & Place & { name: Name };
+type ScreenComponentProps<Name extends ScreenName> = ComponentPropsField<ScreenProps<Name>> &
+  ScreenOptions & { name: Name };
 
-interface Place {
+interface ScreenOptions {
   /**
-   * How it stands in the page: in the page itself, as a window over it, or unseen in the
-   * background, where neither waiting nor a failure is shown.
+   * How the screen appears: in the page itself, as a dialog over it, or in the background, where
+   * neither loading nor a failure is visible.
    */
   as?: 'part' | 'window' | 'background';
   onClose?: () => void;
-  /** The events that open it; the list never changes. */
+  /** The events that open the screen. The list must stay the same object. */
   opensOn?: readonly PageEventName[];
 }
 
 const noEvents: readonly PageEventName[] = [];
 
-/** Draws a screen, which it loads first. */
-export function Screen<Name extends ScreenName>(place: ScreenPlace<Name>) {
-  return <AnyScreen key={place.name} {...(place as AnyPlace)} />;
+/** Renders a screen, and loads it first if necessary. */
+export function Screen<Name extends ScreenName>(screenProps: ScreenComponentProps<Name>) {
+  return <AnyScreen key={screenProps.name} {...(screenProps as AnyScreenProps)} />;
 }
 
-function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: AnyPlace) {
+function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: AnyScreenProps) {
   const { t } = useI18n();
   const [attempt, setAttempt] = useState(0);
   const [hasFailed, setHasFailed] = useState(false);
-  const [isAskedFor, setIsAskedFor] = useState(false);
-  // Looked up once: what changed between two drawings without a word would lose an early event.
+  const [isRequested, setIsRequested] = useState(false);
+  // Read only once. If a later render found the loaded screen without a state change, an early
+  // event would be lost.
   const [View, setView] = useState(() => loaded.get(name) as ComponentType<object> | undefined);
   useEarlyEvent(
     opensOn,
     View !== undefined,
-    useCallback(() => setIsAskedFor(true), []),
+    useCallback(() => setIsRequested(true), []),
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew
@@ -89,17 +91,17 @@ function AnyScreen({ name, props, as = 'part', onClose, opensOn = noEvents }: An
     if (View) return;
     let isCurrent = true;
     setHasFailed(false);
-    // The first texts are those of the page's own parts.
+    // The first texts only cover the parts of the page itself.
     const load = () =>
       Promise.all([loadScreen(name), as !== 'part' && loadAllTexts().catch(() => {})]);
-    (as === 'background' && !isAskedFor ? whenFirstScreenStands().then(load) : load()).then(
+    (as === 'background' && !isRequested ? waitForFirstScreen().then(load) : load()).then(
       ([screen]) => isCurrent && setView(() => screen as ComponentType<object>),
       () => isCurrent && setHasFailed(true),
     );
     return () => {
       isCurrent = false;
     };
-  }, [attempt, isAskedFor]);
+  }, [attempt, isRequested]);
 
   const failure =
     as === 'background' ? null : (

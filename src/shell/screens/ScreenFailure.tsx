@@ -7,7 +7,7 @@ interface ScreenFailureProps {
   onClose?: (() => void) | undefined;
 }
 
-/** Says that a screen is missing: in its place, or as the window that it would have been. */
+/** An error message with a Retry button, in place of a screen that could not load. */
 export function ScreenFailure({ onRetry, onClose }: ScreenFailureProps) {
   const { t } = useI18n();
   const message = (

@@ -2,7 +2,7 @@ import { createStore, type Store } from '../../engine/store';
 import { translate } from '../../i18n/translate';
 import type { DeviceProfile } from '../device/deviceProfile';
 import type { EngineState, Selection } from '../engineState/types';
-import { readShellPreferences, type ShellPreferences, storeShellPreferences } from './preferences';
+import { readShellPreferences, type ShellPreferences, saveShellPreferences } from './preferences';
 
 export type AppOverlay =
   | 'settings'
@@ -20,33 +20,36 @@ export type AppOverlay =
   | 'computerSetup';
 
 export type MobilePane = 'chat' | 'inbox' | 'settings';
-/** Windows that exist in the classic and in the current look. */
+/** Dialogs that exist in the classic and in the current interface. */
 export type ClassicOverlay = 'botProfile' | 'create' | 'apps';
 
 export interface NavigationState extends ShellPreferences {
-  /** One at a time. */
+  /** Only one dialog can be open. */
   overlay: AppOverlay | null;
-  /** The current look shows the classic window instead, until it is closed. */
+  /** The dialog that shows its classic version in the current interface, until it is closed. */
   classicFallback: ClassicOverlay | null;
   settingsTab: string;
   profileView: string;
   toolsTab: string;
-  /** With what the search opens. */
+  /** The text with which the search opens. */
   searchText: string;
   autoConnect: boolean;
   stageView: 'chat' | 'automations';
   pane: MobilePane;
-  /** The room from which a phone went to the list of bots: the way back leads into it again. */
+  /**
+   * The room from which the user of a phone has opened the bot list. The way back leads to this
+   * room.
+   */
   leftRoomId: string | null;
-  /** Counts up with each way into the settings, also when it leads to the same page again. */
+  /** Incremented each time the settings are opened, even on the same page. */
   settingsPaneKey: number;
-  /** The shelf of saved answers stands open under the header of the chat or the room. */
+  /** Whether the saved answers are open below the header of the chat or room. */
   isShelfOpen: boolean;
-  /** Newest last. */
+  /** The newest is the last one. */
   recentSelections: Selection[];
 }
 
-interface Surroundings {
+interface NavigationDependencies {
   engine: Pick<EngineState, 'get' | 'setNotice'>;
   profile: () => Pick<DeviceProfile, 'capabilities'>;
   isR18: () => boolean;
@@ -60,8 +63,11 @@ export function addRecentSelection(recent: Selection[], next: Selection): Select
 const offlineNotice =
   'Нет связи с Tolva. Без сети работает только очередь сообщений; изменения на сервере станут доступны после подключения.';
 
-/** Where the user is in the workspace, and the ways from there. */
-export function createNavigation({ engine, profile, isR18 }: Surroundings) {
+/**
+ * Stores what the user sees in the workspace, and provides the functions that open something
+ * else.
+ */
+export function createNavigation({ engine, profile, isR18 }: NavigationDependencies) {
   const store: Store<NavigationState> = createStore<NavigationState>({
     ...readShellPreferences(),
     overlay: null,
@@ -86,10 +92,10 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     store.set({ classicFallback: null, ...change, overlay });
 
   const openSettings = (tab = 'general') => {
-    const asked = { settingsTab: tab, settingsPaneKey: store.get().settingsPaneKey + 1 };
-    if (!hasPanes()) return open('settings', asked);
+    const change = { settingsTab: tab, settingsPaneKey: store.get().settingsPaneKey + 1 };
+    if (!hasPanes()) return open('settings', change);
     close();
-    store.set({ ...asked, pane: 'settings' });
+    store.set({ ...change, pane: 'settings' });
   };
 
   const openSearch = (searchText = '') => open('search', { searchText });
@@ -116,7 +122,7 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     openTools: (tab: string) => open('tools', { toolsTab: tab }),
 
     openAutomations() {
-      // On a phone another pane may stand in their place.
+      // On phones another pane may cover the automations.
       store.set({ stageView: 'automations', pane: 'chat', leftRoomId: null, isShelfOpen: false });
       close();
     },
@@ -151,14 +157,14 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
     leaveAutomations: () => store.set({ stageView: 'chat' }),
     setSettingsTab: (settingsTab: string) => store.set({ settingsTab }),
 
-    /** Keeps a choice on this device. */
-    prefer(change: Partial<ShellPreferences>) {
+    /** Changes preferences and saves them on this device. */
+    savePreferences(change: Partial<ShellPreferences>) {
       store.set(change);
-      storeShellPreferences(change);
+      saveShellPreferences(change);
     },
 
-    /** Another thread was opened: its chat comes into view. */
-    followSelection(selection: Selection | null) {
+    /** Shows the chat of a thread that was selected. */
+    onThreadSelected(selection: Selection | null) {
       store.set(({ recentSelections }) => ({
         stageView: 'chat',
         pane: 'chat',
@@ -167,15 +173,18 @@ export function createNavigation({ engine, profile, isR18 }: Surroundings) {
       }));
     },
 
-    /** A thread was put away. */
+    /** Closes the tab of a thread that was archived. */
     closeTab(threadId: string) {
       store.set(({ recentSelections }) => ({
         recentSelections: recentSelections.filter((recent) => recent.threadId !== threadId),
       }));
     },
 
-    /** Settings move with the layout: a pane on phones, a window elsewhere. */
-    followLayout(usesPanes: boolean) {
+    /**
+     * Keeps the settings open when the layout changes. They are a pane on phones and a dialog
+     * elsewhere.
+     */
+    onLayoutChange(usesPanes: boolean) {
       const { overlay, pane } = store.get();
       if (!usesPanes) {
         store.set({ pane: 'chat', ...(pane === 'settings' && { overlay: 'settings' as const }) });

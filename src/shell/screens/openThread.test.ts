@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest';
 import { connectedEngine } from '../engineState/testEngine';
-import { offers } from '../stores/offer';
+import { offerNotice } from '../stores/offerNotice';
 import { openThread } from './openThread';
 
-beforeEach(() => offers.set({ offer: null }));
+beforeEach(() => offerNotice.set({ offer: null }));
 
 it('offers to bring a chat back that was put away, and opens it then', async () => {
   const { engine, calls } = await connectedEngine();
@@ -16,7 +16,7 @@ it('offers to bring a chat back that was put away, and opens it then', async () 
   calls.activateThread.mockImplementation(async () => {
     calls.getThreadMetadata.mockResolvedValue({ title: 'Taxes' });
   });
-  const { offer } = offers.get();
+  const { offer } = offerNotice.get();
   expect(offer?.text).toBe('The chat “Taxes” is in the archive.');
   offer?.run();
   await expect.poll(() => engine.get().selection?.threadId).toBe('b-9');
@@ -30,5 +30,5 @@ it.each([
   calls.getThreadMetadata.mockResolvedValue(metadata);
   await openThread(engine, botId, 'b-9');
   expect(engine.get().notice).toBe('This bot or thread is no longer available');
-  expect(offers.get().offer).toBeNull();
+  expect(offerNotice.get().offer).toBeNull();
 });

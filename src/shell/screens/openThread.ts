@@ -2,10 +2,10 @@ import { activateThread, getThreadMetadata } from '../../engine/endpoints/thread
 import { engineErrorText } from '../../engine/errorTexts';
 import { translate } from '../../i18n/translate';
 import type { EngineState } from '../engineState/types';
-import { offers } from '../stores/offer';
+import { offerNotice } from '../stores/offerNotice';
 
-/** Opens a chat that somebody has put away, and gives it its place in the list again. */
-export async function bringBack(
+/** Restores an archived thread and opens it. */
+export async function restoreThread(
   engine: EngineState,
   botId: string,
   threadId: string,
@@ -14,8 +14,8 @@ export async function bringBack(
   await engine.openSearchResult({ type: 'thread', botId, threadId });
 }
 
-/** Offers to bring a chat back that somebody has put away. False when it is not in the archive. */
-export async function offerToBringBack(
+/** Offers to restore an archived thread. Resolves to false if the thread is not in the archive. */
+export async function offerThreadRestore(
   engine: EngineState,
   botId: string,
   threadId: string,
@@ -23,14 +23,14 @@ export async function offerToBringBack(
   if (!engine.get().bots.some(({ id }) => id === botId)) return false;
   const thread = await getThreadMetadata(engine.api, botId, threadId);
   if (!thread?.archivedAt) return false;
-  // There is room for one line, and the offer is news.
+  // Only one notice is visible, and the offer is the newer one.
   engine.setNotice(null);
-  offers.set({
+  offerNotice.set({
     offer: {
       text: translate('Чат «{value0}» в архиве.', { value0: thread.title }),
       label: translate('Вернуть и открыть'),
       run: () =>
-        bringBack(engine, botId, threadId).catch((error) =>
+        restoreThread(engine, botId, threadId).catch((error) =>
           engine.setNotice(engineErrorText(error)),
         ),
     },
@@ -38,7 +38,7 @@ export async function offerToBringBack(
   return true;
 }
 
-/** Opens a thread that the list of bots may not hold, such as one from the archive. */
+/** Opens a thread that the bot list may not contain, for example an archived one. */
 export async function openThread(
   engine: EngineState,
   botId: string,
@@ -46,7 +46,7 @@ export async function openThread(
 ): Promise<void> {
   try {
     if (await engine.openSearchResult({ type: 'thread', botId, threadId })) return;
-    if (await offerToBringBack(engine, botId, threadId)) return;
+    if (await offerThreadRestore(engine, botId, threadId)) return;
     engine.setNotice(translate('Этот бот или диалог больше недоступен'));
   } catch (error) {
     engine.setNotice(engineErrorText(error));

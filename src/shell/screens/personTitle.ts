@@ -1,5 +1,5 @@
 import type { CloudAccountSession, Session } from '../../engine/records/types';
-import { givenName } from '../../engine/session';
+import { getUserName } from '../../engine/session';
 import { translate } from '../../i18n/translate';
 
 interface SignIn {
@@ -7,7 +7,9 @@ interface SignIn {
   cloudSession: Pick<CloudAccountSession, 'emailMasked'> | null;
 }
 
-/** What whoever is signed in is called. Only the owner of the engine may have no name; while nobody
- * answers, it may be anybody. */
+/**
+ * The displayed name of the signed-in person. Only the owner of the engine may have no name.
+ * Without a session the person is unknown.
+ */
 export const personTitle = ({ session, cloudSession }: SignIn): string =>
-  givenName(session) || translate(session || cloudSession ? 'Владелец Tolva' : 'Аккаунт');
+  getUserName(session) || translate(session || cloudSession ? 'Владелец Tolva' : 'Аккаунт');

@@ -31,7 +31,7 @@ export function readShellPreferences(): ShellPreferences {
   };
 }
 
-export function storeShellPreferences(change: Partial<ShellPreferences>): void {
+export function saveShellPreferences(change: Partial<ShellPreferences>): void {
   if (change.navigationMode) deviceStorage.write(keys.mode, change.navigationMode);
   if (change.sidebarColor) deviceStorage.write(keys.color, change.sidebarColor);
   if (change.showMainBot !== undefined) {

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
-import { hear, type PageEventName, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent, type PageEventName } from '../../engine/pageEvents';
 
 /**
- * Somebody may ask for a screen before it has loaded: the first tap after the page has opened. The
- * last such event is kept, and sent again as soon as the screen listens.
+ * An event may open a screen before the screen has loaded, for example after a tap right at the
+ * start. The last such event is kept and sent again as soon as the screen listens.
  */
 export function useEarlyEvent(
   names: readonly PageEventName[],
@@ -18,8 +18,8 @@ export function useEarlyEvent(
       return repeat();
     }
     const stops = names.map((name) =>
-      hear(name, (detail) => {
-        early.current = () => tell(name, detail as never);
+      onPageEvent(name, (detail) => {
+        early.current = () => emitPageEvent(name, detail as never);
         onEarly();
       }),
     );

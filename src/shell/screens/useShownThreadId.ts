@@ -1,7 +1,7 @@
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from './useWorkspace';
 
-/** The thread on the main stage; none while a room stands there. */
+/** The thread on the main stage, or undefined while a room is open. */
 export function useShownThreadId(): string | undefined {
   const { engine, reports } = useWorkspace();
   const selectedId = useStore(engine, (state) => state.selection?.threadId);

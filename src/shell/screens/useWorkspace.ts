@@ -5,9 +5,9 @@ import type { EngineState } from '../engineState/types';
 import type { SettingsStore, WorkspaceStore } from '../stores/types';
 import type { Theme, ThemePreference } from '../theme/useThemePreference';
 import type { Navigation } from './navigation';
-import type { Ways } from './ways';
+import type { NavigationCallbacks } from './navigationCallbacks';
 
-/** What is known of newer versions; the source of updates fills it. */
+/** Information about new versions, which the `UpdateSource` component loads. */
 export interface UpdateInfo {
   status: UpdateStatus;
   statusError: string | null;
@@ -17,11 +17,11 @@ export interface UpdateInfo {
   refresh: () => void;
 }
 
-/** What background parts of the workspace tell the root. */
+/** What the background components report to the root component. */
 export interface Reports {
   updates: UpdateInfo | null;
   hasRooms: boolean;
-  /** Somebody has written in a room since the viewer read it. */
+  /** Whether a room has messages that the user has not read. */
   hasRoomNews: boolean;
   openRoomId: string | null;
 }
@@ -32,7 +32,7 @@ export interface ThemeChoice {
   resolved: Theme;
 }
 
-/** The stores that live as long as the page. Their objects never change. */
+/** The stores, which live as long as the page. The objects never change. */
 export interface WorkspaceParts {
   engine: EngineState;
   settingsStore: SettingsStore;
@@ -41,10 +41,10 @@ export interface WorkspaceParts {
   reports: Store<Reports>;
 }
 
-/** What every screen may need. It changes only with the theme and the layout of the page. */
+/** What every screen may need. It changes only with the theme. */
 export interface Workspace extends WorkspaceParts {
-  /** The ways to other screens; one that leads nowhere is missing, and its control with it. */
-  ways: Ways;
+  /** Callbacks that open other screens. If a callback is missing, its control is hidden. */
+  callbacks: NavigationCallbacks;
   theme: ThemeChoice;
 }
 

@@ -9,56 +9,58 @@ type ErrorField<Values> = {
   string;
 
 interface LoadOptions<Values> {
-  /** Written when the call begins, … */
+  /** Values to set when the request starts. */
   before?: Partial<Values>;
-  /** … with its answer or failure, … */
+  /** Values to set when the request has succeeded or failed. */
   after?: Partial<Values>;
-  /** … and with its failure only. */
+  /** Values to set only when the request has failed. */
   onFailure?: Partial<Values>;
   errorText?: (error: unknown) => string | Promise<string>;
 }
 
-/** Data of the person who is signed in, read from the engine when a screen asks. */
+/** A store for data of the signed-in person, which loads from the engine when a screen needs it. */
 export interface DataStore<Values extends object> extends Store<Values> {
   /**
-   * A `set` for the answer of a call that begins now. It does nothing once the store was emptied,
-   * so that a late answer cannot bring back what the last person saw; with a topic it does nothing
-   * either once a later call on the same topic has begun.
+   * Returns a `set` function for the response of a request that starts now. The function does
+   * nothing after the store was reset, so that a late response cannot bring back the data of the
+   * last person. With a topic, it also does nothing once a later request on the same topic has
+   * started.
    */
-  begin(topic?: string): Write<Values>;
-  /** Never rejects: a failure fills the error field, and the last data stay. */
+  beginWrite(topic?: string): Write<Values>;
+  /** Never rejects. A failure sets the error field and keeps the last data. */
   load<Loaded extends Partial<Values>>(
     errorField: ErrorField<Values>,
     read: () => Promise<Loaded>,
     options?: LoadOptions<Values>,
   ): Promise<Loaded | null>;
-  empty(): void;
+  reset(): void;
 }
 
 export function createDataStore<Values extends object>(initial: Values): DataStore<Values> {
   const store = createStore(initial);
   const calls = new Map<string, number>();
-  let emptied = 0;
+  let resetCount = 0;
 
-  function begin(topic?: string): Write<Values> {
-    const begunAt = emptied;
+  function beginWrite(topic?: string): Write<Values> {
+    const startResetCount = resetCount;
     const call = topic === undefined ? undefined : (calls.get(topic) ?? 0) + 1;
     if (topic !== undefined && call !== undefined) calls.set(topic, call);
     return (change) => {
       const isLatest = topic === undefined || calls.get(topic) === call;
-      if (begunAt !== emptied || !isLatest) return;
-      // What is still being loaded may be from before this change.
-      if (topic === undefined) for (const field in change) begin(field);
+      if (startResetCount !== resetCount || !isLatest) return;
+      // Requests that are still running may return data from before this change, so their
+      // responses are ignored.
+      if (topic === undefined) for (const field in change) beginWrite(field);
       store.set(change);
     };
   }
 
   return {
     ...store,
-    begin,
+    beginWrite,
     async load(errorField, read, options = {}) {
       const { before, after, onFailure, errorText = describeError } = options;
-      const write = begin(errorField);
+      const write = beginWrite(errorField);
       if (before) write(before);
       try {
         const loaded = await read();
@@ -70,8 +72,8 @@ export function createDataStore<Values extends object>(initial: Values): DataSto
         return null;
       }
     },
-    empty() {
-      emptied += 1;
+    reset() {
+      resetCount += 1;
       store.set(initial);
     },
   };

@@ -1,32 +1,41 @@
-interface Poll {
+interface PollOptions {
   subscribe(listener: () => void): () => void;
-  /** What the poll follows, or null while there is nothing to follow. A new value starts anew. */
+  /** What to poll for, or null to stop. A new value restarts the polling. */
   subject(): string | null;
-  everyMs: number;
+  intervalMs: number;
   tick(): void;
-  /** Called at once when a subject appears. */
+  /** Called immediately when the polling starts. */
   onBegin?(): void;
 }
 
-/** Calls `tick` at every interval at which the page is visible. Returns the end of the poll. */
-export function startPoll({ subscribe, subject, everyMs, tick, onBegin }: Poll): () => void {
-  let followed: string | null = null;
+/**
+ * Calls `tick` at each interval while the page is visible. Returns a function that stops the
+ * polling.
+ */
+export function startPoll({
+  subscribe,
+  subject,
+  intervalMs,
+  tick,
+  onBegin,
+}: PollOptions): () => void {
+  let current: string | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
 
-  function follow(): void {
+  function update(): void {
     const next = subject();
-    if (next === followed) return;
-    followed = next;
+    if (next === current) return;
+    current = next;
     clearInterval(timer);
     if (next === null) return;
     timer = setInterval(() => {
       if (document.visibilityState === 'visible') tick();
-    }, everyMs);
+    }, intervalMs);
     onBegin?.();
   }
 
-  const unsubscribe = subscribe(follow);
-  follow();
+  const unsubscribe = subscribe(update);
+  update();
   return () => {
     unsubscribe();
     clearInterval(timer);

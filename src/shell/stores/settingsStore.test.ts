@@ -2,11 +2,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { deviceStorage, readJson } from '../../engine/deviceStorage';
 import { EngineError } from '../../engine/errors';
-import { laterVerbs } from './laterVerbs';
+import { lazyStoreActions } from './lazyStoreActions';
 import { createSettingsStore } from './settingsStore';
 import { fakeClient, fakeEngine, pending } from './testing/fakes';
 
-await laterVerbs.load();
+await lazyStoreActions.load();
 
 function setUp() {
   const { api, method } = fakeClient();

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
-import { addLaterVerbs, laterPart } from '../../engine/loading/laterPart';
+import { addLazyMethods, createLazyPart } from '../../engine/loading/lazyPart';
 import type { EngineState } from '../engineState/types';
 import { createDataStore } from './dataStore';
-import { laterVerbs } from './laterVerbs';
-import { watchPerson } from './person';
+import { lazyStoreActions } from './lazyStoreActions';
+import { onPersonChange } from './person';
 import type { SettingsStore, SettingsValues } from './types';
 
 const empty: SettingsValues = {
@@ -42,20 +42,22 @@ export function createSettingsStore(
 ): SettingsStore {
   const store = createDataStore(empty);
   let stopWatching = () => {};
-  return addLaterVerbs(
+  return addLazyMethods(
     {
       get: store.get,
       subscribe: store.subscribe,
       start() {
-        stopWatching = watchPerson(engine, store.empty);
+        stopWatching = onPersonChange(engine, store.reset);
       },
       stop: () => stopWatching(),
     },
-    laterPart(laterVerbs, ({ createSettingsVerbs }) => createSettingsVerbs(engine, api, store)),
+    createLazyPart(lazyStoreActions, ({ createSettingsStoreActions }) =>
+      createSettingsStoreActions(engine, api, store),
+    ),
   );
 }
 
-/** The one settings store of the page. Only the root calls this. */
+/** Creates the settings store of the page. Only the root component calls this. */
 export function useSettingsStore(engine: EngineState): SettingsStore {
   const [store] = useState(() => createSettingsStore(engine));
   useEffect(

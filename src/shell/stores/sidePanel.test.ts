@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { SidePanel } from './sidePanel';
 
 const closedKey = 'tolva-577-side-panel-closed';
 
-/** The panel as a new page finds it. */
+/** Loads the side panel as a new page does. */
 async function openPage(): Promise<SidePanel> {
   vi.resetModules();
   return (await import('./sidePanel')).sidePanel;
@@ -28,11 +28,11 @@ it('only counts while the user keeps the panel shut', async () => {
 
 it('opens by itself, but not in the place of a second chat', async () => {
   const panel = await openPage();
-  panel.holdBack(true);
+  panel.blockAutoOpen(true);
   panel.signalLiveScreen('m1');
   expect(panel.state.get()).toMatchObject({ open: false, badge: 1, screenMessageId: 'm1' });
 
-  panel.holdBack(false);
+  panel.blockAutoOpen(false);
   panel.signalLiveScreen();
   expect(panel.state.get()).toMatchObject({ open: true, badge: 0 });
 });
@@ -80,9 +80,9 @@ it('shows nothing of one person to the next', async () => {
   const panel = await openPage();
   panel.showSidePanelPreview({ kind: 'text', name: 'diary.md', text: 'Dear diary' });
   panel.signalLiveScreen('m1');
-  tell('tolva:signed-out', { reason: 'other-session' });
+  emitPageEvent('tolva:signed-out', { reason: 'other-session' });
   expect(panel.state.get()).toMatchObject({ open: true, preview: { name: 'diary.md' } });
 
-  tell('tolva:signed-out', { reason: 'signed-out' });
+  emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
   expect(panel.state.get()).toMatchObject({ open: false, preview: null, screenMessageId: null });
 });

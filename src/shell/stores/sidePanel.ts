@@ -1,5 +1,5 @@
 import { deviceStorage } from '../../engine/deviceStorage';
-import { whenPersonLeaves } from '../../engine/pageEvents';
+import { onUserSignOut } from '../../engine/pageEvents';
 import type { HtmlArtifact, Message } from '../../engine/records/types';
 import { createStore } from '../../engine/store';
 import type { Selection } from '../engineState/types';
@@ -18,13 +18,13 @@ interface SidePanelState {
   open: boolean;
   tab: SidePanelTab;
   preview: SidePanelPreview | null;
-  /** The user has shut the panel: it no longer opens by itself. */
+  /** Whether the user has closed the panel. It then no longer opens by itself. */
   userClosed: boolean;
-  /** The panel would take the place of a second chat, in which somebody may be writing. */
-  isHeldBack: boolean;
-  /** What has happened on the bot's screen while the panel was kept shut. */
+  /** Set while the panel would cover a second chat, in which the user may be typing. */
+  isAutoOpenBlocked: boolean;
+  /** The number of changes on the bot's screen since the panel was closed. */
   badge: number;
-  /** The picture of the bot's screen that was asked for. */
+  /** The message with the screenshot that was requested. */
   screenMessageId: string | null;
   computerView: ComputerView;
 }
@@ -36,7 +36,7 @@ const state = createStore<SidePanelState>({
   tab: 'live',
   preview: null,
   userClosed: deviceStorage.read(closedKey) === '1',
-  isHeldBack: false,
+  isAutoOpenBlocked: false,
   badge: 0,
   screenMessageId: null,
   computerView: 'overview',
@@ -47,23 +47,26 @@ function openOn(tab: SidePanelTab, change: Partial<SidePanelState> = {}): void {
   state.set({ open: true, tab, userClosed: false, badge: 0, ...change });
 }
 
-const pictureOf = (preview: SidePanelPreview | null): string =>
+const getImageUrl = (preview: SidePanelPreview | null): string =>
   preview?.kind === 'image' ? preview.src : '';
 
-/** The panel owns the address of a picture that was loaded for it, and ends it. */
-function takePreview(preview: SidePanelPreview | null, change: Partial<SidePanelState>): void {
-  const old = pictureOf(state.get().preview);
-  if (old.startsWith('blob:') && old !== pictureOf(preview)) URL.revokeObjectURL(old);
+/** Replaces the preview and releases the previous image, which the panel owns. */
+function setPreview(preview: SidePanelPreview | null, change: Partial<SidePanelState>): void {
+  const old = getImageUrl(state.get().preview);
+  if (old.startsWith('blob:') && old !== getImageUrl(preview)) URL.revokeObjectURL(old);
   state.set({ preview, badge: 0, ...change });
 }
 
-whenPersonLeaves(() => takePreview(null, { open: false, screenMessageId: null }));
+onUserSignOut(() => setPreview(null, { open: false, screenMessageId: null }));
 
-/** A picture of the bot's screen takes the place of a tab that shows nothing of its own. */
-const givesWay = ({ tab, preview }: SidePanelState): boolean =>
+/**
+ * Whether a screenshot may replace the current tab, because the tab shows nothing that the user
+ * has opened.
+ */
+const canShowScreen = ({ tab, preview }: SidePanelState): boolean =>
   tab !== 'activity' && tab !== 'computer' && !(tab === 'preview' && preview);
 
-/** The panel beside the chat. There is one in the page, and every screen may open it. */
+/** The side panel beside the chat. The page has one, and every screen can open it. */
 export const sidePanel = {
   /** Read it with `useStore(sidePanel.state, (state) => state.tab)`. */
   state,
@@ -80,7 +83,7 @@ export const sidePanel = {
     openOn('computer', { computerView }),
 
   showSidePanelPreview: (preview: SidePanelPreview): void =>
-    takePreview(preview, { open: true, tab: 'preview' }),
+    setPreview(preview, { open: true, tab: 'preview' }),
 
   setSidePanelTab: (tab: SidePanelTab): void => state.set({ tab }),
 
@@ -91,18 +94,18 @@ export const sidePanel = {
     state.set({ open: false, userClosed: true });
   },
 
-  /** Leaves its room to something else, and may open by itself again. */
-  giveWay: (): void => state.set({ open: false }),
+  /** Makes room for something else. The panel may open by itself again. */
+  hide: (): void => state.set({ open: false }),
 
-  /** Whether the panel may not open by itself. */
-  holdBack: (isHeldBack: boolean): void => state.set({ isHeldBack }),
+  /** `true` keeps the panel from opening by itself. */
+  blockAutoOpen: (isAutoOpenBlocked: boolean): void => state.set({ isAutoOpenBlocked }),
 
-  /** Something can be seen on the bot's screen. */
+  /** Call it when the bot's screen has something to show. */
   signalLiveScreen(screenMessageId = state.get().screenMessageId): void {
     state.set((now) => {
-      if (!now.open && (now.userClosed || now.isHeldBack))
+      if (!now.open && (now.userClosed || now.isAutoOpenBlocked))
         return { screenMessageId, badge: now.badge + 1 };
-      if (now.open && !givesWay(now)) return { screenMessageId };
+      if (now.open && !canShowScreen(now)) return { screenMessageId };
       return { screenMessageId, open: true, tab: 'live', badge: 0 };
     });
   },

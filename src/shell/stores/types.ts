@@ -1,4 +1,4 @@
-import type { BotAppearance } from '../../engine/botLook';
+import type { BotAppearance } from '../../engine/botAppearance';
 import type { MediaModel, VideoModel, Voice } from '../../engine/endpoints/media';
 import type { GrokConnector, GrokLook, SetupDetection } from '../../engine/endpoints/setupImport';
 import type { TeamImport } from '../../engine/endpoints/team';
@@ -27,7 +27,7 @@ import type {
 interface ReadableStore<Values> {
   get(): Values;
   subscribe(listener: () => void): () => void;
-  /** Begins to listen and to poll. */
+  /** Starts listening and polling. */
   start(): void;
   stop(): void;
 }
@@ -57,7 +57,10 @@ export interface SettingsValues {
   importError: string | null;
   grokError: string | null;
   importLoading: boolean;
-  /** The engine looks for imports only for a client on its own computer; this one is elsewhere. */
+  /**
+   * Whether this client runs on another computer than the engine. The engine only finds imports
+   * for a client on its own computer.
+   */
   webOnly: boolean;
 }
 
@@ -70,20 +73,20 @@ export interface NewBotRequest {
   [field: string]: unknown;
 }
 
-/** None of these throws: each fills its field, or the error field beside it. */
+/** These functions never reject. Each sets its field, or the error field beside it. */
 export interface SettingsLoaders {
   loadConfig(): Promise<EngineConfig | null>;
   loadVoices(): Promise<SettingsValues['voices']>;
   loadMediaModels(): Promise<void>;
   loadUsage(from: string, to: string, groupBy: UsageGrouping): Promise<void>;
-  /** `force` asks the engine to read the windows anew. */
+  /** `force` makes the engine read the usage limits again. */
   loadPlanUsage(force?: boolean): Promise<void>;
   loadCaps(): Promise<void>;
   loadMcpServers(): Promise<McpServer[] | null>;
   detectImports(): Promise<void>;
 }
 
-/** These reject with the failure of the engine call; the caller shows it. */
+/** These functions reject if the request fails, and the caller shows the error. */
 export interface SettingsActions {
   saveConfig(fields: object): Promise<EngineConfig>;
   saveProviderConfig(fields: object): Promise<EngineConfig>;
@@ -92,13 +95,14 @@ export interface SettingsActions {
   connectGrok(): Promise<void>;
   importGrokPart(part: 'history' | 'assets', botId: string, grokName: string): Promise<unknown>;
   importTeam(document: object): Promise<TeamImport>;
-  /** The id is null when the engine does not tell it. */
+  /** The id is null if the engine does not return it. */
   createBot(request: NewBotRequest): Promise<{ id: string | null }>;
 }
 
 /**
- * What the settings, models, voice, usage, connector and import screens read from the engine.
- * Read it with `useStore(wave, (state) => state.config)`; nothing loads until a screen asks.
+ * What the screens for settings, models, voice, usage, connectors and imports read from the
+ * engine. Read it with `useStore(settingsStore, (state) => state.config)`. Nothing loads until a
+ * screen asks for it.
  */
 export interface SettingsStore
   extends ReadableStore<SettingsValues>,
@@ -108,17 +112,17 @@ export interface SettingsStore
 export interface WorkspaceValues {
   inbox: InboxItem[];
   inboxCount: number;
-  /** How many answers nobody has seen yet; nothing for threads without any. */
+  /** The number of unread answers by thread. Threads without unread answers are missing. */
   unreadByThread: Record<string, number>;
   inboxError: string | null;
   vault: VaultListing | null;
   vaultError: string | null;
   presets: BotPreset[];
   presetsError: string | null;
-  /** Of the bot and thread last asked for. */
+  /** The skills of the bot and thread that were requested last. */
   skills: Skill[];
   skillsError: string | null;
-  /** Of the bot last asked for. */
+  /** The library of the bot that was requested last. */
   library: LibraryListing | null;
   libraryError: string | null;
   storage: { usedBytes: number; maxBytes: number } | null;
@@ -132,21 +136,21 @@ export interface WorkspaceValues {
   profileError: string | null;
 }
 
-/** None of these throws: each fills its fields, or the error field beside them. */
+/** These functions never reject. Each sets its fields, or the error field beside them. */
 export interface WorkspaceLoaders {
   loadInbox(): Promise<void>;
   loadVault(): Promise<void>;
   loadPresets(): Promise<void>;
   loadSkills(botId: string, threadId?: string): Promise<void>;
   loadLibrary(botId: string): Promise<void>;
-  /** Resolves to whether the engine has answered, as `loadGithub` does. */
+  /** Resolves to whether the engine has responded, like `loadGithub`. */
   loadEmail(): Promise<boolean>;
-  /** `check` asks the engine to verify the sign-in now. */
+  /** `check` makes the engine verify the sign-in now. */
   loadGithub(check?: boolean): Promise<boolean>;
   loadProfileData(): Promise<void>;
 }
 
-/** These reject with the failure of the engine call; the caller shows it. */
+/** These functions reject if the request fails, and the caller shows the error. */
 export interface WorkspaceActions {
   markInbox(itemId: string, action: InboxAction): Promise<void>;
   markAllInboxRead(): Promise<void>;
@@ -154,7 +158,7 @@ export interface WorkspaceActions {
   updateVaultSecret(secretId: string, fields: object): Promise<void>;
   addVaultLogin(fields: object): Promise<void>;
   updateVaultLogin(loginId: string, fields: object): Promise<void>;
-  /** Resolves to the provider keys that were switched off with the secret. */
+  /** Resolves to the provider keys that were disabled together with the secret. */
   deleteVaultSecret(secretId: string): Promise<{ keysOff: string[] }>;
   deleteVaultLogin(loginId: string): Promise<{ keysOff: string[] }>;
   setSkillEnabled(botId: string, name: string, enabled: boolean, threadId?: string): Promise<void>;
@@ -167,8 +171,8 @@ export interface WorkspaceActions {
 }
 
 /**
- * The workspace data that no event carries: inbox, vault, skills, library, mail, GitHub and
- * profile. Read it with `useStore(wave2B, (state) => state.inbox)`.
+ * The workspace data that no event contains: inbox, vault, skills, library, mail, GitHub and
+ * profile. Read it with `useStore(workspaceStore, (state) => state.inbox)`.
  */
 export interface WorkspaceStore
   extends ReadableStore<WorkspaceValues>,

@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { InboxAction, InboxItem } from '../../engine/records/workspaceTypes';
 import { translate } from '../../i18n/translate';
 import type { EngineState } from '../engineState/types';
 import { useAction } from '../kit/useAction';
-import { neighbours } from '../screens/neighbours';
+import { lazyFunctions } from '../screens/lazyFunctions';
 import type { WorkspaceStore } from './types';
 
-/** What can be done in the inbox. While an item opens, `running` is its id. */
+/** Provides the actions of the inbox. While an item is opening, `running` is its id. */
 export function useInboxActions(
   engine: EngineState,
   workspaceStore: WorkspaceStore,
@@ -25,16 +25,17 @@ export function useInboxActions(
     open: ({ id, origin, room, read, waitsFor }: InboxItem) =>
       run(id, async () => {
         if (room) {
-          // To open it is to read it, after which there is nothing left to mark.
+          // Marked first, because opening the room counts as reading, and the item could no
+          // longer be marked afterwards.
           if (!read) await workspaceStore.markInbox(id, 'read');
           const { id: roomId, messageId, tab } = room;
-          tell('tolva:r20a', { view: 'open', roomId, messageId, tab });
+          emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId, tab });
           onOpened();
           return;
         }
         if (waitsFor === 'access') {
           if (!read) await workspaceStore.markInbox(id, 'read');
-          tell('tolva:r19', { view: 'access', tab: 'requests' });
+          emitPageEvent('tolva:r19', { view: 'access', tab: 'requests' });
           onOpened();
           return;
         }
@@ -46,7 +47,7 @@ export function useInboxActions(
         }
         if (!read) await workspaceStore.markInbox(id, 'read');
         onOpened();
-        if (messageId) void neighbours.showMessage(engine, { botId, threadId, id: messageId });
+        if (messageId) void lazyFunctions.showMessage(engine, { botId, threadId, id: messageId });
       }),
   };
 }

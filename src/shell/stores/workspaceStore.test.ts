@@ -2,13 +2,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import type { Session } from '../../engine/records/types';
-import { laterVerbs } from './laterVerbs';
+import { lazyStoreActions } from './lazyStoreActions';
 import { fakeClient, fakeEngine, pending } from './testing/fakes';
 import { createWorkspaceStore } from './workspaceStore';
 
 const session = (id: string) => ({ kind: 'session', id }) as Session;
 
-await laterVerbs.load();
+await lazyStoreActions.load();
 
 function setUp() {
   const { api, method } = fakeClient();

@@ -1,16 +1,16 @@
 import { useEffect, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { startAfterFirstScreen } from '../../engine/loading/firstScreen';
-import { addLaterVerbs, laterPart } from '../../engine/loading/laterPart';
+import { addLazyMethods, createLazyPart } from '../../engine/loading/lazyPart';
 import type { EngineState } from '../engineState/types';
 import { createDataStore } from './dataStore';
-import { laterVerbs } from './laterVerbs';
-import { sessionKey, watchPerson } from './person';
+import { lazyStoreActions } from './lazyStoreActions';
+import { getSessionKey, onPersonChange } from './person';
 import { startPoll } from './poll';
 import type { WorkspaceStore, WorkspaceValues } from './types';
 
-const inboxEveryMs = 60_000;
-const githubEveryMs = 2_000;
+const inboxIntervalMs = 60_000;
+const githubIntervalMs = 2_000;
 
 const empty: WorkspaceValues = {
   inbox: [],
@@ -41,26 +41,28 @@ export function createWorkspaceStore(
   api = new EngineClient(() => engine.authLost577()),
 ): WorkspaceStore {
   const store = createDataStore(empty);
-  let running: (() => void)[] = [];
+  let cleanups: (() => void)[] = [];
 
-  const whole: WorkspaceStore = addLaterVerbs(
+  const workspaceStore: WorkspaceStore = addLazyMethods(
     {
       get: store.get,
       subscribe: store.subscribe,
       start() {
-        running = [
-          // First, so that a new person's inbox is read after the last one's was emptied.
-          watchPerson(engine, store.empty),
+        cleanups = [
+          // This listener comes first, so that the data of the last person is cleared before the
+          // inbox of the next one loads.
+          onPersonChange(engine, store.reset),
           startPoll({
             subscribe: engine.subscribe,
             subject: () => {
               const { authPhase, inboxChanges } = engine.get();
-              // Whatever a bot asks, or was answered, stands in the inbox at once.
-              return authPhase === 'connected' ? `${sessionKey(engine)} ${inboxChanges}` : null;
+              // The counter changes with each question of a bot and each response, which reloads
+              // the inbox at once.
+              return authPhase === 'connected' ? `${getSessionKey(engine)} ${inboxChanges}` : null;
             },
-            everyMs: inboxEveryMs,
-            tick: () => whole.loadInbox(),
-            onBegin: () => whole.loadInbox(),
+            intervalMs: inboxIntervalMs,
+            tick: () => workspaceStore.loadInbox(),
+            onBegin: () => workspaceStore.loadInbox(),
           }),
           startPoll({
             subscribe: store.subscribe,
@@ -68,22 +70,24 @@ export function createWorkspaceStore(
               const state = store.get().github?.state;
               return state === 'installing' || state === 'signing-in' ? state : null;
             },
-            everyMs: githubEveryMs,
-            tick: () => whole.loadGithub(),
+            intervalMs: githubIntervalMs,
+            tick: () => workspaceStore.loadGithub(),
           }),
         ];
       },
       stop() {
-        for (const end of running) end();
-        running = [];
+        for (const cleanup of cleanups) cleanup();
+        cleanups = [];
       },
     },
-    laterPart(laterVerbs, ({ createWorkspaceVerbs }) => createWorkspaceVerbs(api, store)),
+    createLazyPart(lazyStoreActions, ({ createWorkspaceStoreActions }) =>
+      createWorkspaceStoreActions(api, store),
+    ),
   );
-  return whole;
+  return workspaceStore;
 }
 
-/** The one workspace store of the page. Only the root calls this. */
+/** Creates the workspace store of the page. Only the root component calls this. */
 export function useWorkspaceStore(engine: EngineState): WorkspaceStore {
   const [store] = useState(() => createWorkspaceStore(engine));
   useEffect(

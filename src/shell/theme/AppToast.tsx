@@ -2,8 +2,8 @@ import { Check, CircleAlert, X } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
-import { riseToTop } from '../kit/riseToTop';
-import { toastTone, toastTop } from './toastTone';
+import { showInTopLayer } from '../kit/showInTopLayer';
+import { getToastTone, getToastTop } from './toastTone';
 import './AppToast.css';
 
 interface AppToastProps {
@@ -12,22 +12,22 @@ interface AppToastProps {
   onClose: () => void;
 }
 
-/** The workspace's one-line notice. It stays until it is closed or replaced. */
+/** The one-line notice of the workspace. It stays until it is closed or replaced. */
 export function AppToast({ notice, action, onClose }: AppToastProps) {
   const { t } = useI18n();
   const toast = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState<number | null>(null);
-  const isError = toastTone(notice) === 'error';
+  const isError = getToastTone(notice) === 'error';
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new notice may meet another heading
   useLayoutEffect(() => {
     const place = () =>
-      setTop(toastTop(document.querySelector('.chat-heading--floating'), window.innerHeight));
+      setTop(getToastTop(document.querySelector('.chat-heading--floating'), window.innerHeight));
     place();
-    // Each notice can be read, also over a window that has opened since the last one.
-    if (toast.current) riseToTop(toast.current);
+    // Each new notice appears above dialogs that have opened since the last one.
+    if (toast.current) showInTopLayer(toast.current);
     window.addEventListener('resize', place);
-    // Without its chat the heading is gone.
+    // The heading disappears together with its chat.
     const sizes = new ResizeObserver(place);
     const chat = document.querySelector('.chat-heading--floating')?.parentElement;
     if (chat) sizes.observe(chat);
@@ -46,7 +46,7 @@ export function AppToast({ notice, action, onClose }: AppToastProps) {
       data-app-toast=""
       data-toast-tone={isError ? 'error' : 'success'}
       style={top === null ? undefined : { top }}
-      // A choice that is open beside it stays open.
+      // A click on the notice must not close an open menu beside it.
       onPointerDown={(event) => event.stopPropagation()}
     >
       {isError ? <CircleAlert size={16} aria-hidden /> : <Check size={16} aria-hidden />}

@@ -3,7 +3,7 @@ import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../engine/errors';
 import { engineErrorText } from '../../engine/errorTexts';
-import { toastTone, toastTop } from './toastTone';
+import { getToastTone, getToastTop } from './toastTone';
 import { useThemePreference } from './useThemePreference';
 
 let isSystemDark = false;
@@ -68,12 +68,12 @@ it.each([
   ['Automation enabled', 'success'],
   ['Added to Vault. The value is no longer displayed.', 'success'],
 ])('"%s" is a notice of %s', (notice, tone) => {
-  expect(toastTone(notice)).toBe(tone);
+  expect(getToastTone(notice)).toBe(tone);
 });
 
 it('takes what is said of a failure for one, whatever its words', () => {
   const text = engineErrorText(new EngineError('', 403, 'not_allowed'));
-  expect(toastTone(text)).toBe('error');
+  expect(getToastTone(text)).toBe('error');
 });
 
 it.each([
@@ -83,6 +83,6 @@ it.each([
 ])('a heading that ends at %i puts the notice at %i', (bottom, top) => {
   const heading = document.createElement('header');
   heading.getBoundingClientRect = () => new DOMRect(0, bottom - 40, 100, 40);
-  expect(toastTop(heading, 1200)).toBe(top);
-  expect(toastTop(null, 1200)).toBeNull();
+  expect(getToastTop(heading, 1200)).toBe(top);
+  expect(getToastTop(null, 1200)).toBeNull();
 });

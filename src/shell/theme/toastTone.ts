@@ -9,7 +9,7 @@ const TOAST_ERROR_PATTERN = new RegExp(
   'i',
 );
 
-/** What the other refusals say: they are no success. */
+/** More phrases of failed actions. */
 const REFUSAL_PATTERN = new RegExp(
   [
     "\\b(?:(?:could|did) not|does not (?:allow|support)|not (?:saved|performed)|(?:ca|could|did)n[’']t|retry|unavailable)\\b",
@@ -20,14 +20,16 @@ const REFUSAL_PATTERN = new RegExp(
   'i',
 );
 
-/** Notices are plain texts, so their wording tells how they went. */
-export const toastTone = (notice: string): 'error' | 'success' =>
+/** Notices are plain texts, so their wording shows whether an action has failed. */
+export const getToastTone = (notice: string): 'error' | 'success' =>
   isFailureText(notice) || TOAST_ERROR_PATTERN.test(notice) || REFUSAL_PATTERN.test(notice)
     ? 'error'
     : 'success';
 
-/** Just below the chat's floating heading; null where the page has none. */
-export function toastTop(heading: Element | null, windowHeight: number): number | null {
+/**
+ * Returns the position just below the floating heading of the chat, or null if the page has none.
+ */
+export function getToastTop(heading: Element | null, windowHeight: number): number | null {
   const box = heading?.getBoundingClientRect();
   if (!box || box.height <= 0) return null;
   return Math.round(Math.max(12, Math.min(box.bottom + 10, windowHeight / 3)));

@@ -8,17 +8,17 @@ export type ThemePreference = Theme | 'system';
 const PREFERENCE_KEY = 'tolva-2a-ui-theme';
 const CHOSEN_KEY = 'tolva-2a-ui-theme-chosen-r18d';
 const darkSystem = '(prefers-color-scheme: dark)';
-/** The colour of the browser's own bars. */
+/** The colours of the browser's own bars. */
 const barColors: Record<Theme, string> = { dark: '#000000', light: '#F6F4EF' };
 
 let lastPreference: ThemePreference = 'dark';
 let isStorageBlocked = false;
 
-/** The page's first script follows the same rule, before anything is drawn. */
+/** The first script of the page uses the same rule before anything renders. */
 export function readThemePreference(): ThemePreference {
   const stored = deviceStorage.read(PREFERENCE_KEY);
   if (stored === 'light' || stored === 'dark') return stored;
-  // Early versions stored "system" without asking.
+  // Early versions stored "system" although the user had not chosen it.
   if (stored === 'system') return deviceStorage.read(CHOSEN_KEY) === '1' ? 'system' : 'dark';
   return stored === null && !isStorageBlocked ? 'dark' : lastPreference;
 }

@@ -9,7 +9,7 @@ import { Row } from '../kit/Row';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 
-function connectionSentence({ pending, connected }: ConnectedService): string {
+function getConnectionText({ pending, connected }: ConnectedService): string {
   if (pending) return 'Движок проверяет подключение. Пока ничего делать не нужно.';
   return connected ? 'Сервис доступен для сценариев Tolva.' : 'Сервис сейчас не подключён.';
 }
@@ -31,7 +31,7 @@ function ConnectionPill({ connected, pending }: ConnectedService) {
   );
 }
 
-/** Shows what the engine knows of the connected services. It changes nothing. */
+/** Shows the state of the connected services. The page cannot change them. */
 export function ConnectionsPage() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -72,10 +72,10 @@ export function ConnectionsPage() {
               key={connection.id}
               as="article"
               className="surface-card connector-card"
-              isLong
+              isMultiline
               mark={<Plug />}
               title={<h2>{connection.name}</h2>}
-              note={t(connectionSentence(connection))}
+              note={t(getConnectionText(connection))}
               end={<ConnectionPill {...connection} />}
             />
           ))}

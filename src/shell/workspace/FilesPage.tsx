@@ -15,30 +15,30 @@ import { LibraryFileRow } from './LibraryFileRow';
 import { StorageMeter } from './StorageMeter';
 import { useListedFiles } from './useListedFiles';
 
-export function findFiles(library: LibraryListing, filter: string): LibraryItem[] {
+export function filterFiles(library: LibraryListing, filter: string): LibraryItem[] {
   const { pages, apps, files, folderFiles } = library;
   return [...pages, ...apps, ...files, ...folderFiles].filter(({ name }) =>
     holdsText(name, filter),
   );
 }
 
-/** What the selected bot, or any bot, has made or was given. */
+/** The files that the selected bot, or any bot, has created or received. */
 export function FilesPage() {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const bot = useStore(engine, (state) => state.selectedBot);
   const botId = bot?.id ?? '';
-  const [areAll, setAreAll] = useState(false);
-  const { library, error, load } = useListedFiles(botId, areAll);
+  const [showsAllBots, setShowsAllBots] = useState(false);
+  const { library, error, load } = useListedFiles(botId, showsAllBots);
   const [filter, setFilter] = useState('');
   const actions = useFileActions();
-  const files = library ? findFiles(library, filter) : [];
+  const files = library ? filterFiles(library, filter) : [];
   return (
     <Panel
       className="page-scroll files-skills-panel"
       head={{
         isSection: true,
-        eyebrow: areAll ? t('Все боты') : (bot?.name ?? t('Бот')),
+        eyebrow: showsAllBots ? t('Все боты') : (bot?.name ?? t('Бот')),
         title: t('Файлы и вложения'),
         action: (
           <Button size="sm" disabled={!botId} onClick={load}>
@@ -62,8 +62,8 @@ export function FilesPage() {
             <select
               className="text-input"
               aria-label={t('Чьи файлы показать')}
-              value={areAll ? 'all' : 'one'}
-              onChange={(event) => setAreAll(event.target.value === 'all')}
+              value={showsAllBots ? 'all' : 'one'}
+              onChange={(event) => setShowsAllBots(event.target.value === 'all')}
             >
               <option value="one">{t('Только {value0}', { value0: bot?.name ?? t('Бот') })}</option>
               <option value="all">{t('Все боты')}</option>
@@ -86,8 +86,10 @@ export function FilesPage() {
               </>
             }
             action={
-              !areAll && (
-                <Button onClick={() => setAreAll(true)}>{t('Показать файлы всех ботов')}</Button>
+              !showsAllBots && (
+                <Button onClick={() => setShowsAllBots(true)}>
+                  {t('Показать файлы всех ботов')}
+                </Button>
               )
             }
           />

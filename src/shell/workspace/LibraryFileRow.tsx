@@ -13,8 +13,11 @@ const MessageAttachments = lazy(async () => ({
 
 const kinds = { page: 'Страница', app: 'Приложение', file: 'Файл', image: 'Изображение' } as const;
 
-/** The message that brought the file, as far as its preview and download need it. */
-export function messageOfFile(file: LibraryItem, now = Date.now()): Message | null {
+/**
+ * Returns the message that contains the file, with only the fields that the preview and the
+ * download need.
+ */
+export function createFileMessage(file: LibraryItem, now = Date.now()): Message | null {
   const { threadId, messageId, name, path, mime } = file;
   if (!threadId || !messageId) return null;
   return {
@@ -34,7 +37,7 @@ interface LibraryFileRowProps {
 
 export function LibraryFileRow({ file, onPreview }: LibraryFileRowProps) {
   const { t } = useI18n();
-  const message = useMemo(() => messageOfFile(file), [file]);
+  const message = useMemo(() => createFileMessage(file), [file]);
   const facts = [
     file.botName,
     t(kinds[file.kind]),
@@ -48,7 +51,7 @@ export function LibraryFileRow({ file, onPreview }: LibraryFileRowProps) {
     <Row
       as="article"
       className="library-file"
-      isLong
+      isMultiline
       mark={
         <span className="library-file__icon">{file.kind === 'image' ? <Image /> : <File />}</span>
       }

@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { Button } from '../kit/Button';
-import { bindText } from '../kit/bindText';
+import { bindTextField } from '../kit/bindTextField';
 import { Spinner } from '../kit/Spinner';
 import { TextArea } from '../kit/TextArea';
 import { TextField } from '../kit/TextField';
@@ -17,7 +17,7 @@ interface SkillAddFormProps {
 export function SkillAddForm({ isAdding, isLocked, onAdd }: SkillAddFormProps) {
   const { t } = useI18n();
   const [skill, setSkill] = useState<NewSkill>({ source: '', name: '', text: '' });
-  const bind = bindText(skill, setSkill);
+  const bind = bindTextField(skill, setSkill);
   const hasSource = skill.source !== '';
   return (
     <form

@@ -18,7 +18,7 @@ export function SkillRow({ skill, isBusy, onToggle }: SkillRowProps) {
   return (
     <Row
       className="skill-row"
-      isLong
+      isMultiline
       mark={<Sparkles />}
       title={<strong>{name}</strong>}
       note={description || t('Навык бота')}

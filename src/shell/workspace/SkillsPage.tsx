@@ -6,17 +6,17 @@ import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { FormError } from '../kit/FormError';
 import { Panel } from '../kit/Panel';
-import { useSteadyFocus } from '../kit/useSteadyFocus';
+import { useListFocus } from '../kit/useListFocus';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 import { SkillAddForm } from './SkillAddForm';
 import { SkillRow } from './SkillRow';
 import { useSkills } from './useSkills';
 
-/** The same in every language. */
+/** Not translated. */
 const heading = 'Skills';
 
-/** What the selected bot knows how to do, and a way to teach it more. */
+/** The skills of the selected bot, and a form that adds more. */
 export function SkillsPage() {
   const { t } = useI18n();
   const { engine, workspaceStore, navigation } = useWorkspace();
@@ -26,7 +26,7 @@ export function SkillsPage() {
     engine,
     workspaceStore,
   );
-  const list = useSteadyFocus<HTMLDivElement>(busy !== null, '.skill-row');
+  const list = useListFocus<HTMLDivElement>(busy !== null, '.skill-row');
   const opener = useRef<HTMLButtonElement>(null);
   return (
     <Panel

@@ -3,7 +3,7 @@ import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 import { formatFileSize } from './formatFileSize';
 
-/** How full the storage is that all bots share. */
+/** Shows how much of the storage is used that all bots share. */
 export function StorageMeter() {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();

@@ -2,7 +2,7 @@ import { Import } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useI18n } from '../../i18n/I18nProvider';
 import { AppModal } from '../kit/AppModal';
-import { AtOnce } from '../kit/AtOnce';
+import { RevealWhenLoaded } from '../kit/RevealWhenLoaded';
 import { Screen } from '../screens/Screen';
 import { useWorkspace } from '../screens/useWorkspace';
 import { ConnectionsPage } from './ConnectionsPage';
@@ -34,10 +34,10 @@ function CurrentPage({ tab, onClose }: { tab: WorkspaceTab; onClose: () => void 
   }
 }
 
-/** The window with the tools of the workspace, a page for each. */
+/** The dialog with the tools of the workspace, one page for each tool. */
 export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
   const { t } = useI18n();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const [tab, setTab] = useState(initialTab);
   const nav = useRef<HTMLElement>(null);
   const current = WORKSPACE_SETTINGS_NAV.find(({ id }) => id === tab) ?? WORKSPACE_SETTINGS_NAV[0];
@@ -69,15 +69,15 @@ export function WorkspaceModal({ initialTab, onClose }: WorkspaceModalProps) {
               {t(label)}
             </button>
           ))}
-          <button type="button" onClick={() => ways.onOpenSettings('import')}>
+          <button type="button" onClick={() => callbacks.onOpenSettings('import')}>
             <Import aria-hidden="true" />
             {t('Импорт из других систем')}
           </button>
         </nav>
         <div className="workspace-content">
-          <AtOnce key={current.id}>
+          <RevealWhenLoaded key={current.id}>
             <CurrentPage tab={current.id} onClose={onClose} />
-          </AtOnce>
+          </RevealWhenLoaded>
         </div>
       </div>
     </AppModal>

@@ -1,11 +1,11 @@
 import { useCallback, useEffect } from 'react';
 import { getAllLibrary } from '../../engine/endpoints/library';
-import { useAnswer } from '../kit/useAnswer';
+import { useQuery } from '../kit/useQuery';
 import { useStore } from '../kit/useStore';
 import { useWorkspace } from '../screens/useWorkspace';
 
-/** The files of the selected bot, or of all bots. */
-export function useListedFiles(botId: string, areAll: boolean) {
+/** Loads the files of the selected bot or of all bots. */
+export function useListedFiles(botId: string, showsAllBots: boolean) {
   const { engine, workspaceStore } = useWorkspace();
   const library = useStore(workspaceStore, (state) => state.library);
   const error = useStore(workspaceStore, (state) => state.libraryError);
@@ -13,12 +13,12 @@ export function useListedFiles(botId: string, areAll: boolean) {
     if (botId) workspaceStore.loadLibrary(botId);
   }, [botId, workspaceStore]);
   useEffect(load, [load]);
-  const all = useAnswer(areAll ? 'all' : '', async () =>
-    areAll ? getAllLibrary(engine.api) : null,
+  const all = useQuery(showsAllBots ? 'all' : '', async () =>
+    showsAllBots ? getAllLibrary(engine.api) : null,
   );
-  if (!areAll) return { library, error, load };
+  if (!showsAllBots) return { library, error, load };
   const loadAll = () => {
-    // The size of the storage comes with it.
+    // This also loads the size of the storage.
     load();
     all.reload();
   };

@@ -12,12 +12,15 @@ export interface NewSkill {
   text: string;
 }
 
-/** A source is enough; without one, a skill needs its name and its text. */
+/** A skill needs a source, or else a name and a text. */
 export const isCompleteSkill = ({ source, name, text }: NewSkill) =>
   source.trim() !== '' || (name.trim() !== '' && text.trim() !== '');
 
-/** The store empties its list while it loads; what stood there stays in view until the answer. */
-function useSteadySkills(
+/**
+ * The store clears its list while it loads. This hook keeps the previous list until the response
+ * arrives.
+ */
+function useStableSkills(
   workspaceStore: WorkspaceStore,
   owner: string,
   isLoading: boolean,
@@ -29,7 +32,7 @@ function useSteadySkills(
   return skills;
 }
 
-/** The selected bot's skills and what can be done with them, one thing at a time. */
+/** Provides the skills of the selected bot, and the actions that change them one at a time. */
 export function useSkills(engine: EngineState, workspaceStore: WorkspaceStore) {
   const botId = useStore(engine, (state) => state.selectedBot?.id ?? '');
   const threadId = useStore(engine, (state) => state.selection?.threadId);
@@ -38,7 +41,7 @@ export function useSkills(engine: EngineState, workspaceStore: WorkspaceStore) {
   const [attempt, setAttempt] = useState(0);
   const wanted = `${owner} ${attempt}`;
   const [loaded, setLoaded] = useState<string | null>(null);
-  /** `busy` is the name of the skill that is being switched, or "adding". */
+  /** `busy` is the name of the skill that is being switched on or off, or "adding". */
   const { running: busy, run, error } = useAction();
 
   useEffect(() => {
@@ -51,7 +54,7 @@ export function useSkills(engine: EngineState, workspaceStore: WorkspaceStore) {
   }, [botId, threadId, wanted, workspaceStore]);
 
   const isLoading = botId !== '' && loaded !== wanted;
-  const skills = useSteadySkills(workspaceStore, owner, isLoading || busy !== null);
+  const skills = useStableSkills(workspaceStore, owner, isLoading || busy !== null);
 
   return {
     skills,

@@ -1,18 +1,18 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../engine/client/EngineClient';
-import { answerCalls } from '../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../engine/errors';
 import type { ConnectedService, Skill } from '../../engine/records/workspaceTypes';
 import { createStore } from '../../engine/store';
 import { makeBot } from '../engineState/testEngine';
-import { screens } from '../screens/table';
+import { screens } from '../screens/screenRegistry';
 import { inWorkspace } from '../screens/testing/inWorkspace';
 import { restoreScreens } from '../screens/testing/restoreScreens';
 import { fakeEngine } from '../stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore, WorkspaceValues } from '../stores/types';
 import { formatFileSize } from './formatFileSize';
-import { LibraryFileRow, messageOfFile } from './LibraryFileRow';
+import { createFileMessage, LibraryFileRow } from './LibraryFileRow';
 import { WorkspaceModal } from './WorkspaceModal';
 
 it.each([
@@ -27,8 +27,8 @@ it.each([
 
 it('knows the message of a file only with its thread', () => {
   const file = { id: 'f', name: 'a.png', path: 'p/a.png', kind: 'image', messageId: 'm' } as const;
-  expect(messageOfFile(file)).toBeNull();
-  expect(messageOfFile({ ...file, threadId: 't' }, 5)).toMatchObject({
+  expect(createFileMessage(file)).toBeNull();
+  expect(createFileMessage({ ...file, threadId: 't' }, 5)).toMatchObject({
     id: 'm',
     at: 5,
     attachments: [{ kind: 'image', path: 'p/a.png' }],
@@ -62,7 +62,7 @@ const listing = (...names: string[]) => ({
   files: names.map((name) => ({ id: name, name, path: name, kind: 'file' as const })),
 });
 
-/** A store that empties its list before each load, as the real one does. */
+/** A store that clears its list before each load, like the real one. */
 function makeStore(skills: Skill[]) {
   const store = createStore({ skills, skillsError: null } as unknown as WorkspaceValues);
   let kept = skills;
@@ -105,9 +105,9 @@ async function open(
   const settings = { ...createStore({}), ...verbs };
   render(
     inWorkspace(<WorkspaceModal initialTab={initialTab} onClose={() => {}} />, {
-      ways: { onOpenSettings },
+      callbacks: { onOpenSettings },
       settingsStore: settings as unknown as SettingsStore,
-      engine: Object.assign(state, { api: answerCalls(new EngineClient(), store.calls) }),
+      engine: Object.assign(state, { api: mockEngineCalls(new EngineClient(), store.calls) }),
       workspaceStore: store as unknown as WorkspaceStore,
     }),
   );

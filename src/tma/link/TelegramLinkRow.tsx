@@ -1,6 +1,6 @@
 import { Send } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord } from '../../engine/records/coerce';
 import { AppModal } from '../../shell/kit/AppModal';
 import { SettingsRow } from '../../shell/kit/SettingsRow';
@@ -16,7 +16,7 @@ export function TelegramLinkRow() {
   const [isOpen, setIsOpen] = useState(false);
   useEffect(() => {
     if (document.documentElement.dataset.tma) return;
-    void askEngine('/api/auth/telegram-miniapp/link').then(({ ok, body }) =>
+    void fetchEngineJson('/api/auth/telegram-miniapp/link').then(({ ok, body }) =>
       setIsOffered(ok && asRecord(body).available === true),
     );
   }, []);

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { jsonInit } from '../../engine/callApi';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord } from '../../engine/records/coerce';
 import { classifyLink, type LinkOutcome } from './classifyLink';
 import { forgetLinkCode } from './linkCode';
@@ -26,7 +26,7 @@ export function useLink() {
   const [state, setState] = useState<LinkState>('idle');
   const link = async (linkCode: string) => {
     setState('busy');
-    const { status, body } = await askEngine(
+    const { status, body } = await fetchEngineJson(
       '/api/auth/telegram-miniapp/link/complete',
       jsonInit('POST', { linkCode, protocolVersion: 'tma_bridge_v1' }),
     );

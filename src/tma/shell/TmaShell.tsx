@@ -2,7 +2,7 @@ import { ArrowLeft } from 'lucide-react';
 import { type ReactElement, useEffect, useState } from 'react';
 import { openComputersView } from '../../computers/core/openComputersView';
 import { CANVAS_OPEN_EVENT } from '../../content/canvas/openCanvas';
-import { hear, tell } from '../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../engine/pageEvents';
 import { readAppState } from '../appState';
 import type { TmaBridge } from '../bridge';
 import { useTmaText } from '../phrases';
@@ -33,7 +33,7 @@ interface TmaShellProps {
 
 function useAppState() {
   const [state, setState] = useState(readAppState);
-  useEffect(() => hear('tolva:tma73-state', () => setState(readAppState())), []);
+  useEffect(() => onPageEvent('tolva:tma73-state', () => setState(readAppState())), []);
   return state;
 }
 
@@ -50,7 +50,10 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   const { isInFront, hasWindow, hasDialog, openInApp, leave } = useAppLayer();
 
   useEffect(
-    () => hear(CANVAS_OPEN_EVENT, (opened) => setRecent((list) => addRecentCanvas(list, opened))),
+    () =>
+      onPageEvent(CANVAS_OPEN_EVENT, (opened) =>
+        setRecent((list) => addRecentCanvas(list, opened)),
+      ),
     [],
   );
   useEffect(() => keepRecentCanvases(recent), [recent]);
@@ -59,10 +62,10 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
   useEffect(() => {
     const { kind, id = '' } = route;
     if (kind === 'bot') {
-      return whenWorkspaceStands(() => tell('tolva:tma73-select-bot', { botId: id }));
+      return whenWorkspaceStands(() => emitPageEvent('tolva:tma73-select-bot', { botId: id }));
     }
     if (kind === 'screen') openInApp(() => openComputersView('live', id));
-    if (kind === 'connectors') openInApp(() => tell('tolva:open-apps-589'));
+    if (kind === 'connectors') openInApp(() => emitPageEvent('tolva:open-apps-589'));
     const canvas = kind === 'canvas' && findCanvas(recent, id);
     if (canvas) openInApp(() => showCanvas(canvas));
   }, []);
@@ -78,9 +81,11 @@ export function TmaShell({ bridge, route, app }: TmaShellProps) {
     requestAnimationFrame(() => setTimeout(open));
   };
   const openChat = (botId: string, threadId?: string) =>
-    goToChat(() => tell('tolva:tma73-select-bot', { botId, ...(threadId && { threadId }) }));
+    goToChat(() =>
+      emitPageEvent('tolva:tma73-select-bot', { botId, ...(threadId && { threadId }) }),
+    );
   const openRoom = (roomId: string, messageId: string) =>
-    goToChat(() => tell('tolva:r20a', { view: 'open', roomId, messageId }));
+    goToChat(() => emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId }));
   const openTab = (id: TabId) => {
     bridge.haptic('selection');
     if (isInFront || hasWindow) closeTopWindow();

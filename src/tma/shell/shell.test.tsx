@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { hear } from '../../engine/pageEvents';
+import { onPageEvent } from '../../engine/pageEvents';
 import { keepAppState } from '../appState';
 import { showCanvas } from './showCanvas';
 import { useAppLayer } from './useAppLayer';
@@ -72,8 +72,8 @@ it('sees a window also while the page never stands still', async () => {
 it('has a room give the stage back to the chat before a canvas opens beside it', async () => {
   const heard: unknown[] = [];
   const stops = [
-    hear('tolva:tma73-select-bot', (detail) => heard.push(detail)),
-    hear('tolva:canvas-open-seq70', (detail) => heard.push(detail)),
+    onPageEvent('tolva:tma73-select-bot', (detail) => heard.push(detail)),
+    onPageEvent('tolva:canvas-open-seq70', (detail) => heard.push(detail)),
   ];
   keepAppState({ authPhase: 'connected', bots: [], botId: 'b', threadId: 't' });
   const canvas = { kind: 'html', code: '<p>' } as const;

@@ -1,6 +1,6 @@
 import type { CanvasOpenRequest } from '../../content/canvas/artifacts';
 import { openCanvas } from '../../content/canvas/openCanvas';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import { readAppState } from '../appState';
 
 /** Later the person has long gone on to something else. */
@@ -22,5 +22,5 @@ export function showCanvas(canvas: CanvasOpenRequest): void {
   changes.observe(document.body, { subtree: true, childList: true });
   window.setTimeout(() => changes.disconnect(), PATIENCE_MS);
   const { botId, threadId } = readAppState() ?? {};
-  if (botId) tell('tolva:tma73-select-bot', { botId, ...(threadId && { threadId }) });
+  if (botId) emitPageEvent('tolva:tma73-select-bot', { botId, ...(threadId && { threadId }) });
 }

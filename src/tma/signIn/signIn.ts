@@ -1,5 +1,5 @@
 import { jsonInit } from '../../engine/callApi';
-import { askEngine } from '../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../engine/client/engineFetch';
 import { asRecord, isNumber, type RawRecord } from '../../engine/records/coerce';
 import { setBearer } from './bearer';
 import { allowedLinkUrl, isLinkCode, linkUrl } from './linkUrl';
@@ -64,13 +64,16 @@ const isSilent = ({ status }: { status: number }) => status === 0 || status === 
 
 /** Goes on with the sign-in that the page has already, or trades Telegram's launch data for one. */
 export async function signIn(initData: string): Promise<SignInResult> {
-  const session = await askEngine('/api/auth/session');
+  const session = await fetchEngineJson('/api/auth/session');
   if (isSilent(session)) return { kind: 'offline' };
   const { authenticated, kind } = asRecord(session.body);
   // "loopback" is the owner at the engine's own computer, who needs no sign-in.
   const isSignedIn = authenticated === true || kind === 'session' || kind === 'loopback';
   if (session.ok && isSignedIn) return { kind: 'ok' };
-  const answer = await askEngine('/api/auth/telegram-miniapp', jsonInit('POST', { initData }));
+  const answer = await fetchEngineJson(
+    '/api/auth/telegram-miniapp',
+    jsonInit('POST', { initData }),
+  );
   if (isSilent(answer)) return { kind: 'offline' };
   return classifySignIn(answer.status, asRecord(answer.body));
 }

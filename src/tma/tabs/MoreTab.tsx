@@ -1,6 +1,6 @@
 import { ArrowLeft, Brain, Gauge, type LucideIcon, Plug, SquarePlus, User } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { TmaBridge } from '../bridge';
 import { useTmaText } from '../phrases';
 import { Row, Section } from './Row';
@@ -19,20 +19,20 @@ const ways: Way[] = [
     icon: Plug,
     title: 'Коннекторы',
     hint: 'Подключить сервисы в 1 клик',
-    open: () => tell('tolva:open-apps-589'),
+    open: () => emitPageEvent('tolva:open-apps-589'),
   },
   {
     id: 'memory',
     icon: Brain,
     title: 'Память',
     hint: 'Что бот помнит о вас',
-    open: () => tell('tolva:open-memory-590'),
+    open: () => emitPageEvent('tolva:open-memory-590'),
   },
   {
     id: 'profile',
     icon: User,
     title: 'Профиль и аккаунт',
-    open: () => tell('tolva:open-settings', { tab: 'account' }),
+    open: () => emitPageEvent('tolva:open-settings', { tab: 'account' }),
   },
   {
     id: 'limits',
@@ -40,7 +40,7 @@ const ways: Way[] = [
     title: 'Лимиты',
     hint: 'Расходы и ограничения',
     // The page named "limits" is about the server, and too wide for phones.
-    open: () => tell('tolva:open-settings', { tab: 'usage' }),
+    open: () => emitPageEvent('tolva:open-settings', { tab: 'usage' }),
   },
 ];
 

@@ -2,7 +2,7 @@ import { Inbox, Play } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { EngineClient } from '../../engine/client/EngineClient';
 import { getRoutines, runRoutine } from '../../engine/endpoints/routines';
-import { tell } from '../../engine/pageEvents';
+import { emitPageEvent } from '../../engine/pageEvents';
 import type { AppState } from '../appState';
 import type { TmaBridge } from '../bridge';
 import { useTmaText } from '../phrases';
@@ -78,7 +78,7 @@ export function TasksTab({ bridge, state, picked, onPick, openInApp, openChat }:
             small={say('Запросы на подтверждение и ответы ботов — во «Входящих».')}
             isWay
             data-tma73-open-inbox=""
-            onClick={() => openInApp(() => tell('tolva:tma73-open-inbox'))}
+            onClick={() => openInApp(() => emitPageEvent('tolva:tma73-open-inbox'))}
           />
         </div>
       </Section>

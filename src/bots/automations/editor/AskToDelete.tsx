@@ -1,10 +1,10 @@
 import type { Routine } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
-import { wordsForChat } from '../../../shell/stores/wordsForChat';
+import { pendingChatText } from '../../../shell/stores/pendingChatText';
 
 /** Writes the request into the chat of the routine's bot, which removes it after a yes. */
 export function AskToDelete({ routine, onClose }: { routine: Routine; onClose: () => void }) {
@@ -15,8 +15,8 @@ export function AskToDelete({ routine, onClose }: { routine: Routine; onClose: (
   const ask = () => {
     onClose();
     navigation.close();
-    engine.selectThread(bot.id, mainThreadOf(bot));
-    wordsForChat.set({ text: t('Удали рутину «{value0}»', { value0: routine.name }) });
+    engine.selectThread(bot.id, getMainThreadId(bot));
+    pendingChatText.set({ text: t('Удали рутину «{value0}»', { value0: routine.name }) });
   };
   return (
     <div className="routine-editor-463__delete">

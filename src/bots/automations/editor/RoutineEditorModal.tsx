@@ -13,7 +13,7 @@ import { Switch } from '../../../shell/kit/Switch';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { useAction } from '../../../shell/kit/useAction';
-import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { describeRoutineSchedule, type RoutineSchedule } from '../schedule';
@@ -82,7 +82,7 @@ function RoutineEditor({ routine, botId, onClose, onSaved }: RoutineEditorModalP
   const [form, setForm] = useState(() => fillRoutineForm(routine, botId));
   const { running, run, error, setError } = useAction();
   const isSaving = running !== null;
-  const window = useSteadyFocus<HTMLFormElement>(isSaving, '[type="submit"]');
+  const window = useListFocus<HTMLFormElement>(isSaving, '[type="submit"]');
   const nameField = useRef<HTMLInputElement>(null);
   // The window has given the focus to its first button.
   useEffect(() => nameField.current?.focus(), []);

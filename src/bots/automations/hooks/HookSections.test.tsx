@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import { createStore } from '../../../engine/store';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
@@ -17,8 +17,8 @@ const refused =
   });
 const webhook = { id: 'w', name: 'Orders', enabled: false, eventTypes: ['order.*'] };
 
-function show(answers: Parameters<typeof answerCalls>[1] = {}, botId = 'b') {
-  const api = answerCalls(new EngineClient(), {
+function show(answers: Parameters<typeof mockEngineCalls>[1] = {}, botId = 'b') {
+  const api = mockEngineCalls(new EngineClient(), {
     listWebhooks: done([]),
     listAppTriggers: done([]),
     ...answers,

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { bindText } from '../../../shell/kit/bindText';
+import { bindTextField } from '../../../shell/kit/bindTextField';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
 import { HookForm } from './HookForm';
@@ -18,7 +18,7 @@ interface WebhookFormProps {
 export function WebhookForm({ isBusy, onCreate, onCancel }: WebhookFormProps) {
   const { t } = useI18n();
   const [fields, setFields] = useState(empty);
-  const bind = bindText(fields, setFields);
+  const bind = bindTextField(fields, setFields);
   return (
     <HookForm
       kind="webhook"

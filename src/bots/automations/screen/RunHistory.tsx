@@ -1,5 +1,5 @@
 import { MessageSquare, Pencil } from 'lucide-react';
-import { plainWords } from '../../../engine/plainWords';
+import { toPlainText } from '../../../engine/plainText';
 import type { RoutineRun } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
@@ -35,7 +35,7 @@ function RunEntry({ run }: { run: RoutineRun }) {
       {botId && threadId && <OpenThreadButton botId={botId} threadId={threadId} />}
       {note && (
         <span className="auto578-history__note" title={note}>
-          {plainWords(note).slice(0, NOTE_LENGTH)}
+          {toPlainText(note).slice(0, NOTE_LENGTH)}
         </span>
       )}
     </li>

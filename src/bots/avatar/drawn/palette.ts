@@ -1,4 +1,4 @@
-import { readColor } from '../../../shell/theme/readColor';
+import { parseHexColor } from '../../../shell/theme/parseHexColor';
 
 export const ink = '#1d1b22';
 export const cheek = '#ff8fa3';
@@ -9,7 +9,7 @@ export const tongue = '#ff6b81';
 
 /** Moves each channel of a colour towards a target by a fraction. */
 export const mixColor = (hex: string, target: number, fraction: number): string =>
-  `#${readColor(hex)
+  `#${parseHexColor(hex)
     .map((channel) => {
       const mixed = Math.floor(channel + (target - channel) * fraction + 0.5);
       return Math.min(255, Math.max(0, mixed)).toString(16).padStart(2, '0');
@@ -20,7 +20,7 @@ export const darken = (hex: string, fraction = 0.28) => mixColor(hex, 0, fractio
 export const lighten = (hex: string, fraction = 0.6) => mixColor(hex, 255, fraction);
 
 export function isLightColor(hex: string): boolean {
-  const [red, green, blue] = readColor(hex);
+  const [red, green, blue] = parseHexColor(hex);
   return 0.299 * red + 0.587 * green + 0.114 * blue > 200;
 }
 

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { isRecord } from '../../../engine/records/coerce';
 import type { Bot } from '../../../engine/records/types';
 import { storedValue } from '../../../engine/storedValue';
@@ -44,7 +44,7 @@ export const getMascotLook = (botId: string): MascotLook | null =>
 export function saveMascotLook(botId: string, look: MascotLook): boolean {
   if (botId === '') return false;
   if (!looks.save(new Map(looks.read()).set(botId, look))) return false;
-  tell('tolva:mascot-r18', { botId });
+  emitPageEvent('tolva:mascot-r18', { botId });
   return true;
 }
 

@@ -1,4 +1,4 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { storedValue } from '../../../engine/storedValue';
 import { useStore } from '../../../shell/kit/useStore';
 import { mascotPacks, type PackId } from './catalogue';
@@ -19,7 +19,7 @@ export function currentMascotPack(search = window.location.search): PackId {
 
 export function setMascotPack(pack: PackId): void {
   storedPack.set(pack);
-  tell('tolva:mascot-r18', { pack });
+  emitPageEvent('tolva:mascot-r18', { pack });
 }
 
 export const useMascotPack = () => useStore(storedPack, () => currentMascotPack());

@@ -1,4 +1,4 @@
-import { type Color, readColor } from '../../../shell/theme/readColor';
+import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
 import type { PhotoStyle } from '../looks/catalogue';
 import type { Pixels } from './crop';
 
@@ -22,7 +22,7 @@ const editorial: Treatment = (pixel, luma) => {
 
 /** From a dark shadow through the bot's colour to a cream light. */
 function duotone(hex: string): Treatment {
-  const color = readColor(hex);
+  const color = parseHexColor(hex);
   const shadow: Color = [
     Math.round(0.22 * color[0] + 26),
     Math.round(0.18 * color[1] + 12),

@@ -25,7 +25,7 @@ export function PhotoButton({
     <FilePicker
       accept={avatarFileTypes.join(',')}
       disabled={isBusy}
-      field={{ capture, [inputMark]: '' }}
+      inputProps={{ capture, [inputMark]: '' }}
       onFile={onFile}
       {...{ [mark]: '' }}
     >

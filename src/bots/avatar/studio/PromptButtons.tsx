@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { writeClipboardText } from '../../../content/clipboard';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 
@@ -25,7 +25,7 @@ export function PromptButtons({
   const copy = async () => setCopied(await writeClipboardText(prompt));
   const send = async () => {
     await copy();
-    tell('tolva:suggest-prompt', prompt);
+    emitPageEvent('tolva:suggest-prompt', prompt);
     onLeaveForChat?.();
   };
   return (

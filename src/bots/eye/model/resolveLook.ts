@@ -1,4 +1,4 @@
-import { type BotAppearance, getBotAppearance } from '../../../engine/botLook';
+import { type BotAppearance, getBotAppearance } from '../../../engine/botAppearance';
 import type { Bot } from '../../../engine/records/types';
 import { botColorToFamily } from './families';
 

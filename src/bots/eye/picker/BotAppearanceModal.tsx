@@ -1,6 +1,6 @@
 import { Save } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import type { BotAppearance } from '../../../engine/botLook';
+import type { BotAppearance } from '../../../engine/botAppearance';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';

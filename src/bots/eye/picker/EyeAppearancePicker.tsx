@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useId } from 'react';
-import type { BotAppearance } from '../../../engine/botLook';
+import type { BotAppearance } from '../../../engine/botAppearance';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { LumiEye } from '../LumiEye';
 import { eyeFamilies, isEyeFamilyId } from '../model/families';

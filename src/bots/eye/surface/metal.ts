@@ -1,4 +1,4 @@
-import { type Color, readColor } from '../../../shell/theme/readColor';
+import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
 import type { EyeFamily } from '../model/families';
 import { lerp } from '../model/geometry';
 
@@ -15,9 +15,9 @@ export function writeColor(color: Color, alpha: number): string {
 
 /** The colours round a ring of polished metal; 0 and 1 are the same place. */
 export function createMetalRamp(palette: EyeFamily): (position: number) => Color {
-  const hi = readColor(palette.hi);
-  const mid = readColor(palette.mid);
-  const lo = readColor(palette.lo);
+  const hi = parseHexColor(palette.hi);
+  const mid = parseHexColor(palette.mid);
+  const lo = parseHexColor(palette.lo);
   const stops: [number, Color][] = [
     [0, lo],
     [0.1, mid],

@@ -1,4 +1,4 @@
-import { readColor } from '../../../shell/theme/readColor';
+import { parseHexColor } from '../../../shell/theme/parseHexColor';
 import type { EyeLife } from '../life/eyeLife';
 import { type FrameSource, pageFrames } from '../life/frames';
 import type { EyeSpec } from '../model/types';
@@ -27,7 +27,7 @@ function fillDisc(
 }
 
 function drawHalo(context: CanvasRenderingContext2D, eye: EyeSpec, motion: Motion) {
-  const color = readColor(eye.palette.glow);
+  const color = parseHexColor(eye.palette.glow);
   const strength = eye.glow * (1 + motion.glow) * (0.92 + 0.08 * Math.sin(1.1 * motion.time));
   const size = (eye.voidR * 3.3 * eye.glowSize * (1 + 0.25 * motion.glow)) / 96;
   const edge = Math.min(0.95, size);

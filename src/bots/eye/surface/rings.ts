@@ -1,4 +1,4 @@
-import { type Color, readColor } from '../../../shell/theme/readColor';
+import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
 import { lerp, type Point, spiralPoint, superellipsePoints } from '../model/geometry';
 import type { EyeSpec } from '../model/types';
 import { createMetalRamp, mixColors, writeColor } from './metal';
@@ -29,7 +29,7 @@ function listStopAngles(count: number, start: number, span: number): number[] {
 
 export function createRings(eye: EyeSpec) {
   const metal = createMetalRamp(eye.palette);
-  const lo = readColor(eye.palette.lo);
+  const lo = parseHexColor(eye.palette.lo);
   const outline = superellipsePoints(0, 0, 1, eye.aperture, 0, 0, 360, 96);
   const rings = eye.rings.map((ring) => ({
     ring,

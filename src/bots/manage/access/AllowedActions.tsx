@@ -12,7 +12,7 @@ import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
-import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useIsLent } from './useIsLent';
@@ -31,7 +31,7 @@ export function AllowedActions({ botId }: { botId: string }) {
   const [allowed, setAllowed] = useState<AllowedAction[] | null>(null);
   const isLent = useIsLent(botId);
   const { running, run, error } = useAction();
-  const list = useSteadyFocus<HTMLDivElement>(running !== null, '.r18-row');
+  const list = useListFocus<HTMLDivElement>(running !== null, '.r18-row');
 
   const load = async () => setAllowed(await getAllowedActions(api, botId));
   const begin = useEffectEvent(() => run('load', load));

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { AllowedAction } from '../../../engine/endpoints/allowedActions';
 import { EngineError } from '../../../engine/errors';
 import { normalizeLease } from '../../../engine/records/lease';
@@ -29,7 +29,7 @@ function show(
     getAllowedActions: vi.fn(async () => allowed),
     disallowAction: vi.fn(async (..._: unknown[]) => ({})),
   };
-  answerCalls(api, calls);
+  mockEngineCalls(api, calls);
   const send590 = vi.fn(async () => ({
     ok: true,
     status: 200,

@@ -5,7 +5,7 @@ import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { Switch } from '../../../shell/kit/Switch';
-import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../../shell/kit/useListFocus';
 import { ConfirmAccess } from '../../../shell/screens/ConfirmAccess';
 import { AllowedActions } from './AllowedActions';
 import { type BotAccess, useBotAccess } from './useBotAccess';
@@ -18,7 +18,7 @@ export const BotAccessPanel = ({ bot }: { bot: Bot }) => <PanelOfBot key={bot.id
 
 function PanelOfBot({ botId }: { botId: string }) {
   const access = useBotAccess(botId);
-  const panel = useSteadyFocus<HTMLDivElement>(access.running !== null, '.surface-section');
+  const panel = useListFocus<HTMLDivElement>(access.running !== null, '.surface-section');
   return (
     <div className="bot-access" ref={panel}>
       <AdminAccess botId={botId} access={access} />

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { deviceStorage } from '../../../engine/deviceStorage';
 import { EngineError } from '../../../engine/errors';
 import { normalizeLease } from '../../../engine/records/lease';
@@ -42,7 +42,7 @@ function start(values: Partial<Bot> = chosen, vault: Record<string, BotBinding> 
       items[id] = bots;
     }),
   };
-  answerCalls(api, calls);
+  mockEngineCalls(api, calls);
   const engine = Object.assign(fakeEngine({ bots }).state, { api, refreshBots: async () => bots });
   return { engine, items, ...calls };
 }

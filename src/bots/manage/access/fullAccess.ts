@@ -1,4 +1,4 @@
-import type { StepUpGrant } from '../../../engine/client/core';
+import type { StepUpGrant } from '../../../engine/client/requestCore';
 import { effectiveApprovalMode, effectiveSurface } from '../../../engine/computerGuards';
 import { patchBot, setBotAccessAll, setThreadApproval } from '../../../engine/endpoints/bots';
 import { getBotMcpServers } from '../../../engine/endpoints/connections';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
-import type { StepUpGrant } from '../../../engine/client/core';
+import type { StepUpGrant } from '../../../engine/client/requestCore';
 import type { BotBinding } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { translate } from '../../../i18n/translate';

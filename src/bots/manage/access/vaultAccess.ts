@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../../engine/client/core';
+import type { RequestCore } from '../../../engine/client/requestCore';
 import { getVault, updateVaultLogin, updateVaultSecret } from '../../../engine/endpoints/vault';
 import type { Bot } from '../../../engine/records/types';
 import type { BotBinding, VaultListing } from '../../../engine/records/workspaceTypes';

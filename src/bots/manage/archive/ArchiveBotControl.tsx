@@ -89,7 +89,7 @@ function ArchiveButton({ bot, onArchived }: ArchiveBotControlProps) {
         />
       ) : (
         <Row
-          isLong
+          isMultiline
           data-archive676-archive=""
           press={{
             disabled: isBusy || refusal !== null,

@@ -9,7 +9,7 @@ import { FormError } from '../../../shell/kit/FormError';
 import { Row } from '../../../shell/kit/Row';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
-import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotAvatar } from '../../avatar/BotAvatar';
@@ -61,7 +61,7 @@ function ArchivedBots({ bots, isCompact }: { bots: Bot[]; isCompact: boolean }) 
   const busyId = useStore(engine, (state) => state.archiveBusy676);
   const { run, error } = useAction();
   const [target, setTarget] = useState<Bot | null>(null);
-  const list = useSteadyFocus<HTMLUListElement>(busyId !== null);
+  const list = useListFocus<HTMLUListElement>(busyId !== null);
   return (
     <>
       <ul ref={list} data-archive676-list="" tabIndex={-1}>
@@ -126,7 +126,7 @@ export function ArchivedBotsList({ variant = 'settings' }: ArchivedBotsListProps
       )}
       {!isSettings && (
         <Row
-          isLow
+          isCompact
           data-archive676-toggle=""
           press={{
             'aria-expanded': isOpen,

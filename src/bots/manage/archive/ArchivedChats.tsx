@@ -6,9 +6,9 @@ import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
 import { Row } from '../../../shell/kit/Row';
 import { useAction } from '../../../shell/kit/useAction';
-import { useAnswer } from '../../../shell/kit/useAnswer';
+import { useQuery } from '../../../shell/kit/useQuery';
 import { useStore } from '../../../shell/kit/useStore';
-import { bringBack } from '../../../shell/screens/openThread';
+import { restoreThread } from '../../../shell/screens/openThread';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { BotAvatar } from '../../avatar/BotAvatar';
 import { displayThreadTitle } from '../../mainBot';
@@ -35,11 +35,11 @@ export function ArchivedChats() {
   const counts = useStore(engine, ({ bots }) =>
     bots.map(({ id, threadCounts }) => `${id} ${threadCounts?.archived}`).join(),
   );
-  const { answer, error: isMissing } = useAnswer(counts, () => findArchivedChats(engine));
+  const { answer, error: isMissing } = useQuery(counts, () => findArchivedChats(engine));
   const { running, run, error } = useAction();
   const open = (botId: string, threadId: string) =>
     run(threadId, async () => {
-      await bringBack(engine, botId, threadId);
+      await restoreThread(engine, botId, threadId);
       navigation.close();
     });
   const problem = error ?? isMissing;

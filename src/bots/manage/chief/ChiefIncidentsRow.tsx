@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import type { Bot, Thread } from '../../../engine/records/types';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Count } from '../../../shell/kit/Count';
+import { CountBadge } from '../../../shell/kit/CountBadge';
 import { Row } from '../../../shell/kit/Row';
 import { useStore } from '../../../shell/kit/useStore';
 import { incidentThreads } from '../../mainBot';
@@ -56,10 +56,10 @@ function Incident({ thread, unread, isCurrent, onOpen }: IncidentProps) {
         <>
           {thread.waiting && <Bell size={14} aria-hidden="true" />}
           {hasNew && (
-            <Count
+            <CountBadge
               className="chief60-inc__count"
               value={unread}
-              most={9}
+              max={9}
               data-chief60-unread={unread}
             />
           )}

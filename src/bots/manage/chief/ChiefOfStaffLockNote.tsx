@@ -1,5 +1,5 @@
 import { ShieldCheck } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { useStore } from '../../../shell/kit/useStore';
@@ -21,7 +21,7 @@ export function ChiefOfStaffLockNote() {
         <Button
           size="sm"
           data-chief60-hide={isShown ? 'hide' : 'show'}
-          onClick={() => tell('tolva:seq60-show-main-bot', !isShown)}
+          onClick={() => emitPageEvent('tolva:seq60-show-main-bot', !isShown)}
         >
           {isShown ? t('Скрыть из списка') : t('Показать в списке')}
         </Button>

@@ -4,7 +4,7 @@ import {
   autofillOffForm,
   breakNameWords,
 } from '../../../content/forms/autofillFields';
-import type { BotAppearance } from '../../../engine/botLook';
+import type { BotAppearance } from '../../../engine/botAppearance';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { Button } from '../../../shell/kit/Button';

@@ -6,7 +6,7 @@ import {
   breakNameWords,
 } from '../../../content/forms/autofillFields';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { FormError } from '../../../shell/kit/FormError';
 import { IconButton } from '../../../shell/kit/IconButton';
@@ -73,7 +73,7 @@ export function NewBotSheet({ onClose, onClassic }: NewBotSheetProps) {
   const welcome = (id: string) => {
     keepLook(id);
     const made = engine.get().bots.find((one) => one.id === id);
-    if (made) engine.selectThread(id, mainThreadOf(made));
+    if (made) engine.selectThread(id, getMainThreadId(made));
   };
 
   return (

@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useState } from 'react';
-import type { BotAppearance } from '../../../engine/botLook';
+import type { BotAppearance } from '../../../engine/botAppearance';
 import { useAction } from '../../../shell/kit/useAction';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 

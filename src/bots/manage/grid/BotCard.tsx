@@ -1,7 +1,7 @@
 import { MessageSquare, Palette } from 'lucide-react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { isBotBusy, mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId, isBotBusy } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Row } from '../../../shell/kit/Row';
@@ -18,8 +18,8 @@ interface BotCardProps {
 
 function ModelSetting({ bot }: { bot: Bot }) {
   const { t } = useI18n();
-  const { onConnectAI } = useWorkspace().ways;
-  const threadId = mainThreadOf(bot);
+  const { onConnectAI } = useWorkspace().callbacks;
+  const threadId = getMainThreadId(bot);
   const model = { botId: bot.id, threadId, onConnect: onConnectAI };
   return (
     <div className="bot-model-setting">
@@ -35,7 +35,7 @@ function ModelSetting({ bot }: { bot: Bot }) {
 
 function Threads({ bot, onOpen }: Pick<BotCardProps, 'bot' | 'onOpen'>) {
   const { t } = useI18n();
-  const main = mainThreadOf(bot);
+  const main = getMainThreadId(bot);
   const others = bot.tasks.filter(({ threadId, archivedAt }) => threadId !== main && !archivedAt);
   const loaded = bot.messages.length;
   return (
@@ -70,7 +70,7 @@ export function BotCard({ bot, onChangeLook, onOpen }: BotCardProps) {
   return (
     <article className="surface-card bot-card">
       <Row
-        isLong
+        isMultiline
         mark={<ChatMascot bot={bot} size={44} interactive />}
         title={<BotName bot={bot} />}
         note={bot.description || t('Ассистент Tolva')}

@@ -21,7 +21,7 @@ function open(bots: Bot[]) {
   render(
     inWorkspace(<BotsGrid onOpenChat={() => calls.push('chat')} />, {
       engine: { ...engine.state, selectThread },
-      ways,
+      callbacks: ways,
     }),
   );
 }

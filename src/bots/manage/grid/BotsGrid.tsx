@@ -14,7 +14,7 @@ import './BotsGrid.css';
 
 function NoBots() {
   const { t } = useI18n();
-  const { onCreate } = useWorkspace().ways;
+  const { onCreate } = useWorkspace().callbacks;
   return (
     <>
       <EmptyState

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { Bot } from '../../../engine/records/types';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
@@ -13,7 +13,7 @@ afterEach(cleanup);
 async function open(bot: Bot, patchBot = vi.fn(async () => ({}))) {
   const calls = { getInstructions: async () => 'Be brief.', patchBot };
   const engine = Object.assign(fakeEngine({ bots: [bot] }).state, {
-    api: answerCalls(new EngineClient(), calls),
+    api: mockEngineCalls(new EngineClient(), calls),
     refreshBots: vi.fn(),
   });
   render(inWorkspace(<BotInstructions bot={bot} />, { engine }));

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { Bot } from '../../../engine/records/types';
 import { makeBot } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
@@ -12,7 +12,7 @@ afterEach(cleanup);
 
 function show(bot: Bot, patchBot = vi.fn(async () => ({}))) {
   const engine = Object.assign(fakeEngine({ bots: [bot] }).state, {
-    api: answerCalls(new EngineClient(), { patchBot }),
+    api: mockEngineCalls(new EngineClient(), { patchBot }),
   });
   render(inWorkspace(<BotName bot={bot} />, { engine }));
   return { engine, patchBot };

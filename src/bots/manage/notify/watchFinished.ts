@@ -1,5 +1,5 @@
 import type { Bot } from '../../../engine/records/types';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 
 export interface FinishedBot {
   bot: Bot;
@@ -8,7 +8,7 @@ export interface FinishedBot {
 }
 
 const busyThreadOf = (bot: Bot): string | undefined =>
-  bot.tasks.find((task) => task.busy)?.threadId ?? (bot.busy ? mainThreadOf(bot) : undefined);
+  bot.tasks.find((task) => task.busy)?.threadId ?? (bot.busy ? getMainThreadId(bot) : undefined);
 
 /** Looks at each list of bots and gives those that were at work and have ended all of it. */
 export function watchFinished(): (bots: Bot[]) => FinishedBot[] {

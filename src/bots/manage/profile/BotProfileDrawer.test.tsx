@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen, within } from '@testing-librar
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { saveBlob } from '../../../content/saveFile';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { Bot, Routine } from '../../../engine/records/types';
 import type { LibraryItem } from '../../../engine/records/workspaceTypes';
 import { makeBot, makeThread } from '../../../shell/engineState/testEngine';
@@ -17,7 +17,7 @@ afterEach(cleanup);
 
 async function open(
   bot: Bot,
-  calls: Parameters<typeof answerCalls>[1] = {},
+  calls: Parameters<typeof mockEngineCalls>[1] = {},
   routines: Routine[] = [],
 ) {
   const engine = fakeEngine({
@@ -32,7 +32,7 @@ async function open(
   });
   const verbs = { loadSection: vi.fn(), runRoutine: vi.fn(), selectThread: vi.fn() };
   const state = Object.assign(engine.state, verbs, {
-    api: answerCalls(new EngineClient(), calls),
+    api: mockEngineCalls(new EngineClient(), calls),
   });
   const onClose = vi.fn();
   render(inWorkspace(<BotProfileDrawer onClose={onClose} />, { engine: state }));

@@ -1,6 +1,6 @@
 import { ArrowLeft, Ellipsis, Settings } from 'lucide-react';
 import { useState } from 'react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
@@ -25,7 +25,7 @@ function Drawer({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const openMenu = () => {
     onClose();
     // The chat answers once the window over it is gone.
-    setTimeout(() => tell('tolva:open-conversation-menu'));
+    setTimeout(() => emitPageEvent('tolva:open-conversation-menu'));
   };
   return (
     <AppModal

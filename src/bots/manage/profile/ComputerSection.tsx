@@ -10,7 +10,7 @@ import { ProfileSection } from './ProfileSection';
 /** The computer on which the bot works, and the way to its screen. */
 export function ComputerSection({ bot }: { bot: Bot }) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const computer = useStore(engine, (state) =>
     state.surfaceStatus?.computers.find(({ botId, threadId }) => botId === bot.id && !threadId),
   );
@@ -28,7 +28,7 @@ export function ComputerSection({ bot }: { bot: Bot }) {
               <span className="visually-hidden">{t('Открыть экран')}</span>
             </>
           }
-          press={{ onClick: ways.onOpenLive }}
+          press={{ onClick: callbacks.onOpenLive }}
         />
       </div>
     </ProfileSection>

@@ -23,7 +23,7 @@ export function RoutineRow({ routine, onEdit }: RoutineRowProps) {
   return (
     <Row
       as="article"
-      isLong
+      isMultiline
       title={<strong>{name}</strong>}
       note={times.filter(Boolean).join(' · ')}
       press={onEdit && { onClick: onEdit }}

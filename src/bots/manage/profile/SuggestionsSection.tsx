@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ProfileSection } from './ProfileSection';
@@ -29,7 +29,7 @@ export function SuggestionsSection({ onClose }: { onClose: () => void }) {
             <Button
               key={prompt}
               onClick={() => {
-                tell('tolva:suggest-prompt', prompt);
+                emitPageEvent('tolva:suggest-prompt', prompt);
                 onClose();
               }}
             >

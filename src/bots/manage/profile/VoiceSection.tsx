@@ -7,13 +7,13 @@ import { ProfileSection } from './ProfileSection';
 /** Speaking with the bot instead of writing. */
 export function VoiceSection() {
   const { t } = useI18n();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   return (
     <ProfileSection title={t('Голосовой чат')}>
       <div className="bot-profile-voice">
         <span>{t('Голос')}</span>
         <Screen name="LiveCallControl" />
-        <Button size="sm" onClick={() => ways.onOpenSettings('voice')}>
+        <Button size="sm" onClick={() => callbacks.onOpenSettings('voice')}>
           {t('Настроить голос')}
         </Button>
       </div>

@@ -1,7 +1,7 @@
 import type { Bot } from '../../../engine/records/types';
 import { holdsText } from '../../../i18n/holdsText';
 import { translate } from '../../../i18n/translate';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { displayThreadTitle } from '../../mainBot';
 
 export interface FoundThread {
@@ -11,7 +11,7 @@ export interface FoundThread {
 
 /** The bot's open threads with this text in their title, the newest first. */
 export function findThreads(bot: Bot, search: string): FoundThread[] {
-  const main = mainThreadOf(bot);
+  const main = getMainThreadId(bot);
   return bot.tasks
     .filter((task) => !task.archivedAt)
     .sort((one, other) => (other.updatedAt ?? other.createdAt) - (one.updatedAt ?? one.createdAt))

@@ -1,8 +1,8 @@
 import { AppWindow, Brain, CalendarClock, Monitor, NotebookPen, Sparkles } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { placeOfBot } from '../../../shell/engineState/screen/surfaceRules';
+import { botSurfaceLabel } from '../../../shell/engineState/screen/surfaceRules';
 import { SettingsGroup } from '../../../shell/kit/SettingsGroup';
 import { SettingsRow } from '../../../shell/kit/SettingsRow';
 import { useStore } from '../../../shell/kit/useStore';
@@ -11,16 +11,16 @@ import { useWorkspace } from '../../../shell/screens/useWorkspace';
 /** What the bot is told, knows and works with. */
 export function AbilityRows({ bot, onClose }: { bot: Bot; onClose: () => void }) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
-  const { onOpenSkills, onOpenApps, onOpenMemory, onOpenSettings } = ways;
-  const place = useStore(engine, () => placeOfBot(bot));
+  const { engine, callbacks } = useWorkspace();
+  const { onOpenSkills, onOpenApps, onOpenMemory, onOpenSettings } = callbacks;
+  const place = useStore(engine, () => botSurfaceLabel(bot));
   const routines = useStore(
     engine,
     (state) => state.routines.filter(({ botId }) => botId === bot.id).length,
   );
   const openRoutines = () => {
     onClose();
-    tell('tolva:open-automations-590');
+    emitPageEvent('tolva:open-automations-590');
   };
   return (
     <SettingsGroup title={t('Что он умеет')} testId="abilities">

@@ -36,7 +36,7 @@ export function BotLookEditor({ bot, onClose, onLeaveForChat }: BotLookEditorPro
       label={title}
       onClose={onClose}
       className="r18-actions r18-look-layer"
-      marks={{ 'data-r18-look-editor': '' }}
+      dataAttributes={{ 'data-r18-look-editor': '' }}
       scrimClass="r18-layer__scrim"
       windowClass="r18-actions__card r18-look"
     >

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { makeBot } from '../../../shell/engineState/testEngine';
-import { screens } from '../../../shell/screens/table';
+import { screens } from '../../../shell/screens/screenRegistry';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
 import { restoreScreens } from '../../../shell/screens/testing/restoreScreens';
 import { fakeEngine } from '../../../shell/stores/testing/fakes';

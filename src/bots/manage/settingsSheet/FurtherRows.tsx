@@ -1,5 +1,5 @@
 import { KeyRound, Settings2, Share2 } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { canShare } from '../../../sharing/shareBot';
@@ -18,7 +18,7 @@ export function FurtherRows({ bot, onClassic, onClose }: FurtherRowsProps) {
   const { t } = useI18n();
   const openSharing = (view: 'share' | 'access', botId?: string) => () => {
     onClose();
-    tell('tolva:r19', { view, botId });
+    emitPageEvent('tolva:r19', { view, botId });
   };
   return (
     <>

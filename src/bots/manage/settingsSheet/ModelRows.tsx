@@ -10,7 +10,7 @@ import { modelName } from '../modelName';
 /** The bot's own model with the way to all of them. */
 export function ModelRows({ bot }: { bot: Bot }) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const name = useStore(engine, (state) => modelName(bot, state.instances));
   return (
     <SettingsGroup title={t('Этот разговор')} testId="conversation">
@@ -19,7 +19,7 @@ export function ModelRows({ bot }: { bot: Bot }) {
         icon={<Cpu />}
         label={t('Модель')}
         value={name ?? t('Модель не выбрана')}
-        onClick={ways.onConnectAI}
+        onClick={callbacks.onConnectAI}
       />
     </SettingsGroup>
   );

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState } from '../../../shell/engineState/types';
-import { Count } from '../../../shell/kit/Count';
+import { CountBadge } from '../../../shell/kit/CountBadge';
 import type { DelegationExchange } from './exchanges';
 import '../activity.css';
 import './delegation.css';
@@ -39,7 +39,7 @@ export function AgentWorkSummary({ selectedBot, selectedTask }: AgentWorkSummary
         onClick={() => setIsOpen(!isOpen)}
       >
         {t('Коллеги работают')}
-        <Count className="agent-work-count count--calm" value={1} />
+        <CountBadge className="agent-work-count count--calm" value={1} />
         <ChevronRight className="activity-chevron" aria-hidden="true" />
       </button>
       {isOpen && (

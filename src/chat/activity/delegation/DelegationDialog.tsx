@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 import type { Bot } from '../../../engine/records/types';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Layer } from '../../../shell/kit/Layer';
@@ -120,7 +120,7 @@ export function DelegationDialog({
                 variant="ghost"
                 data-delegation590-open-bot={side.botId}
                 disabled={!bot}
-                onClick={() => bot && open(bot, mainThreadOf(bot))}
+                onClick={() => bot && open(bot, getMainThreadId(bot))}
               >
                 <TeammateAvatar side={side} bots={bots} />
                 {t('Открыть бота {value0}', { value0: side.name })}

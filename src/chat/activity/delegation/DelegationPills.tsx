@@ -2,8 +2,8 @@ import { type CSSProperties, Suspense, useState } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { EngineState, ToolStep } from '../../../shell/engineState/types';
-import { keepFocus } from '../../../shell/kit/keepFocus';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { ExchangePair } from './ExchangeParts';
 import type { DelegationExchange } from './exchanges';
 import { exchangeStateLabel } from './exchangeTexts';
@@ -60,7 +60,7 @@ export function DelegationPills({ exchanges, teammates, ...facts }: DelegationPi
               data-state={state}
               aria-label={`${opening} · ${label}`}
               title={`${asker ? `${asker.name} ⇄ ` : ''}${helper.name} · ${label}`}
-              onMouseDown={keepFocus}
+              onMouseDown={preventFocusLoss}
               onClick={() => setOpenId(id)}
             >
               <ExchangePair exchange={exchange} bots={facts.bots} />

@@ -1,5 +1,5 @@
+import { abortableDelay } from '../../../engine/abortableDelay';
 import type { ThreadJob } from '../../../engine/endpoints/threadJob';
-import { pause } from '../../../engine/pause';
 import { translate } from '../../../i18n/translate';
 import { type DelegationExchange, isExchangeFinished, jobGraphExchanges } from './exchanges';
 
@@ -40,12 +40,12 @@ export async function followThreadJob({
       onChange(exchanges);
       if (!isActive && exchanges.every(isExchangeFinished)) return;
       asked = { wait: THREAD_JOB_WAIT_MS, version: job.version };
-      await pause(LEAST_PAUSE - (Date.now() - askedAt), signal);
+      await abortableDelay(LEAST_PAUSE - (Date.now() - askedAt), signal);
     } catch {
       const delay = THREAD_JOB_RETRY_DELAYS_MS[failures];
       if (signal.aborted || delay === undefined) return;
       failures += 1;
-      await pause(delay, signal);
+      await abortableDelay(delay, signal);
     }
   }
 }

@@ -2,7 +2,7 @@ import { ChevronRight, SquareTerminal } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { ToolStep } from '../../../shell/engineState/types';
-import { keepFocus } from '../../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { StepList } from './StepList';
 import '../activity.css';
 import './turns.css';
@@ -33,7 +33,7 @@ function StepsButton({ steps, busy, onOpenActivity }: CookingStepsProps) {
         aria-label={label}
         aria-expanded={isOpen}
         aria-controls={popoverId}
-        onMouseDown={keepFocus}
+        onMouseDown={preventFocusLoss}
         onClick={() => setIsOpen(!isOpen)}
       >
         <SquareTerminal aria-hidden="true" />

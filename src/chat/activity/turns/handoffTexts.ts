@@ -1,4 +1,4 @@
-import { readCells } from '../../../engine/plainWords';
+import { joinTableCells } from '../../../engine/plainText';
 import { shortenText } from '../../../engine/records/coerce';
 import type { Bot, Handoff, Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
@@ -36,7 +36,7 @@ export function roomResultPreview({ roomRequest, tool }: Message): ResultPreview
 /** The first words of a longer text, without the marks of its formatting. */
 export function firstLinePreview(text: string): string {
   const first = text.split('\n').find((line) => line.trim()) ?? '';
-  const plain = readCells(first)
+  const plain = joinTableCells(first)
     .trim()
     .replace(/^#{1,6}\s+/, '')
     .replace(/\*\*|__|`/g, '')

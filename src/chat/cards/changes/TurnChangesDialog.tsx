@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import type { MemoryJournalEntry } from '../../../engine/endpoints/memory';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { TurnDigest } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
@@ -32,7 +32,7 @@ export function TurnChangesDialog({ digest, rollback, onClose }: TurnChangesDial
   };
   const openMemory = () => {
     onClose();
-    tell('tolva:open-memory-590');
+    emitPageEvent('tolva:open-memory-590');
   };
 
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { newId } from '../../../engine/client/core';
-import { submitWidget } from '../../../engine/endpoints/sending';
+import { newId } from '../../../engine/client/requestCore';
+import { submitWidget } from '../../../engine/endpoints/sendMessage';
 import type { Message, WidgetEnvelope } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { Selection } from '../../../shell/engineState/types';

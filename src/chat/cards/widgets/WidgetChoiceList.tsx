@@ -1,5 +1,5 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { ChosenMark } from '../../../shell/kit/ChosenMark';
+import { SelectedCheck } from '../../../shell/kit/SelectedCheck';
 import { TextField } from '../../../shell/kit/TextField';
 import { CardButton, CardError } from '../CardFrame';
 import { useActivation, useWidgetForm } from './WidgetForm';
@@ -95,7 +95,7 @@ function OptionButton({ option, isOn, onToggle }: OptionButtonProps) {
         {label}
         {description && <small>{description}</small>}
       </span>
-      <ChosenMark isOn={isOn} />
+      <SelectedCheck isOn={isOn} />
     </button>
   );
 }

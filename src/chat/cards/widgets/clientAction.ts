@@ -1,4 +1,4 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { asRecord } from '../../../engine/records/coerce';
 import type { WidgetNode } from '../../../engine/records/types';
 import type { EngineState } from '../../../shell/engineState/types';
@@ -19,7 +19,7 @@ export function runClientAction(
       if (isWebAddress(url)) window.open(url, '_blank', 'noopener,noreferrer');
       return true;
     case 'open_phone_pairing':
-      tell('tolva:open-phone-pairing');
+      emitPageEvent('tolva:open-phone-pairing');
       return true;
     case 'open_thread':
       if (typeof botId === 'string' && typeof threadId === 'string') {

@@ -1,6 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { describe, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import { normalizeWidgetEnvelope } from '../../../engine/records/widget';
 import { cardEngine, cardMessage, renderCard } from '../testCards';
@@ -16,7 +16,7 @@ const read = (root: object) => {
 
 function show(root: object, submitWidget = vi.fn(async () => ({ ok: true, threadId: 't' }))) {
   const engine = cardEngine();
-  answerCalls(engine.api, { submitWidget });
+  mockEngineCalls(engine.api, { submitWidget });
   const message = cardMessage({ widget: read(root) });
   renderCard(<InteractiveWidget message={message} />, engine);
   return { engine, submitWidget };

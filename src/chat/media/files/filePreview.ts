@@ -1,4 +1,4 @@
-import type { BlobDownload } from '../../../engine/client/core';
+import type { BlobDownload } from '../../../engine/client/requestCore';
 import type { SidePanelPreview } from '../../../shell/stores/sidePanel';
 import { saveBlobDownload } from './saveBlobDownload';
 

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import type { FileLinkContext } from '../../../content';
-import type { BlobDownload } from '../../../engine/client/core';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import type { BlobDownload } from '../../../engine/client/requestCore';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import { filePreview } from './filePreview';
 import { fetchMessageFileCached, fetchOpenedFile } from './messageFiles';
@@ -21,7 +21,7 @@ let messages = 0;
 /** A message that no other test has asked for. */
 function messageWith(downloadMessageFile: Download): FileLinkContext {
   messages += 1;
-  const client = answerCalls(new EngineClient(), { downloadMessageFile });
+  const client = mockEngineCalls(new EngineClient(), { downloadMessageFile });
   return { threadId: 't', messageId: `m${messages}`, attachments: [], client };
 }
 

@@ -1,5 +1,5 @@
 import type { FileLinkContext } from '../../../content';
-import type { BlobDownload } from '../../../engine/client/core';
+import type { BlobDownload } from '../../../engine/client/requestCore';
 import { downloadMessageFile } from '../../../engine/endpoints/attachments';
 import { EngineError } from '../../../engine/errors';
 

@@ -1,5 +1,5 @@
 import { saveBlob } from '../../../content/saveFile';
-import type { BlobDownload } from '../../../engine/client/core';
+import type { BlobDownload } from '../../../engine/client/requestCore';
 
 const nameless = 'tolva-file';
 

@@ -1,4 +1,4 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 
 /** A picture of the viewer. */
 export interface Shot {
@@ -16,7 +16,7 @@ export const LIGHTBOX_EVENT = 'tolva:lightbox-seq62';
 /** Shows pictures large, from anywhere in the client. */
 export function openLightbox(shots: Shot[], index = 0): void {
   if (shots.length === 0) return;
-  tell(LIGHTBOX_EVENT, { shots, index });
+  emitPageEvent(LIGHTBOX_EVENT, { shots, index });
 }
 
 /** What the event asks for; null without a picture. */

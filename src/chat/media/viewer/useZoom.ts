@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { type Point, type View, wholePicture } from '../../../shell/kit/zoomView';
+import { initialZoomView, type Point, type ZoomView } from '../../../shell/kit/zoomView';
 import { fitView, followFingers, wheelZoom } from './zoom';
 
 const keyTravel = 60;
@@ -20,7 +20,7 @@ const arrows: Record<string, Point> = {
 };
 
 interface Gesture {
-  view: View;
+  view: ZoomView;
   from: Map<number, Point>;
   to: Map<number, Point>;
 }
@@ -30,12 +30,12 @@ export function useZoom(
   frame: RefObject<HTMLDivElement | null>,
   picture: RefObject<HTMLImageElement | null>,
 ) {
-  const [view, setView] = useState(wholePicture);
+  const [view, setView] = useState(initialZoomView);
   const [isDragged, setIsDragged] = useState(false);
   const gesture = useRef<Gesture>({ view, from: new Map(), to: new Map() });
   const hasMoved = useRef(false);
 
-  function show(wanted: View) {
+  function show(wanted: ZoomView) {
     const box = frame.current;
     const image = picture.current;
     if (!box || !image) return;

@@ -1,11 +1,11 @@
 import {
-  middleOf,
-  moveSpot,
+  getMidpoint,
+  getPinchDistance,
+  initialZoomView,
   type Point,
   type Size,
-  spreadOf,
-  type View,
-  wholePicture,
+  type ZoomView,
+  zoomAroundPoint,
 } from '../../../shell/kit/zoomView';
 
 /** The frame, and the picture in it at zoom 1. */
@@ -22,9 +22,9 @@ function keepInside(offset: number, picture: number, frame: number): number {
 }
 
 /** The nearest view whose picture leaves no more of the frame empty than it must. */
-export function fitView({ zoom, x, y }: View, { frame, picture }: Sizes): View {
+export function fitView({ zoom, x, y }: ZoomView, { frame, picture }: Sizes): ZoomView {
   const allowed = Number.isFinite(zoom) ? Math.min(maxZoom, Math.max(1, zoom)) : 1;
-  if (allowed === 1) return wholePicture;
+  if (allowed === 1) return initialZoomView;
   return {
     zoom: allowed,
     x: keepInside(x, picture.width * allowed, frame.width),
@@ -42,5 +42,10 @@ export const wheelZoom = (zoom: number, deltaY: number) =>
  * Where fingers have taken a picture: one moves it, two also enlarge it around the place between
  * them. The points are measured from the middle of the frame.
  */
-export const followFingers = (start: View, from: Point[], to: Point[]): View =>
-  moveSpot(start, middleOf(from), middleOf(to), (start.zoom * spreadOf(to)) / spreadOf(from));
+export const followFingers = (start: ZoomView, from: Point[], to: Point[]): ZoomView =>
+  zoomAroundPoint(
+    start,
+    getMidpoint(from),
+    getMidpoint(to),
+    (start.zoom * getPinchDistance(to)) / getPinchDistance(from),
+  );

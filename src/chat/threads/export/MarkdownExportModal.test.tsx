@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import { connectedEngine } from '../../../shell/engineState/testEngine';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
@@ -11,7 +11,7 @@ afterEach(cleanup);
 
 async function show(exportThreadMarkdown: ReturnType<typeof vi.fn>) {
   const { engine } = await connectedEngine();
-  answerCalls(engine.api, { exportThreadMarkdown });
+  mockEngineCalls(engine.api, { exportThreadMarkdown });
   const element = <MarkdownExportModal onClose={() => {}} />;
   render(inWorkspace(element, { engine }));
   const field = screen.getByRole<HTMLInputElement>('spinbutton', { hidden: true });

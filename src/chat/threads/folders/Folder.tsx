@@ -6,7 +6,7 @@ import type { Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { NameForm } from '../../../shell/kit/NameForm';
-import { useOpener } from '../../../shell/kit/useOpener';
+import { useReturnFocus } from '../../../shell/kit/useReturnFocus';
 import type { FolderActions } from './useFolderActions';
 
 interface FolderProps {
@@ -26,7 +26,7 @@ interface FolderProps {
 function MovePicker({ loose, onPick }: { loose: Thread[]; onPick: (threadId: string) => void }) {
   const { t } = useI18n();
   const picker = useRef<HTMLSelectElement>(null);
-  useOpener(picker);
+  useReturnFocus(picker);
   return (
     <select
       ref={picker}

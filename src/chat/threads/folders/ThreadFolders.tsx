@@ -79,7 +79,7 @@ function BotFolders({ bot, tasks, renderThread, listsLoose = true }: ThreadFolde
           accepts={isFolderName}
           onSubmit={actions.create}
           onClose={() => setNaming(null)}
-          marks={{
+          dataAttributes={{
             field: { 'data-folders590-name': '' },
             button: { 'data-folders590-create': '' },
           }}

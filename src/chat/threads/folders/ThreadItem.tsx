@@ -1,6 +1,6 @@
 import { Archive, Pencil } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { tidyThread } from '../../../engine/endpoints/threads';
+import { updateThread } from '../../../engine/endpoints/threads';
 import type { Thread } from '../../../engine/records/types';
 import { hasFullAccess } from '../../../engine/session';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -51,7 +51,7 @@ export function ThreadItem({ botId, thread: { threadId, title }, children }: Thr
           name={title}
           isSaving={running !== null}
           onSubmit={(next) =>
-            run('save', () => tidyThread(engine.api, botId, threadId, { title: next }))
+            run('save', () => updateThread(engine.api, botId, threadId, { title: next }))
           }
           onClose={() => setIsRenaming(false)}
         />

@@ -8,7 +8,7 @@ import { Button } from '../../../shell/kit/Button';
 import { EmptyState } from '../../../shell/kit/EmptyState';
 import { FormError } from '../../../shell/kit/FormError';
 import { Panel } from '../../../shell/kit/Panel';
-import { useSteadyFocus } from '../../../shell/kit/useSteadyFocus';
+import { useListFocus } from '../../../shell/kit/useListFocus';
 import { useStore } from '../../../shell/kit/useStore';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useInboxActions } from '../../../shell/stores/useInboxActions';
@@ -35,7 +35,7 @@ export function InboxModal({ onClose }: InboxModalProps) {
     onClose();
     inviteToWrite();
   });
-  const feed = useSteadyFocus<HTMLElement>(actions.running !== null);
+  const feed = useListFocus<HTMLElement>(actions.running !== null);
   const items = useMemo(() => listInbox(inbox, showsDone), [inbox, showsDone]);
 
   const filter = (isDoneShown: boolean, label: string) => (

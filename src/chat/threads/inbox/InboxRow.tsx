@@ -1,5 +1,5 @@
 import { ArrowRight, Bell, Check } from 'lucide-react';
-import { plainWords } from '../../../engine/plainWords';
+import { toPlainText } from '../../../engine/plainText';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../../engine/storageFormat';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -35,7 +35,7 @@ export function InboxRow({ item, actions }: InboxRowProps) {
     <Row
       as="li"
       className={`inbox-row${read ? '' : ' is-unread'}${done ? ' is-done' : ''}`}
-      isLong
+      isMultiline
       mark={
         <span className="inbox-row__mark">
           <StatusMark {...item} />
@@ -48,7 +48,7 @@ export function InboxRow({ item, actions }: InboxRowProps) {
           {done && <Pill tone="success">{t('Готово')}</Pill>}
         </>
       }
-      note={plainWords(text)}
+      note={toPlainText(text)}
       facts={[formatDateTime(at), place].filter(Boolean).join(' · ')}
     >
       {(origin ?? room) && !done && (

@@ -19,14 +19,14 @@ import {
   SquarePen,
 } from 'lucide-react';
 import { type ReactNode, type RefObject, useState } from 'react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { hasFullAccess } from '../../../engine/session';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { canShare } from '../../../sharing/shareBot';
-import { keysHere } from '../../../shell/device/keysHere';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
-import { Count } from '../../../shell/kit/Count';
-import { MenuEntry, MenuLine, MenuPanel } from '../../../shell/kit/MenuPanel';
+import { formatShortcut } from '../../../shell/device/formatShortcut';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
+import { CountBadge } from '../../../shell/kit/CountBadge';
+import { MenuEntry, MenuPanel, MenuSeparator } from '../../../shell/kit/MenuPanel';
 import { useStore } from '../../../shell/kit/useStore';
 import { Screen } from '../../../shell/screens/Screen';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
@@ -55,7 +55,7 @@ function FoldedIcon({ icon }: Pick<FoldedTool, 'icon'>) {
 
 export function ConversationEntries({ label, trigger, onView }: ConversationEntriesProps) {
   const { t } = useI18n();
-  const { engine, workspaceStore, navigation, ways, reports } = useWorkspace();
+  const { engine, workspaceStore, navigation, callbacks, reports } = useWorkspace();
   const hasRooms = useStore(reports, (state) => state.hasRooms);
   const inboxCount = useStore(workspaceStore, (state) => state.inboxCount);
   const bot = useStore(engine, (state) => state.selectedBot);
@@ -75,7 +75,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
         icon={<Icon aria-hidden="true" />}
         label={text}
         end={end}
-        marks={mark && { [mark]: '' }}
+        dataAttributes={mark && { [mark]: '' }}
         onClick={act}
       />
     );
@@ -84,7 +84,7 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
   const { selection } = engine.get();
   const { botId, threadId } = selection ?? {};
   /** The main chat keeps its name and its place. */
-  const hasOwnName = bot !== null && threadId !== mainThreadOf(bot);
+  const hasOwnName = bot !== null && threadId !== getMainThreadId(bot);
 
   return (
     <MenuPanel
@@ -96,31 +96,36 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
       {folded.map(({ label: text, icon, press }) => (
         <MenuEntry key={text} icon={<FoldedIcon icon={icon} />} label={text} onClick={press} />
       ))}
-      {folded.length > 0 && <MenuLine />}
+      {folded.length > 0 && <MenuSeparator />}
       {bot?.shared && (
         <Screen name="SharedLimitMeter" as="background" props={{ bot, place: 'menu' }} />
       )}
       {entry(
         Inbox,
         t('Входящие'),
-        ways.onOpenInbox,
-        inboxCount > 0 ? <Count className="seq61-menu-count" value={inboxCount} /> : arrow,
+        callbacks.onOpenInbox,
+        inboxCount > 0 ? <CountBadge className="seq61-menu-count" value={inboxCount} /> : arrow,
         'data-seq61-menu-inbox',
       )}
       {entry(
         Settings,
         t('Настройки'),
-        () => ways.onOpenSettings('general'),
+        () => callbacks.onOpenSettings('general'),
         arrow,
         'data-seq61-menu-settings',
       )}
-      <MenuLine />
-      {entry(Search, t('Найти в диалоге'), () => onView('find'), <kbd>{keysHere('⌘ F')}</kbd>)}
+      <MenuSeparator />
+      {entry(
+        Search,
+        t('Найти в диалоге'),
+        () => onView('find'),
+        <kbd>{formatShortcut('⌘ F')}</kbd>,
+      )}
       {entry(
         SquarePen,
         t('Начать заново'),
-        () => tell('tolva:start-fresh'),
-        <kbd>{keysHere('⇧⌘ K')}</kbd>,
+        () => emitPageEvent('tolva:start-fresh'),
+        <kbd>{formatShortcut('⇧⌘ K')}</kbd>,
       )}
       {entry(Pencil, t('Переименовать чат'), hasOwnName ? () => onView('rename') : undefined)}
       {entry(
@@ -130,27 +135,34 @@ export function ConversationEntries({ label, trigger, onView }: ConversationEntr
           ? () => archiveThread(engine, navigation, selection)
           : undefined,
       )}
-      {entry(ChartNoAxesColumn, t('Расход'), () => ways.onOpenSettings('usage'), arrow)}
-      {entry(Activity, t('Активность'), ways.onOpenBot, arrow)}
-      {entry(CalendarClock, t('Автоматизации'), ways.onOpenAutomations, arrow)}
+      {entry(ChartNoAxesColumn, t('Расход'), () => callbacks.onOpenSettings('usage'), arrow)}
+      {entry(Activity, t('Активность'), callbacks.onOpenBot, arrow)}
+      {entry(CalendarClock, t('Автоматизации'), callbacks.onOpenAutomations, arrow)}
       {entry(Info, t('Инспектор'), () => onView('inspector'), arrow)}
-      <MenuLine />
+      <MenuSeparator />
       {entry(
         DoorOpen,
         t('r20a.share_menu'),
-        hasRooms ? () => tell('tolva:r20a', { view: 'share-chat', botId, threadId }) : undefined,
+        hasRooms
+          ? () => emitPageEvent('tolva:r20a', { view: 'share-chat', botId, threadId })
+          : undefined,
         arrow,
         'data-r20a-menu-share-room',
       )}
       {entry(
         Share2,
         t('Поделиться ботом'),
-        canShare(bot) ? () => tell('tolva:r19', { view: 'share', botId }) : undefined,
+        canShare(bot) ? () => emitPageEvent('tolva:r19', { view: 'share', botId }) : undefined,
         arrow,
         'data-r19-menu-share',
       )}
-      {entry(KeyRound, t('Коды и доступы'), () => tell('tolva:r19', { view: 'access' }), arrow)}
-      {entry(AppWindow, t('Опубликовать'), ways.onOpenProfileApps, arrow)}
+      {entry(
+        KeyRound,
+        t('Коды и доступы'),
+        () => emitPageEvent('tolva:r19', { view: 'access' }),
+        arrow,
+      )}
+      {entry(AppWindow, t('Опубликовать'), callbacks.onOpenProfileApps, arrow)}
       {entry(Copy, t('Скопировать диалог'), () => onView('export'))}
       {entry(Download, t('Скачать диалог'), () => onView('export'))}
     </MenuPanel>

@@ -8,8 +8,8 @@ import './InspectorDialog.css';
 /** What a person is asked for who reports a problem with a conversation. */
 export function InspectorDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
-  const { onOpenMemory } = ways;
+  const { engine, callbacks } = useWorkspace();
+  const { onOpenMemory } = callbacks;
   const title = useStore(engine, (state) => state.selectedTask?.title);
   const threadId = useStore(engine, (state) => state.selection?.threadId);
   const count = useStore(engine, (state) => state.selectedMessages.length);

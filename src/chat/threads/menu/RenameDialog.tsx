@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { tidyThread } from '../../../engine/endpoints/threads';
+import { updateThread } from '../../../engine/endpoints/threads';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { AppModal } from '../../../shell/kit/AppModal';
 import { FormError } from '../../../shell/kit/FormError';
@@ -25,7 +25,9 @@ export function RenameDialog({ onClose }: { onClose: () => void }) {
         submit={t('Сохранить')}
         name={selectedTask?.title}
         isSaving={running !== null}
-        onSubmit={(title) => run('save', () => tidyThread(engine.api, botId, threadId, { title }))}
+        onSubmit={(title) =>
+          run('save', () => updateThread(engine.api, botId, threadId, { title }))
+        }
         onClose={onClose}
       />
       {error && <FormError>{error}</FormError>}

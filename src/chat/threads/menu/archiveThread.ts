@@ -1,9 +1,9 @@
-import { tidyThread } from '../../../engine/endpoints/threads';
+import { updateThread } from '../../../engine/endpoints/threads';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { EngineState, Selection } from '../../../shell/engineState/types';
-import { leaveThread } from '../../../shell/screens/leaveThread';
+import { closeArchivedThread } from '../../../shell/screens/closeArchivedThread';
 import type { Navigation } from '../../../shell/screens/navigation';
-import { offerToBringBack } from '../../../shell/screens/openThread';
+import { offerThreadRestore } from '../../../shell/screens/openThread';
 
 /** Puts a thread away, and offers the way back. */
 export async function archiveThread(
@@ -13,9 +13,9 @@ export async function archiveThread(
 ): Promise<void> {
   const isOpen = navigation.get().recentSelections.some((tab) => tab.threadId === threadId);
   try {
-    await tidyThread(engine.api, botId, threadId, { archived: true });
-    if (isOpen) await leaveThread(engine, navigation, { botId, threadId });
-    else await offerToBringBack(engine, botId, threadId);
+    await updateThread(engine.api, botId, threadId, { archived: true });
+    if (isOpen) await closeArchivedThread(engine, navigation, { botId, threadId });
+    else await offerThreadRestore(engine, botId, threadId);
   } catch (error) {
     engine.setNotice(engineErrorText(error));
   }

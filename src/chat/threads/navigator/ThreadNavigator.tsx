@@ -4,7 +4,7 @@ import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
 import { ChiefOfStaffBadge } from '../../../bots/manage/chief/ChiefOfStaffBadge';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
@@ -20,7 +20,7 @@ import './ThreadNavigator.css';
 
 /** The main thread as the bot's record has it; a bot that is new may not list it yet. */
 function findMainThread(bot: Bot, title: string): Thread {
-  const threadId = mainThreadOf(bot);
+  const threadId = getMainThreadId(bot);
   const known = bot.tasks.find((thread) => thread.threadId === threadId);
   return known ?? { threadId, title, createdAt: 0, busy: bot.busy };
 }

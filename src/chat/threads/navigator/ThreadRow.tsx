@@ -30,7 +30,7 @@ export function ThreadRow({ task, selected, onSelect }: ThreadRowProps) {
   return (
     <Row
       className={waiting ? 'advanced-thread advanced-thread--waiting' : 'advanced-thread'}
-      isLow
+      isCompact
       isSelected={selected}
       press={{ 'aria-label': title, 'aria-describedby': noteId, title, onClick: onSelect }}
       mark={<span className={`advanced-thread__marker${busy ? ' is-working' : ''}`} />}

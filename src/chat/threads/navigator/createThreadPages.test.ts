@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { ThreadPage } from '../../../engine/endpoints/threads';
 import { makeThread, settle } from '../../../shell/engineState/testEngine';
 import { pending } from '../../../shell/stores/testing/fakes';
@@ -17,7 +17,7 @@ const page = (ids: string[], nextBefore: string | null = null): ThreadPage => ({
 });
 
 const clientWith = (getThreadPage: ReturnType<typeof vi.fn>) =>
-  answerCalls(new EngineClient(), { getThreadPage });
+  mockEngineCalls(new EngineClient(), { getThreadPage });
 
 const idsOf = (pages: ReturnType<typeof createThreadPages>) =>
   pages.get().threads.map(({ threadId }) => threadId);

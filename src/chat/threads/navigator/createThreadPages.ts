@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../../engine/client/core';
+import type { RequestCore } from '../../../engine/client/requestCore';
 import { getThreadPage } from '../../../engine/endpoints/threads';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { Thread } from '../../../engine/records/types';

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { isIncidentThread, mainBotId } from '../../../bots/mainBot';
 import { botFolders } from '../../../engine/endpoints/folders';
 import type { Bot, Thread } from '../../../engine/records/types';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import type { EngineState } from '../../../shell/engineState/types';
 import { useStore } from '../../../shell/kit/useStore';
 import { createThreadPages } from './createThreadPages';
@@ -10,7 +10,7 @@ import { mergeThreads, sortThreads } from './threadSections';
 
 /** The bot's threads beside its main one, as the search leaves them. */
 function chooseThreads(bot: Bot, loaded: Thread[], isSearching: boolean, isMainBot: boolean) {
-  const mainId = mainThreadOf(bot);
+  const mainId = getMainThreadId(bot);
   const found = new Set(loaded.map(({ threadId }) => threadId));
   const hasOwnRow = (thread: Thread) => isMainBot && isIncidentThread(thread);
   // A chat from another assistant lies in the archive to be looked up.

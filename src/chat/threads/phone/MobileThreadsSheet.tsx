@@ -3,7 +3,7 @@ import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot } from '../../../engine/records/types';
 import { formatClock } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 import { useNewThread } from '../../../shell/engineState/threads/useNewThread';
 import { FormError } from '../../../shell/kit/FormError';
 import { Row, RowTime } from '../../../shell/kit/Row';
@@ -38,7 +38,7 @@ function ThreadsOfBot({ record, onClose }: MobileThreadsSheetProps & { record: B
   const { create, isBusy: isCreating, error } = useNewThread(engine, onClose);
   const open = (threadId: string) => {
     const isKnown = record.tasks.some((thread) => thread.threadId === threadId);
-    if (isKnown || threadId === mainThreadOf(bot)) engine.selectThread(bot.id, threadId);
+    if (isKnown || threadId === getMainThreadId(bot)) engine.selectThread(bot.id, threadId);
     else void openThread(engine, bot.id, threadId);
     onClose();
   };

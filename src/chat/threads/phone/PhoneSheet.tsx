@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { type ReactNode, useLayoutEffect } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { riseToTop } from '../../../shell/kit/riseToTop';
+import { showInTopLayer } from '../../../shell/kit/showInTopLayer';
 import { useLayer } from '../../../shell/kit/useLayer';
 import './PhoneSheet.css';
 
@@ -24,7 +24,7 @@ export function PhoneSheet({ title, mark, onClose, children }: PhoneSheetProps) 
       element.querySelector('.mv4-sheet__card button'),
   );
   useLayoutEffect(() => {
-    if (sheet.current) riseToTop(sheet.current);
+    if (sheet.current) showInTopLayer(sheet.current);
   }, [sheet]);
   return (
     <div ref={sheet} className="mv4-sheet mv4-sheet--chat" {...{ [mark]: '' }}>

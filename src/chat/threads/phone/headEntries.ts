@@ -12,7 +12,7 @@ import {
   Share,
   UserRound,
 } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { clickSelector } from '../../tools/messages/menu/clickSelector';
 
 export interface HeadEntry {
@@ -44,7 +44,7 @@ export function listHeadEntries(ways: HeadWays): [HeadEntry[], HeadEntry[]] {
     document.querySelector(selector) ? () => void clickSelector(selector) : undefined;
   const find = () => {
     if (clickSelector('[data-chat-find590-open]')) return;
-    tell('tolva:find-conversation');
+    emitPageEvent('tolva:find-conversation');
   };
   return [
     [

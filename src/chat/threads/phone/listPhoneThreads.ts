@@ -1,7 +1,7 @@
 import { displayThreadTitle } from '../../../bots/mainBot';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import { mainThreadOf } from '../../../shell/engineState/threads/bots';
+import { getMainThreadId } from '../../../shell/engineState/threads/bots';
 
 export interface PhoneThread {
   threadId: string;
@@ -13,7 +13,7 @@ export interface PhoneThread {
 
 /** The threads that may lie in a folder of their bot. */
 export function listMovableThreads(bot: Bot): Thread[] {
-  const mainId = mainThreadOf(bot);
+  const mainId = getMainThreadId(bot);
   return bot.tasks.filter(
     ({ threadId, archivedAt, automation }) => !archivedAt && !automation && threadId !== mainId,
   );
@@ -21,7 +21,7 @@ export function listMovableThreads(bot: Bot): Thread[] {
 
 /** The main chat, then the bot's other threads that are not archived. */
 export function listPhoneThreads(bot: Bot): PhoneThread[] {
-  const mainId = mainThreadOf(bot);
+  const mainId = getMainThreadId(bot);
   const main = { threadId: mainId, title: translate('Основной чат'), at: 0, isBusy: false };
   const others = bot.tasks
     .filter((thread) => !thread.archivedAt && thread.threadId !== mainId)

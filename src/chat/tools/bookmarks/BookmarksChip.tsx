@@ -1,7 +1,7 @@
 import { Bookmark } from 'lucide-react';
 import { Suspense, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Count } from '../../../shell/kit/Count';
+import { CountBadge } from '../../../shell/kit/CountBadge';
 import { lazyNamed } from '../../../shell/kit/lazyNamed';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { useStore } from '../../../shell/kit/useStore';
@@ -32,7 +32,7 @@ export function BookmarksChip() {
         onClick={() => navigation.showShelf(!isOpen)}
       >
         <Bookmark aria-hidden="true" />
-        {count > 0 && <Count className="w3b-count-seq69 count--over" value={count} />}
+        {count > 0 && <CountBadge className="w3b-count-seq69 count--over" value={count} />}
       </button>
       {isOpen && (
         <Suspense fallback={null}>

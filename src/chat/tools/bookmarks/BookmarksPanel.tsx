@@ -4,7 +4,7 @@ import { writeClipboardText } from '../../../content/clipboard';
 import { formatTime } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { CopyWord } from '../../../shell/kit/CopyWord';
+import { CopyLabel } from '../../../shell/kit/CopyLabel';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { Row } from '../../../shell/kit/Row';
 import { useLayer } from '../../../shell/kit/useLayer';
@@ -95,7 +95,7 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
               key={bookmark.id}
               as="li"
               data-bookmark-item-seq69={bookmark.id}
-              isLong
+              isMultiline
               title={<strong>{sourceOf(bookmark)}</strong>}
               aside={<time>{formatDate(bookmark.at)}</time>}
               note={bookmarkSnippet(bookmark.text)}
@@ -110,7 +110,7 @@ export function BookmarksPanel({ onClose }: BookmarksPanelProps) {
                 onClick={() => copy(bookmark)}
               >
                 <Copy aria-hidden="true" />
-                <CopyWord isCopied={copiedId === bookmark.id}>{t('Копировать')}</CopyWord>
+                <CopyLabel isCopied={copiedId === bookmark.id}>{t('Копировать')}</CopyLabel>
               </Button>
               <Button
                 variant="ghost"

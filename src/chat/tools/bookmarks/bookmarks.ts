@@ -1,4 +1,4 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { asList, asRecord } from '../../../engine/records/coerce';
 import { storedValue } from '../../../engine/storedValue';
 import { plainSnippet } from '../outline/plainSnippet';
@@ -70,7 +70,7 @@ export const readBookmarks = bookmarks.read;
 /** Tells every list on screen; answers whether the device has really kept it. */
 export function writeBookmarks(list: Bookmark[]): boolean {
   const isKept = bookmarks.set(list);
-  tell(BOOKMARKS_EVENT, list);
+  emitPageEvent(BOOKMARKS_EVENT, list);
   return isKept;
 }
 

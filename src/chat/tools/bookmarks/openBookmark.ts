@@ -1,7 +1,7 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../../shell/engineState/types';
-import type { MessagePlace } from '../../../shell/screens/neighbours';
+import type { MessageLocation } from '../../../shell/screens/lazyFunctions';
 import { jumpToMessage } from '../outline/jumpToMessage';
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -30,11 +30,11 @@ async function waitForThread(engine: EngineState, threadId: string): Promise<voi
 /** Goes to a message, in whatever thread it stands. */
 export async function showMessage(
   engine: EngineState,
-  { botId, threadId, id, words, roomId }: MessagePlace,
+  { botId, threadId, id, words, roomId }: MessageLocation,
   opened = waitForThread,
 ): Promise<void> {
   if (roomId) {
-    tell('tolva:r20a', { view: 'open', roomId, messageId: id });
+    emitPageEvent('tolva:r20a', { view: 'open', roomId, messageId: id });
     return;
   }
   if (botId && threadId && !(isOpen(engine, threadId) && isShown(threadId))) {
@@ -51,5 +51,5 @@ export async function showMessage(
 }
 
 /** Goes to a saved answer. One in another thread is shown after the longest time that a thread needs. */
-export const openBookmark = (engine: EngineState, bookmark: MessagePlace): Promise<void> =>
+export const openBookmark = (engine: EngineState, bookmark: MessageLocation): Promise<void> =>
   showMessage(engine, bookmark, () => wait(200 + LOOKS * LOOK_MS).then(() => {}));

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { focusComposer } from '../../../composer';
-import { hear } from '../../../engine/pageEvents';
+import { onPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useOutsideClick } from '../../../shell/kit/useOutsideClick';
 import { useStore } from '../../../shell/kit/useStore';
@@ -61,7 +61,7 @@ export function ContextMeter() {
       const { error } = actions.get();
       if (error && !meter.current?.querySelector('.context-popover')) engine.setNotice(error);
     };
-    return hear('tolva:start-fresh', startFresh);
+    return onPageEvent('tolva:start-fresh', startFresh);
   }, [engine, actions]);
 
   return (

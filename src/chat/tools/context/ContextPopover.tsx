@@ -2,7 +2,7 @@ import { Archive, SquarePen } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
-import { keysHere } from '../../../shell/device/keysHere';
+import { formatShortcut } from '../../../shell/device/formatShortcut';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
@@ -100,7 +100,7 @@ export function ContextPopover({
         <Button size="sm" disabled={!isFree || !botId} onClick={onStartFresh}>
           {isMakingChat ? <Spinner /> : <SquarePen aria-hidden="true" />}
           {t(isMakingChat ? 'Создаём…' : 'Начать заново')}
-          <kbd>{keysHere('⌘⇧K')}</kbd>
+          <kbd>{formatShortcut('⌘⇧K')}</kbd>
         </Button>
       </div>
       {error && (

@@ -1,5 +1,5 @@
 import { newId } from '../../../engine/client/headers';
-import { sendMessage } from '../../../engine/endpoints/sending';
+import { sendMessage } from '../../../engine/endpoints/sendMessage';
 import { createThread } from '../../../engine/endpoints/threads';
 import { createStore } from '../../../engine/store';
 import { isAuthNotice, isQuotaNotice } from '../../../i18n/botText';

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keysHere } from '../../../shell/device/keysHere';
+import { formatShortcut } from '../../../shell/device/formatShortcut';
 import { IconButton } from '../../../shell/kit/IconButton';
 import { isComposingKey } from '../../../shell/kit/isComposingKey';
 import { Spinner } from '../../../shell/kit/Spinner';
@@ -31,7 +31,7 @@ function ToggleButton({ isOpen, onClick }: { isOpen: boolean; onClick: () => voi
       className="chat-find590-open"
       data-chat-find590-open
       label={t('mv4.find')}
-      title={keysHere(t('Найти в чате (⌘F)'))}
+      title={formatShortcut(t('Найти в чате (⌘F)'))}
       aria-pressed={isOpen}
       onClick={onClick}
     >

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { hearAll, tell } from '../../../engine/pageEvents';
+import { emitPageEvent, onPageEvents } from '../../../engine/pageEvents';
 import type { Message } from '../../../engine/records/types';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
 import { useBack } from '../../../shell/kit/useBack';
@@ -9,7 +9,8 @@ import { createThreadFind } from './threadFind';
 const pauseMs = 60;
 
 /** The feed may draw at once, which it cannot while something else is being drawn. */
-const reveal = (id: string) => queueMicrotask(() => tell('tolva:reveal-message-seq62', { id }));
+const reveal = (id: string) =>
+  queueMicrotask(() => emitPageEvent('tolva:reveal-message-seq62', { id }));
 
 function useOpenState(threadId: string) {
   const [isOpen, setIsOpen] = useState(false);
@@ -59,7 +60,7 @@ export function useFindBar(messages: Message[], threadId: string) {
   });
 
   useEffect(() => {
-    const stopHearing = hearAll({
+    const stopHearing = onPageEvents({
       'tolva:find-in-chat-590': () => latest.current.open(),
       'tolva:window-changed-seq62': () => latest.current.search(),
     });
@@ -70,7 +71,7 @@ export function useFindBar(messages: Message[], threadId: string) {
   }, [find]);
 
   useEffect(() => {
-    tell('tolva:find-open-seq62', { open: isOpen });
+    emitPageEvent('tolva:find-open-seq62', { open: isOpen });
     if (!isOpen) find.end();
   }, [isOpen, find]);
 

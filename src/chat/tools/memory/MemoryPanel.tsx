@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
@@ -19,13 +19,13 @@ interface MemoryPanelProps {
 /** What the bot remembers. Changes go through the conversation, as words that the user sends. */
 export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
   const { t, language } = useI18n();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const sheet = useLayer(onClose, (element) => element.querySelector('header button'));
   const write = (text: string) => {
     // First closed, so that the text field keeps the focus it gets.
     onClose();
     onDraft?.();
-    tell('tolva:composer-insert-seq70', { text });
+    emitPageEvent('tolva:composer-insert-seq70', { text });
   };
   const name = t('Активная память');
   return (
@@ -100,7 +100,7 @@ export function MemoryPanel({ items, onClose, onDraft }: MemoryPanelProps) {
           size="sm"
           onClick={() => {
             onClose();
-            ways.onOpenMemory();
+            callbacks.onOpenMemory();
           }}
         >
           {t('Все заметки')}

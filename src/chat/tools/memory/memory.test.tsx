@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { BotMemory } from '../../../engine/endpoints/memory';
-import { hear } from '../../../engine/pageEvents';
+import { onPageEvent } from '../../../engine/pageEvents';
 import { makeMessage } from '../../../shell/engineState/testEngine';
 import type { EngineState } from '../../../shell/engineState/types';
 import { inWorkspace } from '../../../shell/screens/testing/inWorkspace';
@@ -47,7 +47,7 @@ it('shows the memory of one bot only, and puts a request into the text field', a
   const getMemory = vi.fn((id: 'ada' | 'max') => answers[id].promise);
   const engine = {
     ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
-    api: answerCalls(new EngineClient(), { getMemory }),
+    api: mockEngineCalls(new EngineClient(), { getMemory }),
   } as unknown as EngineState;
   const pill = (botId: string) => inWorkspace(<ActiveMemoryPill botId={botId} />, { engine });
   const { rerender } = render(pill('ada'));
@@ -75,7 +75,7 @@ it('counts what the bot has just noted', async () => {
   const { state, set } = fakeEngine({ authPhase: 'connected', selectedMessages: [] });
   const engine = {
     ...state,
-    api: answerCalls(new EngineClient(), { getMemory }),
+    api: mockEngineCalls(new EngineClient(), { getMemory }),
   } as unknown as EngineState;
   render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine }));
   expect(await screen.findByText('Memory (1)')).toBeTruthy();
@@ -96,7 +96,7 @@ it.each([
   const getMemory = vi.fn(ask);
   const engine = {
     ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
-    api: answerCalls(new EngineClient(), { getMemory }),
+    api: mockEngineCalls(new EngineClient(), { getMemory }),
   } as unknown as EngineState;
   const { container } = render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine }));
   await act(async () => void (await getMemory.mock.results[0]?.value.catch(() => {})));
@@ -107,14 +107,16 @@ it.each([
 it('leads from the facts to a wish of the user and to all notes', async () => {
   const engine = {
     ...fakeEngine({ authPhase: 'connected', selectedMessages: [] }).state,
-    api: answerCalls(new EngineClient(), { getMemory: vi.fn(async () => memory('- Likes tea')) }),
+    api: mockEngineCalls(new EngineClient(), {
+      getMemory: vi.fn(async () => memory('- Likes tea')),
+    }),
   } as unknown as EngineState;
   const onOpenMemory = vi.fn();
-  render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine, ways: { onOpenMemory } }));
+  render(inWorkspace(<ActiveMemoryPill botId="ada" />, { engine, callbacks: { onOpenMemory } }));
   const show = async () =>
     fireEvent.click(await screen.findByRole('button', { name: 'Active memory' }));
   const written = vi.fn();
-  const stop = hear('tolva:composer-insert-seq70', written);
+  const stop = onPageEvent('tolva:composer-insert-seq70', written);
   await show();
   fireEvent.click(await screen.findByRole('button', { name: 'Ask to remember' }));
   expect(written.mock.calls[0]?.[0]).toEqual({ text: 'Please remember: ' });

@@ -5,7 +5,7 @@ import { writeClipboardText } from '../../../content/clipboard';
 import { writeRichClipboardSeq59 } from '../../../content/markdown/copy/writeRichClipboard';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { mediaMatches } from '../../../shell/device/probe';
-import { CopyWord } from '../../../shell/kit/CopyWord';
+import { CopyLabel } from '../../../shell/kit/CopyLabel';
 import { type MarkedText, readMarkedText } from './ask/markedText';
 import { placePill } from './ask/placePill';
 import './ask/askPill.css';
@@ -121,7 +121,7 @@ function Pill({ marked, onAsk, onClose }: PillProps) {
       </button>
       <button type="button" data-ask-copy-seq59={isCopied ? 'done' : 'idle'} onClick={copy}>
         {isCopied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
-        <CopyWord isCopied={isCopied}>{t('Копировать')}</CopyWord>
+        <CopyLabel isCopied={isCopied}>{t('Копировать')}</CopyLabel>
       </button>
     </div>,
     document.body,

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keepFocus } from '../../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { shownText } from '../../message/shownText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
@@ -26,7 +26,7 @@ export function CopyMessageButton({ message }: CopyMessageButtonProps) {
       data-copy-message-r17c={copied ? 'done' : 'idle'}
       aria-label={copied ? t('Скопировано ✓') : label}
       title={label}
-      onMouseDown={keepFocus}
+      onMouseDown={preventFocusLoss}
       onClick={copy}
     >
       {copied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}

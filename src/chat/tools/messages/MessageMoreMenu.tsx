@@ -14,8 +14,8 @@ import { writeClipboardText } from '../../../content/clipboard';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useMobileV4 } from '../../../shell/device/useMobileV4';
-import { keepFocus } from '../../../shell/kit/keepFocus';
 import { MenuEntry, MenuPanel } from '../../../shell/kit/MenuPanel';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { shownText } from '../../message/shownText';
 import { copyMessageMarkdown } from './copy/copyMessageMarkdown';
@@ -60,7 +60,7 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
     <MenuEntry
       icon={<Icon aria-hidden="true" />}
       label={text}
-      marks={{ [mark]: more.value ?? '' }}
+      dataAttributes={{ [mark]: more.value ?? '' }}
       isDisabled={more.isDisabled}
       onClick={onClick}
     />
@@ -77,7 +77,7 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
         title={label}
         aria-haspopup="menu"
         aria-expanded={folded !== null}
-        onMouseDown={keepFocus}
+        onMouseDown={preventFocusLoss}
         onClick={() => setFolded(folded ? null : isPhone ? findFoldedTools(id) : {})}
       >
         {copied ? <Check aria-hidden="true" /> : <Ellipsis aria-hidden="true" />}
@@ -85,7 +85,7 @@ export function MessageMoreMenu({ message, threadId, author, onPicked }: Message
       {folded && (
         <MenuPanel
           label={t('Действия с сообщением')}
-          marks={{ 'data-message-menu-r17c': id }}
+          dataAttributes={{ 'data-message-menu-r17c': id }}
           trigger={trigger}
           onClose={() => setFolded(null)}
         >

@@ -2,9 +2,9 @@ import { ThumbsDown, ThumbsUp } from 'lucide-react';
 import { hasOwnReaction, QUICK_REACTIONS } from '../../../engine/endpoints/reactions';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { drawsEmoji } from '../../../shell/kit/drawsEmoji';
-import { keepFocus } from '../../../shell/kit/keepFocus';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
+import { supportsEmoji } from '../../../shell/kit/supportsEmoji';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { useReactions } from './reactions/useReactions';
 
@@ -17,7 +17,7 @@ export function MessageReactions({ message, threadId }: MessageReactionsProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
   const { reactions, isSaving, error, toggle } = useReactions(engine.api, threadId, message);
-  const block = useKeepFocus(isSaving);
+  const block = useFocusAfterBusy(isSaving);
   const labels = [t('Полезный ответ'), t('Плохой ответ')];
   const icons = [ThumbsUp, ThumbsDown];
   return (
@@ -42,10 +42,10 @@ export function MessageReactions({ message, threadId }: MessageReactionsProps) {
             aria-label={labels[at]}
             title={labels[at]}
             disabled={isSaving}
-            onMouseDown={keepFocus}
+            onMouseDown={preventFocusLoss}
             onClick={() => toggle(emoji)}
           >
-            {drawsEmoji() ? (
+            {supportsEmoji() ? (
               <span aria-hidden="true">{emoji}</span>
             ) : (
               <Icon aria-hidden="true" fill={isOn ? 'currentColor' : 'none'} />

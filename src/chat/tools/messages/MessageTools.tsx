@@ -2,7 +2,7 @@ import { GitBranch, Pencil, RefreshCw } from 'lucide-react';
 import { useRef } from 'react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keepFocus } from '../../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import './toolRow.css';
 
 export interface MessageToolsProps {
@@ -56,7 +56,7 @@ export function MessageTools({ message, busy, onEdit, onRegenerate, onFork }: Me
               {...{ [name]: '' }}
               aria-label={label}
               title={label}
-              onMouseDown={keepFocus}
+              onMouseDown={preventFocusLoss}
               onClick={act === onEdit ? act : once(act)}
             >
               <Icon aria-hidden="true" />

@@ -2,7 +2,7 @@ import { Brain, ChevronRight } from 'lucide-react';
 import { useId, useState } from 'react';
 import { MessageMarkdown } from '../../../content/markdown/MessageMarkdown';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { reasoningSeconds } from '../../../shell/engineState/live/growReasoning';
+import { reasoningSeconds } from '../../../shell/engineState/live/updateReasoning';
 import type { ReasoningEntry } from '../../../shell/engineState/types';
 import { useNow } from '../../../shell/kit/useNow';
 import './reasoning/reasoning.css';

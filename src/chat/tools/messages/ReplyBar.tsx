@@ -3,7 +3,7 @@ import { focusComposer } from '../../../composer';
 import { setReplyTo } from '../../../engine/replyTarget';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { keepFocus } from '../../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { useReplyTo } from './replies/replyToMessage';
 import './replies/replies.css';
 
@@ -27,7 +27,7 @@ export function ReplyBar({ threadId }: ReplyBarProps) {
         <strong>{t('Ответ для {value0}', { value0: target.author })}</strong>
         <span>{target.text || t('Сообщение без текста')}</span>
       </p>
-      <IconButton label={t('Убрать цитату')} onMouseDown={keepFocus} onClick={clear}>
+      <IconButton label={t('Убрать цитату')} onMouseDown={preventFocusLoss} onClick={clear}>
         <X aria-hidden="true" />
       </IconButton>
     </div>

@@ -1,7 +1,7 @@
 import { Reply } from 'lucide-react';
 import type { Message } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keepFocus } from '../../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { replyToMessage } from './replies/replyToMessage';
 
 export interface ReplyButtonProps {
@@ -25,7 +25,7 @@ export function ReplyButton({ message, threadId, author, onPicked }: ReplyButton
       data-reply-r12={message.id}
       aria-label={label}
       title={label}
-      onMouseDown={keepFocus}
+      onMouseDown={preventFocusLoss}
       onClick={pick}
     >
       <Reply aria-hidden="true" />

@@ -2,7 +2,7 @@ import { Check, Copy, Play } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { StoppedPartial } from '../../../shell/engineState/types';
 import { Button } from '../../../shell/kit/Button';
-import { CopyWord } from '../../../shell/kit/CopyWord';
+import { CopyLabel } from '../../../shell/kit/CopyLabel';
 import { useStore } from '../../../shell/kit/useStore';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { useChat } from '../../ChatParts';
@@ -37,7 +37,7 @@ export function StoppedTools({ partial }: { partial: StoppedPartial }) {
         onClick={copy}
       >
         {copied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
-        <CopyWord isCopied={Boolean(copied)}>{t('Копировать')}</CopyWord>
+        <CopyLabel isCopied={Boolean(copied)}>{t('Копировать')}</CopyLabel>
       </Button>
       {!isBusy && !isReadOnly && isLast && !partial.isContinued && (
         <Button size="sm" data-stopped-continue-seq65="" onClick={goOn}>

@@ -1,5 +1,5 @@
-import { tell } from '../../../engine/pageEvents';
-import { findScroller } from '../../../shell/kit/findScroller';
+import { emitPageEvent } from '../../../engine/pageEvents';
+import { findScrollParent } from '../../../shell/kit/findScrollParent';
 import { flash } from '../../../shell/kit/flash';
 import { findTextRanges } from '../find/findTextRanges';
 import './jumpToMessage.css';
@@ -29,7 +29,7 @@ const findWanted = (message: HTMLElement): HTMLElement =>
   message.querySelector<HTMLElement>('.approval-r12:not(.is-settled)') ?? message;
 
 function scrollToTop(message: HTMLElement): void {
-  const scroller = findScroller(message);
+  const scroller = findScrollParent(message);
   if (!scroller) {
     message.scrollIntoView({ block: 'start' });
     return;
@@ -55,7 +55,7 @@ function showWords(message: HTMLElement, words: readonly string[]): void {
       if (CSS.highlights.get(wordsName) === highlight) CSS.highlights.delete(wordsName);
     }, wordsMs);
   }
-  const scroller = findScroller(message);
+  const scroller = findScrollParent(message);
   if (!scroller) return;
   const { top, height } = scroller.getBoundingClientRect();
   const place = found.getBoundingClientRect().top - top;
@@ -70,7 +70,7 @@ export async function jumpToMessage(
   messageId: string,
   words: readonly string[] = [],
 ): Promise<void> {
-  tell('tolva:reveal-message-seq62', { id: messageId });
+  emitPageEvent('tolva:reveal-message-seq62', { id: messageId });
   const message = await waitForMessage(`message-${messageId}`);
   if (!message) return;
   flash(message);

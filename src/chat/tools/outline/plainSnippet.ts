@@ -1,5 +1,5 @@
 import { linksToLabels, withoutImages } from '../../../content/markdown/text/linkLabels';
-import { readCells } from '../../../engine/plainWords';
+import { joinTableCells } from '../../../engine/plainText';
 import { fileMarker } from '../../../i18n/messageText';
 
 /** A message in one line: its words without the signs of Markdown, cut at a word. */
@@ -8,7 +8,7 @@ export function plainSnippet(text: string, limit = 55): string {
     .replace(fileMarker, '$1')
     .replace(/```[\s\S]*?```/g, ' ')
     .replace(/`([^`]*)`/g, '$1');
-  const plain = readCells(linksToLabels(withoutImages(withoutCode)))
+  const plain = joinTableCells(linksToLabels(withoutImages(withoutCode)))
     .replace(/^[>#*\-\s]+/gm, '')
     .replace(/^(\d+[.)] +)?\[[ x]\] +/gim, '$1')
     .replace(/[*_~]+/g, '')

@@ -1,9 +1,9 @@
 import { type CSSProperties, useMemo } from 'react';
 import { botColorToFamily, eyeFamilies, isEyeFamilyId } from '../../../bots/eye/model/families';
-import { botAppearances, getBotAppearance } from '../../../engine/botLook';
+import { botAppearances, getBotAppearance } from '../../../engine/botAppearance';
 import type { Bot } from '../../../engine/records/types';
 import { useStore } from '../../../shell/kit/useStore';
-import { readColor } from '../../../shell/theme/readColor';
+import { parseHexColor } from '../../../shell/theme/parseHexColor';
 import { useGeneralPref } from './generalPrefs';
 
 type AccentBot = Pick<Bot, 'id' | 'color'>;
@@ -14,7 +14,7 @@ const ink = '#17130C';
 /** The four style variables of the chat's accent. */
 export function chatAccentVars(family: string): Record<`--chat-accent${string}`, string> {
   const { mid } = eyeFamilies[isEyeFamilyId(family) ? family : 'gold'];
-  const channels = readColor(mid).join(', ');
+  const channels = parseHexColor(mid).join(', ');
   return {
     '--chat-accent': mid,
     '--chat-accent-soft': `rgba(${channels}, 0.16)`,

@@ -1,4 +1,4 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { type StoredValue, storedValue } from '../../../engine/storedValue';
 import { useStore } from '../../../shell/kit/useStore';
 
@@ -60,7 +60,7 @@ export function setGeneralPref<Name extends PrefName>(
   value: GeneralPrefs[Name],
 ): boolean {
   if (readers[name](String(value)) !== value || !prefs[name].save(value)) return false;
-  tell(GENERAL_PREFS_EVENT, { key: name });
+  emitPageEvent(GENERAL_PREFS_EVENT, { key: name });
   return true;
 }
 

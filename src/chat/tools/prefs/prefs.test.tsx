@@ -1,8 +1,8 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { eyeFamilyOrder } from '../../../bots/eye/model/families';
-import { saveBotAppearance } from '../../../engine/saveBotLook';
-import { type Color, readColor } from '../../../shell/theme/readColor';
+import { saveBotAppearance } from '../../../engine/saveBotAppearance';
+import { type Color, parseHexColor } from '../../../shell/theme/parseHexColor';
 import { chatAccentFamily, chatAccentVars, useChatAccent } from './chatAccent';
 import { readGeneralPref, setGeneralPref, useGeneralPref } from './generalPrefs';
 
@@ -52,7 +52,7 @@ it('takes the accent from the bot when the user wants it', () => {
 
 /** The relative luminance of WCAG 2. */
 function luminance(hex: string): number {
-  const [red, green, blue] = readColor(hex).map((channel) => {
+  const [red, green, blue] = parseHexColor(hex).map((channel) => {
     const share = channel / 255;
     return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
   }) as Color;

@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../../engine/client/core';
+import type { RequestCore } from '../../../engine/client/requestCore';
 import { getConfig } from '../../../engine/endpoints/config';
 import { speakableText } from '../turns/speakableText';
 import { speakText } from '../turns/speakText';

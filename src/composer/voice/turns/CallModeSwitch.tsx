@@ -27,7 +27,7 @@ export function CallModeSwitch() {
         options={options.map((mode) => ({
           value: mode,
           label: t(modes[mode].label),
-          marks: { [`data-r19k-mode-${mode}`]: '' },
+          dataAttributes: { [`data-r19k-mode-${mode}`]: '' },
         }))}
         value={chosen}
         onChange={callMode.set}

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import type { TurnsCall, TurnsPhase } from './createTurnsCall';
 
 const sendNow = { label: 'Отправить · r19k', mark: 'data-r19k-send-now', act: 'sendNow' } as const;
@@ -17,7 +17,7 @@ const hasAction = (phase: TurnsPhase): phase is keyof typeof actions => phase in
 export function TurnActions({ call, phase }: { call: TurnsCall; phase: TurnsPhase }) {
   const { t } = useI18n();
   const isIdle = !hasAction(phase);
-  const part = useKeepFocus(isIdle);
+  const part = useFocusAfterBusy(isIdle);
   const { label, mark, act } = isIdle ? sendNow : actions[phase];
   // The button that was pressed for the call has made room for it.
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { readSpeechRate } from '../../../models/voice/speechRate';
 import type { Selection } from '../../../shell/engineState/types';
 import type { WorkspaceParts } from '../../../shell/screens/useWorkspace';
@@ -40,6 +40,6 @@ export function createCallLine(
       const { config } = callsOf(engine).get();
       await speakText(speakableText(text), { api: engine.api, config, rate, signal, onVoice });
     },
-    keep: (text) => tell('tolva:composer-insert-seq70', { text }),
+    keep: (text) => emitPageEvent('tolva:composer-insert-seq70', { text }),
   };
 }

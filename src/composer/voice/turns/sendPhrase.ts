@@ -1,4 +1,4 @@
-import { type SendResult, sendMessage } from '../../../engine/endpoints/sending';
+import { type SendResult, sendMessage } from '../../../engine/endpoints/sendMessage';
 import type { EngineState, Selection } from '../../../shell/engineState/types';
 
 /** Puts what was said into the chat, as a message that answers no other. */

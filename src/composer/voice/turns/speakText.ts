@@ -1,4 +1,4 @@
-import type { RequestCore } from '../../../engine/client/core';
+import type { RequestCore } from '../../../engine/client/requestCore';
 import { ttsSpeak656 } from '../../../engine/endpoints/media';
 import type { EngineConfig } from '../../../engine/records/providerTypes';
 import { playExclusive } from '../../../models/voice/audioSlot';

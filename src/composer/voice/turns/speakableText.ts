@@ -1,12 +1,12 @@
 import { linksToLabels, withoutImages } from '../../../content/markdown/text/linkLabels';
-import { readCells } from '../../../engine/plainWords';
+import { joinTableCells } from '../../../engine/plainText';
 
 const LONGEST = 600;
 
 /** What of an answer can be said: no code, addresses or marks, and no more than one likes to hear. */
 export function speakableText(text: string, limit = LONGEST): string {
   const plain = text.replace(/```[\s\S]*?```/g, ' ').replace(/`([^`]*)`/g, '$1');
-  const words = readCells(linksToLabels(withoutImages(plain)))
+  const words = joinTableCells(linksToLabels(withoutImages(plain)))
     .replace(/https?:\/\/\S+/gi, ' ')
     .replace(/[#*_>|~·]+/g, ' ')
     .replace(/\s+/g, ' ')

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { hear as hearPage } from '../../../engine/pageEvents';
+import { onPageEvent as hearPage } from '../../../engine/pageEvents';
 import { normalizeConfig } from '../../../engine/records/config';
 import type { Message } from '../../../engine/records/types';
 import { makeBot, makeMessage } from '../../../shell/engineState/testEngine';

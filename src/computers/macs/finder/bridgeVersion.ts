@@ -1,4 +1,4 @@
-import { askEngine } from '../../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../../engine/client/engineFetch';
 import { compareVersions } from '../../../engine/compareVersions';
 import { asRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
@@ -32,7 +32,7 @@ const isInstaller = (value: unknown): value is string =>
 
 /** Null where nothing is published. */
 export async function fetchBridgeVersionInfo(): Promise<BridgeVersionInfo | null> {
-  const { ok, body } = await askEngine(VERSION_FILE);
+  const { ok, body } = await fetchEngineJson(VERSION_FILE);
   if (!ok) return null;
   const { version: sent, minSupportedVersion, pkgUrl } = asRecord(body);
   const version = readVersion(sent);

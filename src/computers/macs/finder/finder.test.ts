@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createHash } from 'node:crypto';
 import { afterEach, expect, it, vi } from 'vitest';
-import { stubFetch, stubSilence } from '../../../engine/client/testing/stubFetch';
+import { stubFetch, stubHangingFetch } from '../../../engine/client/testing/stubFetch';
 import { compareVersions } from '../../../engine/compareVersions';
 import { sha256Hex } from '../../../engine/sha256Hex';
 import {
@@ -59,7 +59,7 @@ it('takes neither a list nor a missing app for a bridge, and waits for none', as
     null,
   ]);
   vi.useFakeTimers();
-  stubSilence();
+  stubHangingFetch();
   const probe = probeLocalBridge();
   await vi.advanceTimersByTimeAsync(900);
   expect(await probe).toBeNull();

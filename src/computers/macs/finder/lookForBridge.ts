@@ -1,4 +1,4 @@
-import { askEngine } from '../../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../../engine/client/engineFetch';
 import { asRecord } from '../../../engine/records/coerce';
 import { shortText } from '../../../engine/session';
 import { sha256Hex } from '../../../engine/sha256Hex';
@@ -6,7 +6,7 @@ import { type BridgeVersionInfo, fetchBridgeVersionInfo } from './bridgeVersion'
 import { type BridgeLocalStatus, type BridgePlatform, probeLocalBridge } from './detectBridge';
 
 async function getSessionAccountId(): Promise<string | null> {
-  const { ok, body } = await askEngine('/api/auth/session');
+  const { ok, body } = await fetchEngineJson('/api/auth/session');
   if (!ok) return null;
   const { accountId, account } = asRecord(body);
   return shortText(accountId, 120) ?? shortText(asRecord(account).id, 120);

@@ -6,7 +6,7 @@ import { translate } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useAction } from '../../../shell/kit/useAction';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { type ComputerRecord, computerRowTitle } from '../../core/records';
 import { restartSafely } from '../packagesApi';
 
@@ -31,7 +31,7 @@ export function RestartButton({ computer }: { computer: ComputerRecord }) {
   const [isAsking, setAsking] = useState(false);
   const { running, run, error } = useAction(explain);
 
-  const frame = useKeepFocus(running !== null);
+  const frame = useFocusAfterBusy(running !== null);
   const button = useRef<HTMLButtonElement>(null);
 
   function stopAsking(): void {

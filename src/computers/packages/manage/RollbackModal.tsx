@@ -94,7 +94,7 @@ export function RollbackModal({ computerId, onClose, onDone }: RollbackModalProp
   return (
     <ModalLayer
       title={t('Вернуть как вчера')}
-      marks={{ 'data-seq66-rollback': '' }}
+      dataAttributes={{ 'data-seq66-rollback': '' }}
       isBusy={isBusy}
       onClose={onClose}
       footer={footer}

@@ -5,8 +5,8 @@ import { Button } from '../../../shell/kit/Button';
 import { Row } from '../../../shell/kit/Row';
 import { Skeleton } from '../../../shell/kit/Skeleton';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
-import { useTakeFocus } from '../../../shell/kit/useTakeFocus';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
+import { useInheritFocus } from '../../../shell/kit/useInheritFocus';
 import type { SharedFolderEntry } from '../folderRecords';
 import { folderFileUrl } from '../packagesApi';
 import { formatEntrySize } from './formatEntrySize';
@@ -85,8 +85,8 @@ export function SharedFolder({ computerId }: { computerId: string }) {
   const { t } = useI18n();
   const picker = useRef<HTMLInputElement>(null);
   const { path, open, entries, error, upload, isUploading, note } = useSharedFolder(computerId);
-  const frame = useKeepFocus(isUploading);
-  useTakeFocus(frame);
+  const frame = useFocusAfterBusy(isUploading);
+  useInheritFocus(frame);
   const openFolder = (way: string) => {
     // The row that was pressed goes, and must not take the keyboard's place with it.
     frame.current?.focus({ preventScroll: true });

@@ -1,7 +1,7 @@
 import type { Dispatch, FormEvent, SetStateAction } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { bindText } from '../../../shell/kit/bindText';
+import { bindTextField } from '../../../shell/kit/bindTextField';
 import { SelectField } from '../../../shell/kit/SelectField';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
@@ -25,7 +25,7 @@ export function MailAccountForm({ fields, setFields, action, onClose }: MailAcco
   const { workspaceStore } = useWorkspace();
   const isBusy = action.running !== null;
   const canSend = !isBusy && fields.address.trim() !== '' && fields.password !== '';
-  const field = bindText(fields, setFields);
+  const field = bindTextField(fields, setFields);
   const close = () => {
     setFields((typed) => ({ ...typed, password: '' }));
     onClose();

@@ -1,7 +1,7 @@
 import { type Dispatch, type FormEvent, type SetStateAction, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { bindText } from '../../../shell/kit/bindText';
+import { bindTextField } from '../../../shell/kit/bindTextField';
 import { FormError } from '../../../shell/kit/FormError';
 import { restoreFocus } from '../../../shell/kit/restoreFocus';
 import { Spinner } from '../../../shell/kit/Spinner';
@@ -32,7 +32,7 @@ export function MailboxForm(props: MailboxFormProps) {
   const [fault, setFault] = useState<string | null>(null);
   const [opener] = useState(() => document.activeElement);
 
-  const field = bindText(fields, setFields);
+  const field = bindTextField(fields, setFields);
   const close = () => {
     setFields((typed) => ({ ...typed, password: '' }));
     if (opener?.isConnected) restoreFocus(opener);

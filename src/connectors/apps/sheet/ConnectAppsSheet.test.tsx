@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineError } from '../../../engine/errors';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type {
   ConnectedService,
   EmailState,
@@ -178,6 +178,6 @@ it('finds a service by its category or by any word of it', async () => {
 
 it('says what was switched on while nobody pressed anything', async () => {
   await show();
-  act(() => void tell('tolva:oauth-auto-on-seq64', { id: 'notion', name: 'Notion' }));
+  act(() => void emitPageEvent('tolva:oauth-auto-on-seq64', { id: 'notion', name: 'Notion' }));
   expect(screen.getByRole('status').textContent).toMatch(/^Notion is connected and on/);
 });

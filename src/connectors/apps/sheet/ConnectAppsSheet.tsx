@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
 import { engineErrorText } from '../../../engine/errorTexts';
-import { hear } from '../../../engine/pageEvents';
+import { onPageEvent } from '../../../engine/pageEvents';
 import { asRecord } from '../../../engine/records/coerce';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { AtOnce } from '../../../shell/kit/AtOnce';
 import { Pill } from '../../../shell/kit/Pill';
+import { RevealWhenLoaded } from '../../../shell/kit/RevealWhenLoaded';
 import { SearchField } from '../../../shell/kit/SearchField';
 import { SheetLayer } from '../../../shell/kit/SheetLayer';
 import { SheetTopBar } from '../../../shell/kit/SheetTopBar';
@@ -71,7 +71,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it only words what the event tells
   useEffect(
     () =>
-      hear('tolva:oauth-auto-on-seq64', (detail) => {
+      onPageEvent('tolva:oauth-auto-on-seq64', (detail) => {
         const { id, name } = asRecord(detail);
         tellEnabled(String(name ?? id ?? ''));
       }),
@@ -115,14 +115,14 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
         tabs={listTabs(rows).map(([id, label]) => ({ id, label: t(label) }))}
         chosen={tab}
         onChoose={setTab}
-        mark="data-r18-cat"
+        dataAttribute="data-r18-cat"
       />
       {notice && (
         <p className="connect-apps__notice" role="status" data-seq64-auto-on="">
           {notice}
         </p>
       )}
-      <AtOnce>
+      <RevealWhenLoaded>
         {shown.length === 0 && !hasNewServer ? (
           <p className="connect-apps__note">
             {search.trim()
@@ -155,7 +155,7 @@ export function ConnectAppsSheet({ onClose, onClassic }: ConnectAppsSheetProps) 
             {hasNewServer && <NewServerRow />}
           </ul>
         )}
-      </AtOnce>
+      </RevealWhenLoaded>
       <p className="connect-apps__note">
         {t(
           'Подключение открывает защищённый мастер: OAuth и ключи — только по вашему нажатию, пароли не показываются.',

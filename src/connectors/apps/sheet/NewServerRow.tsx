@@ -10,7 +10,7 @@ import { NEW_SERVER_TEXTS } from './sheetTabs';
 /** Leads to the place where servers of one's own are added. */
 export function NewServerRow() {
   const { t } = useI18n();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const name = t(NEW_SERVER_TEXTS.name);
   return (
     <Row
@@ -28,7 +28,7 @@ export function NewServerRow() {
           size="sm"
           className="app-row__action app-row__action--connect"
           aria-label={`${t('Добавить')}: ${name}`}
-          onClick={() => openServer(ways.onOpenSettings, NEW_SERVER)}
+          onClick={() => openServer(callbacks.onOpenSettings, NEW_SERVER)}
         >
           {t('Добавить')}
         </Button>

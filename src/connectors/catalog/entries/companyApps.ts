@@ -1,4 +1,4 @@
-import { loopbackCallback } from '../../../engine/connectors/loopback';
+import { loopbackCallbackUrl } from '../../../engine/connectors/oauthCallback';
 import type { ConnectorOAuthAppSpec } from '../../../engine/connectors/types';
 import { cloudCallback } from '../addresses';
 import type { Entry } from './entry';
@@ -14,7 +14,7 @@ const signInWithOwnApp = ({ url, ...app }: AppFacts) =>
     url,
     oauthApp: {
       ...app,
-      redirectUris: { localLoopback: loopbackCallback(url), cloudHttps: cloudCallback() },
+      redirectUris: { localLoopback: loopbackCallbackUrl(url), cloudHttps: cloudCallback() },
     },
   }) satisfies Partial<Entry>;
 

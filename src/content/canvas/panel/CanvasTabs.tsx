@@ -1,5 +1,5 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { walkTabs } from '../../../shell/kit/walkTabs';
+import { handleTabListKey } from '../../../shell/kit/tabListKeys';
 import type { PanelParts } from './panelParts';
 
 export function CanvasTabs({ state, facts, isDiffShown, setDiffShown }: PanelParts) {
@@ -16,7 +16,12 @@ export function CanvasTabs({ state, facts, isDiffShown, setDiffShown }: PanelPar
     facts.dispatch({ type: 'tab', tab });
   };
   return (
-    <div className="canvas-seq70__tabs" role="tablist" aria-label={t('Холст')} onKeyDown={walkTabs}>
+    <div
+      className="canvas-seq70__tabs"
+      role="tablist"
+      aria-label={t('Холст')}
+      onKeyDown={handleTabListKey}
+    >
       {(['preview', 'code'] as const).map((tab) => (
         <button
           key={tab}

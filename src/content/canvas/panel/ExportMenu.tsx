@@ -2,7 +2,7 @@ import { FileOutput } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { answerMenuKey } from '../../../shell/kit/menuKeys';
+import { handleMenuKey } from '../../../shell/kit/menuKeys';
 import { useBack } from '../../../shell/kit/useBack';
 import '../../../shell/kit/MenuPanel.css';
 import type { ExportKind } from './panelFacts';
@@ -71,7 +71,7 @@ export function ExportMenu({ onExport, busy }: ExportMenuProps) {
           aria-label={t('Экспорт')}
           data-canvas-export-menu-seq77=""
           tabIndex={-1}
-          onKeyDown={(event) => answerMenuKey(event, () => setIsOpen(false))}
+          onKeyDown={(event) => handleMenuKey(event, () => setIsOpen(false))}
         >
           {choices.map(({ kind, name, note }) => (
             <button

@@ -1,4 +1,4 @@
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { currentLanguage, translate } from '../../../i18n/translate';
 import { saveToLibrary, toolTitleFromHtml } from '../../library/saveToLibrary';
 import { canvasEditPrompt } from '../artifacts';
@@ -6,7 +6,7 @@ import { COMPOSER_INSERT_EVENT } from '../openCanvas';
 import { rollbackNote } from '../versions/rollbackNote';
 import type { PanelFacts } from './panelFacts';
 
-const insertIntoComposer = (text: string) => tell(COMPOSER_INSERT_EVENT, { text });
+const insertIntoComposer = (text: string) => emitPageEvent(COMPOSER_INSERT_EVENT, { text });
 
 /** Makes room for the message field, which the canvas may cover. */
 export function uncoverChat({ isSheet, dispatch }: PanelFacts): void {

@@ -1,5 +1,5 @@
 import { BookmarkPlus, Download, type LucideIcon, PencilLine, Share, Wrench } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { translate } from '../../../i18n/translate';
 import { artifactFileName } from '../artifacts';
 import { editInChat, saveAsTool } from './chatActions';
@@ -13,7 +13,7 @@ export interface PanelAction {
   onClick: () => void;
 }
 
-const openLibrary = () => tell('tolva:canvas-library-seq78', {});
+const openLibrary = () => emitPageEvent('tolva:canvas-library-seq78', {});
 
 /** What the panel offers before and after its export menu. */
 export function panelActions({ facts, session }: PanelParts): {

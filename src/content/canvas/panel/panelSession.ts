@@ -1,4 +1,4 @@
-import { hear } from '../../../engine/pageEvents';
+import { onPageEvent } from '../../../engine/pageEvents';
 import { createStore } from '../../../engine/store';
 import { translate } from '../../../i18n/translate';
 import { takeHydrateHandoff } from '../../sandbox/hydrateHandoff';
@@ -59,7 +59,7 @@ export function createPanelSession(read: () => PanelFacts) {
     /** Until the returned function is called. */
     listen(): () => void {
       // The app may be open already, and the library opens it only after it has told of the data.
-      return hear('tolva:canvas-hydrate-seq78', () => window.setTimeout(takeFreshData));
+      return onPageEvent('tolva:canvas-hydrate-seq78', () => window.setTimeout(takeFreshData));
     },
   };
 }

@@ -1,6 +1,6 @@
 import { Check, Copy, Download } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { ChangingWord } from '../../../shell/kit/ChangingWord';
+import { StableLabel } from '../../../shell/kit/StableLabel';
 import { useTransientValue } from '../../../shell/kit/useTransientValue';
 import { isBigTable, type MarkdownTable, tableToMarkdown } from '../../canvas/artifacts';
 import { OpenInCanvasButton } from '../../canvas/OpenInCanvasButton';
@@ -47,9 +47,9 @@ export function TableActions({ table }: { table: () => MarkdownTable }) {
         onClick={async () => showOutcome((await copyTable(table())) ? 'done' : 'fail')}
       >
         {status === 'done' ? <Check size={14} /> : <Copy size={14} />}
-        <ChangingWord words={[t(copyNames.idle), t(copyNames.done)]}>
+        <StableLabel labels={[t(copyNames.idle), t(copyNames.done)]}>
           {t(copyNames[status])}
-        </ChangingWord>
+        </StableLabel>
       </button>
       <button
         type="button"

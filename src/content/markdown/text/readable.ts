@@ -1,11 +1,11 @@
-import { readCells } from '../../../engine/plainWords';
+import { joinTableCells } from '../../../engine/plainText';
 import { linksToLabels } from './linkLabels';
 
 const longestAnnouncement = 500;
 
 /** The words of an answer without the signs of its markup, for those who hear the page. */
 export function readable(text: string): string {
-  const words = readCells(linksToLabels(text.replace(/```[\s\S]*?(```|$)/g, ' ')))
+  const words = joinTableCells(linksToLabels(text.replace(/```[\s\S]*?(```|$)/g, ' ')))
     .replace(/[*_`#>|~]+/g, '')
     .replace(/\s+/g, ' ')
     .trim();

@@ -4,13 +4,16 @@ export interface SentRequest {
   path: string;
   init: RequestInit;
   headers: Headers;
-  /** The parsed JSON body, if there was one. */
+  /** The parsed JSON body, if any. */
   body: unknown;
 }
 
 type Answer = { status?: number; body?: unknown; headers?: Record<string, string> } | Error;
 
-/** Answers the page's requests in turn, the last answer for all that follow, and records them. */
+/**
+ * Stubs `fetch` and records its requests. The answers are used in order, and the last one
+ * repeats.
+ */
 export function stubFetch(...answers: Answer[]): SentRequest[] {
   const sent: SentRequest[] = [];
   vi.stubGlobal('fetch', async (path: string, init: RequestInit = {}) => {
@@ -25,8 +28,8 @@ export function stubFetch(...answers: Answer[]): SentRequest[] {
   return sent;
 }
 
-/** A server that never answers; the request ends only by its cancellation. */
-export function stubSilence(): void {
+/** Stubs a server that never responds. Requests end only when they are aborted. */
+export function stubHangingFetch(): void {
   vi.stubGlobal(
     'fetch',
     (_path: string, { signal }: RequestInit) =>

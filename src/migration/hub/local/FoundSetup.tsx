@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { setupResultText } from './setupResult';
 import type { LocalAction } from './useLocalAction';
@@ -21,7 +21,7 @@ export function FoundSetup({ detection: { skills, tools }, action }: FoundSetupP
   const [wantsSkills, setWantsSkills] = useState(true);
   const [wantsTools, setWantsTools] = useState(true);
   const [result, setResult] = useState('');
-  const part = useKeepFocus<HTMLElement>(action.running !== null);
+  const part = useFocusAfterBusy<HTMLElement>(action.running !== null);
   const hasChoice = (wantsSkills && skills.length > 0) || (wantsTools && tools.length > 0);
 
   const start = () => {

@@ -3,7 +3,7 @@ import {
   MIGRATION_CATEGORIES,
   MIGRATION_FORMAT,
   type PassportCard,
-} from '../../../engine/migration/document';
+} from '../../../engine/migration/migrationDocument';
 import type { ImportSession, ReviewAgent, ReviewDocument } from '../../service/types';
 
 export const noSecrets = { total_redacted: 0 } as ReviewDocument['redaction_report'];

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import type { ProviderAuthFlow, ProviderInstance } from '../../../engine/records/providerTypes';
 import { createStore } from '../../../engine/store';
@@ -11,7 +11,7 @@ import type { SettingsStore } from '../../../shell/stores/types';
 import { makeInstance } from '../../testing/makeInstance';
 import { ProviderDialog } from './ProviderDialog';
 
-type Answers = Parameters<typeof answerCalls>[1];
+type Answers = Parameters<typeof mockEngineCalls>[1];
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -40,7 +40,10 @@ function open(instance: ProviderInstance, answers: Answers) {
   let fresh = instance;
   const engine = {
     ...state,
-    api: answerCalls(new EngineClient(), { refreshProviderModels: async () => ({}), ...answers }),
+    api: mockEngineCalls(new EngineClient(), {
+      refreshProviderModels: async () => ({}),
+      ...answers,
+    }),
     refreshInstances: vi.fn(async () => [fresh]),
     setNotice: vi.fn(),
   };

@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useLayoutEffect } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ModalFrame } from '../../../shell/kit/ModalFrame';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useLayer } from '../../../shell/kit/useLayer';
 import './dialogs.css';
 
@@ -23,7 +23,7 @@ export function ProviderModal({ eyebrow, title, isBusy, onClose, children }: Pro
   const titleId = useId();
   const close = () => isBusy || onClose();
   const dialog = useLayer(close, findFirst);
-  useKeepFocus(isBusy, dialog);
+  useFocusAfterBusy(isBusy, dialog);
   // What is typed at once after the press belongs in here.
   useLayoutEffect(() => {
     if (dialog.current) findFirst(dialog.current)?.focus({ preventScroll: true });

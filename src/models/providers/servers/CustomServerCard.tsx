@@ -4,7 +4,7 @@ import type { ProviderInstance } from '../../../engine/records/providerTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { TextArea } from '../../../shell/kit/TextArea';
 import { TextField } from '../../../shell/kit/TextField';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import { useWorkspace } from '../../../shell/screens/useWorkspace';
 import { Disconnect } from '../dialogs/Disconnect';
 import { isCloudSurface } from '../surface';
@@ -19,7 +19,7 @@ export function CustomServerCard({ instance }: { instance: ProviderInstance }) {
   const { engine } = useWorkspace();
   const { instanceId, displayName, url } = instance;
   const server = useServerAction(instanceId);
-  const fields = useKeepFocus(server.action.running !== null);
+  const fields = useFocusAfterBusy(server.action.running !== null);
   const [typedName, setName] = useState(displayName);
   const [models, setModels] = useState(instance.models.options.map(({ id }) => id).join('\n'));
   const name = typedName.trim();

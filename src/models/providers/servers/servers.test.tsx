@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import { normalizeConfig } from '../../../engine/records/config';
 import { createStore } from '../../../engine/store';
@@ -20,7 +20,7 @@ afterEach(cleanup);
 function show(card: ReactElement, { loopbackEngine = true, patchInstance = vi.fn(), config = {} }) {
   const engine = {
     ...createStore({ instances: [makeInstance('opencodeGo')] }),
-    api: answerCalls(new EngineClient(), { patchInstance }),
+    api: mockEngineCalls(new EngineClient(), { patchInstance }),
     refreshInstances: vi.fn(async () => null),
     loopbackEngine,
   };

@@ -2,7 +2,7 @@ import { type RefObject, useRef } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { keepFocus } from '../../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { useStore } from '../../../shell/kit/useStore';
 import { BrowserZoomToolbar } from '../../zoom/BrowserZoomToolbar';
@@ -91,7 +91,7 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
                 variant="secondary"
                 label={t(label)}
                 disabled={!isControlling}
-                onPointerDown={keepFocus}
+                onPointerDown={preventFocusLoss}
                 onClick={() => driver?.input(wheelSteps(middleOfPage(state.get().viewport), steps))}
               >
                 {sign}
@@ -101,7 +101,7 @@ export function FullscreenStage({ stage, stream, steering, touch, onTouch }: Ful
               size="sm"
               title={t('Режим касания: клик или прокрутка')}
               aria-pressed={isScrolling}
-              onPointerDown={keepFocus}
+              onPointerDown={preventFocusLoss}
               onClick={() => onTouch(isScrolling ? 'tap' : 'scroll')}
             >
               {isScrolling ? t('🖐 Прокрутка') : t('👆 Клик')}

@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { currentLanguage } from '../../../i18n/translate';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
-import { keepFocus } from '../../../shell/kit/keepFocus';
+import { preventFocusLoss } from '../../../shell/kit/preventFocusLoss';
 import { DoneHandBackButton } from '../DoneHandBackButton';
 import { keyPressInputs, textInputs } from '../pageInput';
 import type { BrowserStream } from '../useBrowserStream';
@@ -84,7 +84,7 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
           className="r13-hint"
           aria-label={nameOfHint(hint)}
           title={nameOfHint(hint)}
-          onPointerDown={keepFocus}
+          onPointerDown={preventFocusLoss}
           onClick={changeHint}
         >
           <Keyboard aria-hidden="true" />
@@ -101,7 +101,7 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
           variant="secondary"
           label={secretName}
           aria-pressed={isSecret}
-          onPointerDown={keepFocus}
+          onPointerDown={preventFocusLoss}
           onClick={() => {
             takeText();
             setIsSecret(!isSecret);
@@ -113,7 +113,7 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
           type="submit"
           variant="secondary"
           label={t('Отправить текст')}
-          onPointerDown={keepFocus}
+          onPointerDown={preventFocusLoss}
         >
           ➤
         </IconButton>
@@ -122,7 +122,7 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
         <IconButton
           variant="secondary"
           label={t('Стереть символ (⌫)')}
-          onPointerDown={keepFocus}
+          onPointerDown={preventFocusLoss}
           onClick={() => press('Backspace')}
         >
           ⌫
@@ -130,7 +130,7 @@ export function TypingRow({ stream, steering }: TypingRowProps) {
         <IconButton
           variant="secondary"
           label={t('Ввод (↵)')}
-          onPointerDown={keepFocus}
+          onPointerDown={preventFocusLoss}
           onClick={() => press('Enter')}
         >
           ↵

@@ -2,7 +2,7 @@ import { CloudOff, X } from 'lucide-react';
 import { useState } from 'react';
 import { cloudOrigins } from '../../../engine/client/addresses';
 import { tabStorage } from '../../../engine/deviceStorage';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { IconButton } from '../../../shell/kit/IconButton';
@@ -20,7 +20,7 @@ export function OfflineUpgradeBanner({ show }: { show: boolean }) {
   if (!show || isHidden || cloudOrigins().length === 0) return null;
   const goToPlans = () => {
     noteOfflineBanner();
-    tell('tolva:open-settings', { tab: 'plan' });
+    emitPageEvent('tolva:open-settings', { tab: 'plan' });
   };
   const hide = () => {
     tabStorage.write(HIDDEN_KEY, '1');

@@ -5,7 +5,7 @@ import { Button } from '../../../shell/kit/Button';
 import { Pill } from '../../../shell/kit/Pill';
 import { Spinner } from '../../../shell/kit/Spinner';
 import { TextField } from '../../../shell/kit/TextField';
-import { useKeepFocus } from '../../../shell/kit/useKeepFocus';
+import { useFocusAfterBusy } from '../../../shell/kit/useFocusAfterBusy';
 import type { UpgradePackage } from './catalogue';
 import {
   forgetUpgradeSource,
@@ -41,7 +41,7 @@ export function UpgradeCard({
   const [outcome, setOutcome] = useState<WaitlistOutcome | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
-  const card = useKeepFocus<HTMLLIElement>(isBusy);
+  const card = useFocusAfterBusy<HTMLLIElement>(isBusy);
 
   const send = async () => {
     setHasFailed(!isMailAddress(email));

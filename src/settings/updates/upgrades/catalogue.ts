@@ -1,4 +1,4 @@
-import { askEngine } from '../../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../../engine/client/engineFetch';
 import { asRecord, collect, isRecord } from '../../../engine/records/coerce';
 import type { Language } from '../../../i18n/translate';
 
@@ -103,7 +103,7 @@ export const usualCatalog: UpgradeCatalog = {
 
 /** Never fails: the built-in packages stand for a catalogue that cannot be read. */
 export async function loadUpgradeCatalog(): Promise<UpgradeCatalog> {
-  const { ok, body } = await askEngine('/api/tolva-upgrades/catalog');
+  const { ok, body } = await fetchEngineJson('/api/tolva-upgrades/catalog');
   if (!ok) return usualCatalog;
   const packages = parseUpgradeCatalog(body);
   return {

@@ -1,5 +1,5 @@
 import { jsonInit } from '../../../engine/callApi';
-import { askEngine } from '../../../engine/client/engineFetch';
+import { fetchEngineJson } from '../../../engine/client/engineFetch';
 import { csrfHeader } from '../../../engine/client/headers';
 import { tabStorage } from '../../../engine/deviceStorage';
 import { EngineError } from '../../../engine/errors';
@@ -39,7 +39,7 @@ export async function requestUpgradeWaitlist(
   if (!isPackageId(planId)) throw refuse('invalid_plan_id', 'bad plan');
   if (!SOURCES.includes(source)) throw refuse('invalid_source', 'bad source');
   const init = jsonInit('POST', { email: email.trim(), planId, source });
-  const { ok, status, body } = await askEngine('/api/tolva-upgrades/waitlist', {
+  const { ok, status, body } = await fetchEngineJson('/api/tolva-upgrades/waitlist', {
     ...init,
     headers: csrfHeader,
   });

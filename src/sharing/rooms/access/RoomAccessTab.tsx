@@ -2,7 +2,7 @@ import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room } from '../../../engine/records/roomTypes';
-import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
+import { DEFAULT_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { Switch } from '../../../shell/kit/Switch';
@@ -24,7 +24,7 @@ const usualRights = ['r20a.right_read', 'r20a.right_reply', 'r20a.right_files', 
 function RoomCap({ room }: { room: Room }) {
   const { t } = useI18n();
   const { budget } = room;
-  const [capUsd, setCapUsd] = useState(budget.capUsd || USUAL_ROOM_BUDGET_USD);
+  const [capUsd, setCapUsd] = useState(budget.capUsd || DEFAULT_ROOM_BUDGET_USD);
   const { isBusy, run } = useRoomAction();
   const save = () =>
     run(async () => {

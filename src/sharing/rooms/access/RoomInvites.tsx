@@ -77,7 +77,7 @@ export function RoomInvites({ room }: { room: Room }) {
               title={nameOf(invite)}
               note={stateOf(invite)}
               facts={!invite.revokedAt && whomItShuts(invite)}
-              isLong
+              isMultiline
               actions={
                 !invite.revokedAt && (
                   <MoreMenu

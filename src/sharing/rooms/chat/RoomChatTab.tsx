@@ -11,7 +11,7 @@ import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
-import { type EndFollower, isNearEnd, stickToEnd } from '../../../shell/kit/stickToEnd';
+import { type BottomFollower, isNearBottom, stickToBottom } from '../../../shell/kit/stickToBottom';
 import { BudgetPausedCard } from '../budget/BudgetPausedCard';
 import { meIn, roomBudgetState } from '../roomRules';
 import { openRoomsView, patchRoom } from '../roomsStore';
@@ -32,18 +32,18 @@ const PAGE = 60;
 /** Keeps the end in view for whoever reads there; others are not torn away from their place. */
 function usePlace({ messages, people }: Room, shown: number) {
   const list = useRef<HTMLDivElement>(null);
-  const follower = useRef<EndFollower>(null);
+  const follower = useRef<BottomFollower>(null);
   const heightBefore = useRef(0);
   const last = messages.at(-1);
   const ownId =
     last?.authorKind === 'person' && last.authorId === meIn(people)?.id ? last.id : null;
 
   useEffect(() => {
-    if (list.current) follower.current = stickToEnd(list.current);
+    if (list.current) follower.current = stickToBottom(list.current);
     return () => follower.current?.stop();
   }, []);
   useEffect(() => {
-    if (ownId) follower.current?.pin();
+    if (ownId) follower.current?.scrollToBottom();
   }, [ownId]);
 
   // Earlier messages push the others down.
@@ -70,7 +70,7 @@ function useReadMark(room: Room, list: RefObject<HTMLElement | null>): void {
     const feed = list.current;
     if (!feed || lastSeq === undefined || unreadCount === 0 || missedCount > 0) return;
     const mark = () => {
-      if (!isNearEnd(feed)) return;
+      if (!isNearBottom(feed)) return;
       feed.removeEventListener('scroll', mark);
       RoomsApi.read(id, lastSeq).catch(() => {});
       patchRoom(id, () => ({ unreadCount: 0 }));

@@ -1,7 +1,7 @@
 import { ArrowUp, Paperclip } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import type { Room } from '../../../engine/records/roomTypes';
-import { LONGEST_ROOM_MESSAGE } from '../../../engine/roomLimits';
+import { MAX_ROOM_MESSAGE_LENGTH } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { uiLocale } from '../../../i18n/translate';
 import { FilePicker } from '../../../shell/kit/FilePicker';
@@ -44,7 +44,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
   const items = isMentioning ? findMentions(room, mention.query) : [];
   const active = mention?.query === choice.query ? Math.min(choice.index, items.length - 1) : 0;
   const { length } = draft.trim();
-  const isTooLong = length > LONGEST_ROOM_MESSAGE;
+  const isTooLong = length > MAX_ROOM_MESSAGE_LENGTH;
   const files = useFiles(room.id);
   const isUploading = files.some(({ uploaded }) => !uploaded);
   const hasWords = length > 0 || files.length > 0;
@@ -106,7 +106,7 @@ export function RoomComposer({ room, blocked }: RoomComposerProps) {
         <p role="status">
           {t('Слишком длинное сообщение: {value0} из {value1} символов.', {
             value0: length.toLocaleString(uiLocale()),
-            value1: LONGEST_ROOM_MESSAGE.toLocaleString(uiLocale()),
+            value1: MAX_ROOM_MESSAGE_LENGTH.toLocaleString(uiLocale()),
           })}
         </p>
       )}

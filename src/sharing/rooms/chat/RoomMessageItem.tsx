@@ -3,7 +3,7 @@ import { memo, useRef } from 'react';
 import type { Room, RoomMessage } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { reveal } from '../../../shell/kit/reveal';
-import { useFirstMoment } from '../../../shell/kit/useFirstMoment';
+import { useJustChanged } from '../../../shell/kit/useJustChanged';
 import { Screen } from '../../../shell/screens/Screen';
 import { RoomBotFace, RoomFace } from '../RoomFace';
 import { meIn, roomBotPayerText, roomTimeLabel } from '../roomRules';
@@ -49,7 +49,7 @@ export const RoomMessageItem = memo(function RoomMessageItem({
   const asksOwner =
     message.decision && (message.turnState === 'awaiting_owner' || message.decided !== undefined);
   // It comes into an open room by itself.
-  const isNewlyAsked = useFirstMoment(Boolean(asksOwner));
+  const isNewlyAsked = useJustChanged(Boolean(asksOwner));
   const item = useRef<HTMLElement>(null);
   const memoryLabel = t(savedToMemory ? 'r20a.in_memory' : 'r20a.save_memory');
   return (

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
-import { hear } from '../../../engine/pageEvents';
+import { onPageEvent } from '../../../engine/pageEvents';
 import { findRoom, forgetRooms, upsertRoom } from '../roomsStore';
 import { makeRoom } from '../testing/makeRoom';
 import { toggleMemory } from './messageActions';
@@ -18,7 +18,10 @@ it('says that everybody sees what is kept in the room, and takes it back', async
   vi.spyOn(RoomsApi, 'saveMemory').mockResolvedValue('m1');
   const revoke = vi.spyOn(RoomsApi, 'revokeMemory').mockResolvedValue({});
   const toasts: { text: string; undo?: () => void }[] = [];
-  const stop = hear('tolva:r20a-toast', (toast) => void toasts.push(toast as (typeof toasts)[0]));
+  const stop = onPageEvent(
+    'tolva:r20a-toast',
+    (toast) => void toasts.push(toast as (typeof toasts)[0]),
+  );
 
   await toggleMemory('r1', message());
   expect(message().savedToMemory).toBe(true);

@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 import { renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { tell } from '../../../engine/pageEvents';
-import { enterPerson, leavePerson } from '../../../shell/engineState/session/keepApart';
+import { emitPageEvent } from '../../../engine/pageEvents';
+import {
+  archivePersonalData,
+  restorePersonalData,
+} from '../../../shell/engineState/session/personalStorage';
 
 /** A page has nothing in its memory, and a new tab nothing in its storage either. */
 async function openPage(stored: Record<string, string> = {}) {
@@ -59,26 +62,26 @@ it('shows nobody in an open room what another tab writes there', async () => {
 });
 
 const signOut = (reason: 'signed-out' | 'other-session') => {
-  if (reason === 'signed-out') leavePerson();
-  tell('tolva:signed-out', { reason });
+  if (reason === 'signed-out') archivePersonalData();
+  emitPageEvent('tolva:signed-out', { reason });
 };
 
 it.each([
   ['another session has taken over', 'other-session', true],
   ['the person has signed out', 'signed-out', false],
 ] as const)('when %s', async (_, reason, isKept) => {
-  enterPerson('bea');
+  restorePersonalData('bea');
   const page = await openPage({ ...sessionStorage });
   page.openRoom('r1');
   page.writeDraft('r1', text);
   const sendId = page.sendIdOf('r1', text);
   signOut(reason);
-  enterPerson(isKept ? 'bea' : 'cy');
+  restorePersonalData(isKept ? 'bea' : 'cy');
   expect(page.readDraft('r1')).toBe(isKept ? text : '');
   expect(page.roomsStore.get().openRoomId).toBe(isKept ? 'r1' : null);
   expect(page.sendIdOf('r1', text) === sendId).toBe(isKept);
 
   signOut('signed-out');
-  enterPerson('bea');
+  restorePersonalData('bea');
   expect(page.readDraft('r1')).toBe(text);
 });

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { deviceStorage, readJson, tabStorage } from '../../../engine/deviceStorage';
-import { newRoomId } from '../../../engine/endpoints/rooms';
-import { whenPersonLeaves } from '../../../engine/pageEvents';
+import { newRoomClientId } from '../../../engine/endpoints/rooms';
+import { onUserSignOut } from '../../../engine/pageEvents';
 import { asRecord, asSentText } from '../../../engine/records/coerce';
 import { createStore } from '../../../engine/store';
 import { useStore } from '../../../shell/kit/useStore';
@@ -11,7 +11,7 @@ const sendKey = (roomId: string): string => `tolva.r20a.send.${roomId}`;
 
 const drafts = createStore<Record<string, string | undefined>>({});
 
-whenPersonLeaves(() =>
+onUserSignOut(() =>
   drafts.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
 );
 
@@ -60,7 +60,7 @@ export function sendIdOf(roomId: string, text: string): string {
   const kept = [tabStorage, deviceStorage]
     .map((storage) => asRecord(readJson(storage, key)))
     .find((one) => one.text === text && one.id);
-  const id = kept ? asSentText(kept.id) : newRoomId();
+  const id = kept ? asSentText(kept.id) : newRoomClientId();
   const sending = JSON.stringify({ text, id });
   tabStorage.write(key, sending);
   deviceStorage.write(key, sending);

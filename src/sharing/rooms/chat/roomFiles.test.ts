@@ -2,13 +2,13 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import { EngineError } from '../../../engine/errors';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import * as toasts from '../../../shell/kit/ToastHost';
 import { makeRoom } from '../testing/makeRoom';
 import { explainRefusedFile } from './explainRefusedFile';
 import { addFiles, dropFiles, readFiles } from './roomFiles';
 
-const signOut = () => tell('tolva:signed-out', { reason: 'signed-out' });
+const signOut = () => emitPageEvent('tolva:signed-out', { reason: 'signed-out' });
 
 afterEach(() => {
   vi.restoreAllMocks();

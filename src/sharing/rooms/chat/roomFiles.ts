@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react';
-import { newRoomId, RoomsApi } from '../../../engine/endpoints/rooms';
-import { keepFilesAt, readKeptFiles } from '../../../engine/keptFiles';
-import { whenPersonLeaves } from '../../../engine/pageEvents';
+import { readDraftFiles, saveDraftFiles } from '../../../engine/draftFiles';
+import { newRoomClientId, RoomsApi } from '../../../engine/endpoints/rooms';
+import { onUserSignOut } from '../../../engine/pageEvents';
 import type { Attachment } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
 import { showToast } from '../../../shell/kit/ToastHost';
@@ -26,7 +26,7 @@ const chosen = createStore<Record<string, ChosenFile[] | undefined>>({});
 /** The files for the next message of a room, also those that an earlier page has uploaded. */
 export const readFiles = (roomId: string): ChosenFile[] =>
   chosen.get()[roomId] ??
-  readKeptFiles(keyOf(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));
+  readDraftFiles(keyOf(roomId)).map((kept) => ({ ...kept, name: kept.uploaded.name }));
 
 export function useFiles(roomId: string): ChosenFile[] {
   useLayoutEffect(() => chosen.set({ [roomId]: readFiles(roomId) }), [roomId]);
@@ -36,14 +36,14 @@ export function useFiles(roomId: string): ChosenFile[] {
 function change(roomId: string, next: (files: ChosenFile[]) => ChosenFile[]): void {
   const files = next(readFiles(roomId));
   chosen.set({ [roomId]: files });
-  keepFilesAt(keyOf(roomId), files);
+  saveDraftFiles(keyOf(roomId), files);
 }
 
 export const dropFiles = (roomId: string, ids: string[]): void =>
   change(roomId, (files) => files.filter(({ uploadId }) => !ids.includes(uploadId)));
 
 async function upload(roomId: string, file: File): Promise<void> {
-  const uploadId = newRoomId();
+  const uploadId = newRoomClientId();
   change(roomId, (files) => [...files, { uploadId, name: file.name }]);
   /** Not once it was taken away again, or its person has signed out. */
   const isAwaited = () => chosen.get()[roomId]?.some((one) => one.uploadId === uploadId);
@@ -66,6 +66,6 @@ export const addFiles = (roomId: string, files: File[]): void => {
   for (const file of files) void upload(roomId, file);
 };
 
-whenPersonLeaves(() =>
+onUserSignOut(() =>
   chosen.set((all) => Object.fromEntries(Object.keys(all).map((roomId) => [roomId, undefined]))),
 );

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
-import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
+import { DEFAULT_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
 import { ModalLayer } from '../../../shell/kit/ModalLayer';
@@ -23,7 +23,7 @@ export function NewGroupDialog({ onClose, onMade }: NewGroupDialogProps) {
   const { t } = useI18n();
   const [name, setName] = useState('');
   const [preset, setPreset] = useState<RoomPreset>('team');
-  const [capUsd, setCapUsd] = useState(USUAL_ROOM_BUDGET_USD);
+  const [capUsd, setCapUsd] = useState(DEFAULT_ROOM_BUDGET_USD);
   const ownName = useOwnName();
   const { isBusy, run } = useRoomAction();
   const hasCap = preset !== 'family';

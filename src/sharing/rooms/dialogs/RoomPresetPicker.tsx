@@ -1,7 +1,7 @@
 import { useId } from 'react';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { ChosenMark } from '../../../shell/kit/ChosenMark';
+import { SelectedCheck } from '../../../shell/kit/SelectedCheck';
 import { roomPresets } from '../roomKinds';
 import './RoomPresetPicker.css';
 
@@ -31,7 +31,7 @@ export function RoomPresetPicker({ value, onChange }: RoomPresetPickerProps) {
             <strong>{t(title)}</strong>
             <small>{t(note)}</small>
           </span>
-          <ChosenMark isOn={id === value} />
+          <SelectedCheck isOn={id === value} />
         </label>
       ))}
       {/* Its room is always there: below stands what is filled in next. */}

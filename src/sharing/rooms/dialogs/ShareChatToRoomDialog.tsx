@@ -3,7 +3,7 @@ import { writeClipboardText } from '../../../content/clipboard';
 import { RoomsApi } from '../../../engine/endpoints/rooms';
 import { normalizeRoom } from '../../../engine/records/room';
 import type { RoomPreset } from '../../../engine/records/roomTypes';
-import { USUAL_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
+import { DEFAULT_ROOM_BUDGET_USD } from '../../../engine/roomLimits';
 import { isSharedBot } from '../../../engine/sharedBots';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { Button } from '../../../shell/kit/Button';
@@ -112,7 +112,7 @@ export function ShareChatToRoomDialog({ onClose }: { onClose: () => void }) {
                 '{value0} придёт в комнату с вами, вместе со своими инструкциями. За ответы там платите вы, не больше {value1}.',
                 {
                   value0: bot.name,
-                  value1: formatRoomUsd(USUAL_ROOM_BUDGET_USD),
+                  value1: formatRoomUsd(DEFAULT_ROOM_BUDGET_USD),
                 },
               )}
             </p>

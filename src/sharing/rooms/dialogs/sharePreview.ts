@@ -1,4 +1,4 @@
-import { plainWords } from '../../../engine/plainWords';
+import { toPlainText } from '../../../engine/plainText';
 import type { Message } from '../../../engine/records/types';
 import { redactSecrets } from '../../../engine/redactSecrets';
 import { defaultGreetingText } from '../../../i18n/botText';
@@ -39,7 +39,7 @@ export function previewShare(
   const lines: PreviewLine[] = messages.slice(-SHOWN_MESSAGES).map((message) => ({
     id: message.id,
     message,
-    text: plainWords(redacted.get(message.id)?.text ?? wordsOf(message)).slice(0, SHOWN_LETTERS),
+    text: toPlainText(redacted.get(message.id)?.text ?? wordsOf(message)).slice(0, SHOWN_LETTERS),
     isIncluded: messages.indexOf(message) >= first,
   }));
   return {

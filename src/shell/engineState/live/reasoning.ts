@@ -2,7 +2,7 @@ import { type DeviceStorage, readJson, tabStorage } from '../../../engine/device
 import { isRecord } from '../../../engine/records/coerce';
 import type { ReasoningEntry } from '../types';
 
-/** What bots thought, by thread and turn, oldest first. The engine does not tell it again. */
+/** The reasoning of bots by thread and turn, the oldest first. The engine sends it only once. */
 export type ReasoningStore = Record<string, ReasoningEntry>;
 
 export const REASONING_STORE_KEY = 'tolva.seq65.reasoning';
@@ -22,8 +22,8 @@ export function readReasoningStore(storage: DeviceStorage = tabStorage): Reasoni
   return store;
 }
 
-/** The entry begun last in the thread, as long as the bot still thinks. */
-export function openReasoning(store: ReasoningStore, threadId: string): ReasoningEntry | null {
+/** The latest reasoning entry of a thread while its bot is still thinking, else null. */
+export function findOpenReasoning(store: ReasoningStore, threadId: string): ReasoningEntry | null {
   const key = Object.keys(store).findLast((other) => other.startsWith(reasoningKey(threadId, '')));
   const entry = key === undefined ? undefined : store[key];
   return entry && entry.endedAt === undefined ? entry : null;

@@ -1,12 +1,12 @@
 import type { RuntimeEvent } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import { put, without } from '../maps';
+import { omitKey, put } from '../maps';
 import { appendToDraft, finishDraft } from '../sending/drafts';
 import type { EngineCore } from '../types';
-import { appendReasoning, endReasoning } from './growReasoning';
 import { applyToolEvent, cancelRunningSteps, isToolEvent } from './toolSteps';
+import { appendReasoning, endReasoning } from './updateReasoning';
 
-/** What a running turn changes. */
+/** The part of the state that a running turn changes. */
 export type LiveState = Pick<
   EngineCore,
   'liveBusySeq70' | 'liveActivityByThread' | 'toolStepsByThread' | 'streamsSeq70' | 'reasoningStore'
@@ -14,11 +14,11 @@ export type LiveState = Pick<
 
 const reasoningKinds = ['reasoning_text', 'reasoning'];
 
-export const isPiece = ({ type, delta }: RuntimeEvent) =>
+export const isDelta = ({ type, delta }: RuntimeEvent) =>
   type === 'content.delta' && Boolean(delta);
 
-export const isAnswerPiece = (event: RuntimeEvent) =>
-  isPiece(event) && event.streamKind === 'assistant_text';
+export const isAnswerDelta = (event: RuntimeEvent) =>
+  isDelta(event) && event.streamKind === 'assistant_text';
 
 export const endsTurn = ({ type, terminal }: RuntimeEvent) =>
   ['turn.completed', 'session.exited', 'cap.exhausted'].includes(type) ||
@@ -28,8 +28,8 @@ function startTurn(live: LiveState, { threadId }: RuntimeEvent): Partial<LiveSta
   return {
     liveBusySeq70: put(live.liveBusySeq70, threadId, true),
     liveActivityByThread: put(live.liveActivityByThread, threadId, translate('Tolva работает')),
-    streamsSeq70: without(live.streamsSeq70, threadId),
-    toolStepsByThread: without(live.toolStepsByThread, threadId),
+    streamsSeq70: omitKey(live.streamsSeq70, threadId),
+    toolStepsByThread: omitKey(live.toolStepsByThread, threadId),
   };
 }
 
@@ -39,15 +39,15 @@ function endTurn(live: LiveState, event: RuntimeEvent, now: number): Partial<Liv
   return {
     reasoningStore: endReasoning(live.reasoningStore, threadId, turnId, now),
     liveBusySeq70: put(live.liveBusySeq70, threadId, false),
-    liveActivityByThread: without(live.liveActivityByThread, threadId),
-    streamsSeq70: without(live.streamsSeq70, threadId),
+    liveActivityByThread: omitKey(live.liveActivityByThread, threadId),
+    streamsSeq70: omitKey(live.streamsSeq70, threadId),
     ...(steps && {
       toolStepsByThread: put(live.toolStepsByThread, threadId, cancelRunningSteps(steps, event)),
     }),
   };
 }
 
-function addPiece(live: LiveState, event: RuntimeEvent, now: number): Partial<LiveState> {
+function applyDelta(live: LiveState, event: RuntimeEvent, now: number): Partial<LiveState> {
   const { threadId, turnId, itemId, delta = '' } = event;
   if (reasoningKinds.includes(event.streamKind ?? '')) {
     const turnKey = turnId ?? itemId ?? 'live';
@@ -56,7 +56,7 @@ function addPiece(live: LiveState, event: RuntimeEvent, now: number): Partial<Li
       reasoningStore: appendReasoning(live.reasoningStore, threadId, turnKey, delta, now),
     };
   }
-  if (!isAnswerPiece(event)) return {};
+  if (!isAnswerDelta(event)) return {};
   const drafts = appendToDraft(live.streamsSeq70[threadId] ?? [], event);
   return {
     liveActivityByThread: put(live.liveActivityByThread, threadId, translate('Tolva отвечает')),
@@ -65,7 +65,7 @@ function addPiece(live: LiveState, event: RuntimeEvent, now: number): Partial<Li
   };
 }
 
-/** What one event of a running turn changes. The first rule that fits decides. */
+/** Returns what one event of a running turn changes. The order of the checks matters. */
 export function applyRuntimeEvent(
   live: LiveState,
   event: RuntimeEvent,
@@ -84,7 +84,7 @@ export function applyRuntimeEvent(
       }),
     };
   }
-  if (isPiece(event)) return addPiece(live, event, now);
+  if (isDelta(event)) return applyDelta(live, event, now);
   if (type === 'item.completed' && itemType === 'assistant_text') {
     const drafts = finishDraft(live.streamsSeq70[threadId] ?? [], event);
     return { streamsSeq70: put(live.streamsSeq70, threadId, drafts) };

@@ -1,26 +1,27 @@
-import { interrupt579 } from '../../../engine/endpoints/sending';
+import { interrupt579 } from '../../../engine/endpoints/sendMessage';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
 import type { EngineActions } from '../types';
-import { keepDrafts } from './keepStopped';
+import { saveStoppedDrafts } from './saveStoppedAnswers';
 
 export function createStopAction(context: InnerContext): Pick<EngineActions, 'stopTurn586'> {
-  const { api, core, stopping } = context;
+  const { api, core, stoppingThreads } = context;
   return {
     async stopTurn586() {
       const { selection } = core.get();
       if (!selection) return false;
       const { botId, threadId } = selection;
-      const own = context.ownCore();
-      // The end of the turn empties the drafts, and may come before the engine's answer to this.
-      stopping.add(threadId);
+      const sessionCore = context.getSessionCore();
+      // Set before the request, because the end of the turn clears the drafts and may arrive
+      // before the engine's response.
+      stoppingThreads.add(threadId);
       const { ok } = await interrupt579(api, botId, threadId).catch(() => ({ ok: false }));
       if (ok) {
-        context.pieces.flush();
-        own.set((state) => keepDrafts(state, threadId, context.now()));
+        context.deltaBuffer.flush();
+        sessionCore.set((state) => saveStoppedDrafts(state, threadId, context.now()));
       } else {
-        stopping.delete(threadId);
-        own.set({ notice: translate('Не удалось остановить ответ. Попробуйте ещё раз.') });
+        stoppingThreads.delete(threadId);
+        sessionCore.set({ notice: translate('Не удалось остановить ответ. Попробуйте ещё раз.') });
       }
       return ok;
     },

@@ -2,7 +2,7 @@ import type { RuntimeEvent } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import type { ToolStep } from '../types';
 
-const MOST_STEPS = 20;
+const MAX_STEPS = 20;
 
 export const isToolEvent = ({ type, itemType }: RuntimeEvent) =>
   /^item\.(?:started|completed|failed|cancell?ed)$/.test(type) && /tool/i.test(itemType ?? '');
@@ -26,10 +26,10 @@ export function applyToolEvent(steps: ToolStep[], event: RuntimeEvent, now: numb
     startedAt: old?.startedAt ?? (event.startedAt || now),
     ...(event.type !== 'item.started' && { endedAt: event.endedAt ?? now }),
   };
-  return old ? steps.with(at, step) : [...steps, step].slice(-MOST_STEPS);
+  return old ? steps.with(at, step) : [...steps, step].slice(-MAX_STEPS);
 }
 
-/** No step runs on after its turn. */
+/** Marks the steps as cancelled that are still running when their turn ends. */
 export function cancelRunningSteps(steps: ToolStep[], event: RuntimeEvent): ToolStep[] {
   if (!steps.some((step) => step.status === 'running')) return steps;
   return steps.map((step) =>

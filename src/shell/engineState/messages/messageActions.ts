@@ -1,4 +1,4 @@
-import { newId } from '../../../engine/client/core';
+import { newId } from '../../../engine/client/requestCore';
 import type { BranchFailure } from '../../../engine/endpoints/branches';
 import {
   editMessageSeq65,
@@ -6,11 +6,11 @@ import {
   switchBranchSeq65,
 } from '../../../engine/endpoints/branches';
 import { createThread } from '../../../engine/endpoints/threads';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Message } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
-import { markContinued } from '../live/keepStopped';
+import { markContinued } from '../live/saveStoppedAnswers';
 import { put } from '../maps';
 import { restoreAttachmentTags } from '../sending/attachmentTags';
 import { latestBranchLeaf } from '../threads/branches';
@@ -26,7 +26,7 @@ type MessageActions = Pick<
   | 'continueStoppedSeq65'
 >;
 
-/** The message as a quote that begins a new conversation. */
+/** Formats a message as a quote that starts a new conversation. */
 export const quoteForFork = (text: string) =>
   text
     .trim()
@@ -43,7 +43,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
   const notify = (key: string) => core.set({ notice: translate(key) });
 
   function refuse({ busy, refusal }: BranchFailure, key: string): false {
-    // The dock of a lent bot says what it means, and what helps.
+    // The dock of a shared bot explains this error and offers help.
     if (refusal) core.set({ sendErrorRaw: refusal, sendError: refusal });
     else notify(busy ? 'Дождитесь конца ответа и попробуйте ещё раз' : key);
     return false;
@@ -60,13 +60,13 @@ export function createMessageActions(context: InnerContext): MessageActions {
       () => false,
     );
 
-  /** Asks again with a text as the engine takes it, files included. */
+  /** Sends the message again. `sentText` has the engine's format, with attachment tags. */
   async function resend({ id }: Message, sentText: string): Promise<boolean> {
     const { selection } = core.get();
     const text = sentText.trim();
     if (!selection || text === '') return false;
     const { botId, threadId } = selection;
-    const own = context.ownCore();
+    const sessionCore = context.getSessionCore();
     const sendId = newId();
     const outcome = await editMessageSeq65(api, botId, threadId, id, text, sendId);
     if (!outcome.ok) {
@@ -75,7 +75,7 @@ export function createMessageActions(context: InnerContext): MessageActions {
     }
     const { message } = outcome;
     if (message) {
-      own.set((state) => ({
+      sessionCore.set((state) => ({
         ...mergeIntoThread(state, threadId, [message]),
         activeLeafByThread: put(state.activeLeafByThread, threadId, message.id),
       }));
@@ -86,23 +86,23 @@ export function createMessageActions(context: InnerContext): MessageActions {
 
   async function openFork(botId: string, threadId: string, fromId?: string): Promise<void> {
     await context.actions.refreshBots().catch(() => {});
-    // Whoever has opened another chat meanwhile stays there.
-    const isThere = !fromId || core.get().selection?.threadId === fromId;
-    if (isThere) context.actions.selectThread(botId, threadId);
+    // The user may have opened another thread meanwhile and then stays there.
+    const isStillOpen = !fromId || core.get().selection?.threadId === fromId;
+    if (isStillOpen) context.actions.selectThread(botId, threadId);
     notify('Диалог ответвлён');
   }
 
-  /** An engine without forks gets a new thread that begins with a quote. */
-  async function forkByHand(botId: string, message: Message): Promise<boolean> {
+  /** For engines that cannot fork: creates a thread that starts with a quote of the message. */
+  async function forkWithQuote(botId: string, message: Message): Promise<boolean> {
     const threadId = await createThread(api, botId, translate('Ветка диалога')).catch(() => null);
     if (!threadId) {
       notify('Не удалось ответвить диалог. Попробуйте ещё раз.');
       return false;
     }
     await openFork(botId, threadId);
-    // The composer of the new thread has to be there before it can be filled.
+    // The composer of the new thread has to render before it can be filled.
     await pause(50);
-    tell('tolva:suggest-prompt', `${quoteForFork(message.text)}\n\n`);
+    emitPageEvent('tolva:suggest-prompt', `${quoteForFork(message.text)}\n\n`);
     return true;
   }
 
@@ -126,9 +126,9 @@ export function createMessageActions(context: InnerContext): MessageActions {
         if (outcome.activeLeafId) setLeaf(threadId, outcome.activeLeafId);
         return true;
       }
-      // Without the route the choice concerns this page alone.
+      // An engine without this route does not store the choice, so it applies to this page only.
       if (outcome.unsupported) return true;
-      // Else the bot would go on from another version than the one that is read.
+      // The bot would otherwise continue from another version than the one on the screen.
       if (core.get().activeLeafByThread[threadId] === leaf) setLeaf(threadId, before);
       return refuse(outcome, 'Не удалось переключить версию. Попробуйте ещё раз.');
     },
@@ -143,16 +143,16 @@ export function createMessageActions(context: InnerContext): MessageActions {
         return true;
       }
       if (!outcome.ok && outcome.busy) return refuse(outcome, '');
-      return forkByHand(botId, message);
+      return forkWithQuote(botId, message);
     },
 
     async continueStoppedSeq65() {
       const { selection } = core.get();
       if (!selection) return false;
-      const own = context.ownCore();
-      const wish = translate('Продолжи с того места, где остановился.');
-      const isSent = await sendNew(wish, newId(), selection);
-      if (isSent) own.set((state) => markContinued(state, selection.threadId));
+      const sessionCore = context.getSessionCore();
+      const prompt = translate('Продолжи с того места, где остановился.');
+      const isSent = await sendNew(prompt, newId(), selection);
+      if (isSent) sessionCore.set((state) => markContinued(state, selection.threadId));
       return isSent;
     },
   };

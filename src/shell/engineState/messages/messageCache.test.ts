@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { Message } from '../../../engine/records/types';
 import { makeMessage } from '../testEngine';
-import { joinLatestPage, localRowId, mergeMessagesById, trimThreads } from './messageCache';
+import { localRowId, mergeLatestPage, mergeMessagesById, trimThreads } from './messageCache';
 
 const range = (from: number, to: number): Message[] =>
   Array.from({ length: to - from + 1 }, (_, step) => makeMessage(`m${from + step}`, from + step));
@@ -45,7 +45,7 @@ describe('joinLatestPage', () => {
     ['is the whole thread', cached, range(1, 80), false, true, 'm1', 100, false],
     ['is the first', { messages: [], hasEarlier: false }, range(5, 9), true, false, 'm5', 5, true],
   ])('a page that %s', (_, cache, messages, hasMore, isTorn, first, count, hasEarlier) => {
-    const joined = joinLatestPage(cache, { messages, hasMore }, isTorn);
+    const joined = mergeLatestPage(cache, { messages, hasMore }, isTorn);
     expect(joined.messages[0]?.id).toBe(first);
     expect(joined.messages).toHaveLength(count);
     expect(joined.hasEarlier).toBe(hasEarlier);
@@ -55,7 +55,7 @@ describe('joinLatestPage', () => {
     const row = makeMessage(localRowId('s'), 100, { sendId: 's' });
     const withRow = { messages: [...range(1, 99), row], hasEarlier: false };
     const page = { messages: range(201, 300), hasMore: true };
-    expect(joinLatestPage(withRow, page).messages[0]).toBe(row);
+    expect(mergeLatestPage(withRow, page).messages[0]).toBe(row);
   });
 });
 

@@ -5,13 +5,13 @@ const localPrefix = 'optimistic-';
 
 export const localRowId = (sendId: string) => localPrefix + sendId;
 
-/** A row of this page that the engine has not stored yet. */
+/** Whether the message is shown while it is being sent, and is not stored by the engine yet. */
 export const isLocalRow = (message: Message) => message.id.startsWith(localPrefix);
 
 const isSorted = (messages: Message[]) =>
   messages.every((message, at) => at === 0 || (messages[at - 1]?.at ?? 0) <= message.at);
 
-/** One message, new or changed, costs a look through the list and a copy of it. */
+/** A fast path for one new or changed message, which is the usual case. */
 function mergeOne(messages: Message[], message: Message): Message[] {
   const rowId = message.sendId && localRowId(message.sendId);
   const place = messages.findLastIndex(({ id }) => id === message.id);
@@ -36,9 +36,9 @@ function mergeMany(messages: Message[], changes: Message[]): Message[] {
 }
 
 /**
- * Lays newer lists over one that this function made: a message takes the place of the one with its
- * id, or of the local row that was shown while it was sent. What has not changed stays the same
- * object, and the list too when nothing has.
+ * Merges newer lists into the cached one. A message replaces the one with the same id, or the
+ * local row that was shown while it was sent. Unchanged messages stay the same objects, and so
+ * does the list if nothing has changed.
  */
 export function mergeMessagesById(cached: Message[], ...lists: Message[][]): Message[] {
   const merged = lists.reduce((messages, list) => {
@@ -52,24 +52,25 @@ export function mergeMessagesById(cached: Message[], ...lists: Message[][]): Mes
 
 export interface CachedThread {
   messages: Message[];
-  /** The engine holds messages from before the first one here. */
+  /** Whether the engine has older messages than the first one here. */
   hasEarlier: boolean;
 }
 
 /**
- * Takes in the latest page. When messages are missing between it and the cache, the older ones go,
- * since a hole would read as if nothing had been said there; they are loaded again on demand.
+ * Merges the latest page into the cached messages. If messages are missing between them, the
+ * older ones are dropped, because a gap would look like a complete conversation. They load again
+ * on demand.
  */
-export function joinLatestPage(
+export function mergeLatestPage(
   cached: CachedThread,
   { messages, hasMore }: Pick<MessagePage, 'messages' | 'hasMore'>,
-  mayHaveHole = false,
+  mayHaveGap = false,
 ): CachedThread {
   const oldest = messages[0];
   if (!oldest) return cached;
   const isBefore = (message: Message) => message.at < oldest.at && !isLocalRow(message);
   const reachesBack = cached.messages.some(isBefore);
-  const isJoined = !mayHaveHole && cached.messages.some((message) => message.id === oldest.id);
+  const isJoined = !mayHaveGap && cached.messages.some((message) => message.id === oldest.id);
   if (!reachesBack || (hasMore && !isJoined)) {
     const newer = reachesBack ? cached.messages.filter((row) => !isBefore(row)) : cached.messages;
     return { messages: mergeMessagesById(newer, messages), hasEarlier: hasMore };
@@ -81,15 +82,16 @@ export const MESSAGES_PER_IDLE_THREAD = 100;
 export const IDLE_THREADS = 20;
 
 /**
- * Frees the memory of threads that are not open: those opened last, and the bots' own, keep their
- * latest messages, so that coming back shows them at once; opening any other one loads it again.
+ * Frees the memory of threads that are not open. Recently opened threads and the bots' own
+ * threads keep their latest messages, so that they reopen at once. All others load again when
+ * they are opened.
  */
 export function trimThreads(
   threads: Record<string, Message[]>,
   openId: string | undefined,
   isKept: (threadId: string) => boolean,
 ): { threads: Record<string, Message[]>; cutIds: string[] } {
-  const cutIds: string[] = [];
+  const trimmedIds: string[] = [];
   const kept: Record<string, Message[]> = {};
   let isChanged = false;
   for (const [threadId, messages] of Object.entries(threads)) {
@@ -100,7 +102,7 @@ export function trimThreads(
     isChanged = true;
     if (!isKept(threadId)) continue;
     kept[threadId] = messages.slice(-MESSAGES_PER_IDLE_THREAD);
-    cutIds.push(threadId);
+    trimmedIds.push(threadId);
   }
-  return isChanged ? { threads: kept, cutIds } : { threads, cutIds };
+  return isChanged ? { threads: kept, cutIds: trimmedIds } : { threads, cutIds: trimmedIds };
 }

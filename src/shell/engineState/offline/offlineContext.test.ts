@@ -26,7 +26,7 @@ it('gives back the workspace that was open', () => {
   const [b, a] = restoreOfflineBots(context ?? fail());
   expect(b).toMatchObject({ id: 'b', color: 'mint', mainThreadId: 'b-old', busy: false });
   expect(b?.tasks.map((task) => task.title)).toEqual(['First', 'x'.repeat(120)]);
-  // Its only stored thread has no title, so it is no task.
+  // The only stored thread has no title, so no task is restored for it.
   expect(a).toMatchObject({ id: 'a', isDefault: true, tasks: [] });
 });
 

@@ -2,7 +2,7 @@ import { type DeviceStorage, deviceStorage, readJson } from '../../../engine/dev
 import { asRecord } from '../../../engine/records/coerce';
 import type { Bot, Thread } from '../../../engine/records/types';
 import { sameJson } from '../sameJson';
-import { hasThread, isArchivedBot, mainThreadOf } from '../threads/bots';
+import { getMainThreadId, hasThread, isArchivedBot } from '../threads/bots';
 import type { Selection } from '../types';
 import { offlineContextKey } from './clearOfflineContext';
 
@@ -18,7 +18,10 @@ export interface OfflineBot {
   threads: { threadId: string; title: string }[];
 }
 
-/** The names of the workspace, kept on the device so that it opens without its engine. */
+/**
+ * The names of the bots and threads, stored on the device so that the workspace opens without its
+ * engine.
+ */
 export interface OfflineContext {
   v: 1;
   paired: true;
@@ -27,14 +30,14 @@ export interface OfflineContext {
   selection: Selection & { threadTitle: string };
 }
 
-export const clipOfflineText = (text: unknown, most = 120) =>
-  typeof text === 'string' ? text.slice(0, most) : '';
+export const clipOfflineText = (text: unknown, maxLength = 120) =>
+  typeof text === 'string' ? text.slice(0, maxLength) : '';
 
 const titleOf = (bot: Bot, threadId: string) =>
   clipOfflineText(bot.tasks.find((task) => task.threadId === threadId)?.title);
 
 function storedBot(bot: Bot, selection: Selection): OfflineBot {
-  const threadIds = new Set([mainThreadOf(bot)]);
+  const threadIds = new Set([getMainThreadId(bot)]);
   if (bot.id === selection.botId) threadIds.add(selection.threadId);
   return {
     id: clipOfflineText(bot.id, 200),
@@ -92,7 +95,7 @@ function isValidOfflineBot(value: unknown): value is OfflineBot {
   );
 }
 
-/** Null for anything that this client cannot have written: it is then as if there were none. */
+/** Returns null if there is no stored context or if it is invalid. */
 export function readOfflineContext(storage: DeviceStorage = deviceStorage): OfflineContext | null {
   const context = asRecord(readJson(storage, offlineContextKey));
   const { botId, threadId } = asRecord(context.selection);

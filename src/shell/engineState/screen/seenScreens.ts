@@ -2,7 +2,7 @@ import { createRecentSet } from '../recentSet';
 
 const seen = createRecentSet(512);
 
-/** Notes a screen message that arrived while this page was open. */
+/** Marks a screen message that has arrived while this page was open. */
 export function markScreenMessageSeen(id: string): void {
   seen.add(id);
 }

@@ -20,7 +20,7 @@ export function instanceOfSelection(
   return instances.find((instance) => instance.instanceId === instanceId);
 }
 
-/** The row of the thread itself, else that of its bot. */
+/** Returns the row of the thread if there is one, else the row of its bot. */
 export function findComputerStatus(
   rows: ComputerRow[],
   botId: string,
@@ -48,5 +48,4 @@ export function surfaceLabel(surface: Surface): string {
   }
 }
 
-/** Where a bot works, in words. */
-export const placeOfBot = (bot: Bot): string => surfaceLabel(effectiveSurface(bot));
+export const botSurfaceLabel = (bot: Bot): string => surfaceLabel(effectiveSurface(bot));

@@ -11,7 +11,7 @@ import type { ComputerRow } from '../../../engine/records/types';
 import type { InnerContext } from '../context';
 import type { EngineActions, SurfaceStatus } from '../types';
 
-const errorOf = (result: PromiseSettledResult<unknown>) =>
+const getErrorText = (result: PromiseSettledResult<unknown>) =>
   result.status === 'rejected' ? engineErrorText(result.reason) : null;
 
 export function buildSurfaceStatus(
@@ -31,19 +31,19 @@ export function buildSurfaceStatus(
     computers: computers.status === 'fulfilled' ? computers.value.rows : [],
     checkedAt: now,
     config: known,
-    configError: errorOf(config),
-    computersError: errorOf(computers),
+    configError: getErrorText(config),
+    computersError: getErrorText(computers),
   };
 }
 
 export function createSurfaceStatusAction(
   context: InnerContext,
 ): Pick<EngineActions, 'refreshSurfaceStatus'> {
-  const { api, outside } = context;
-  const readOverview = outside.readComputersOverview ?? (() => fetchComputersOverview());
+  const { api, environment } = context;
+  const readOverview = environment.readComputersOverview ?? (() => fetchComputersOverview());
   return {
     async refreshSurfaceStatus() {
-      const own = context.ownCore();
+      const sessionCore = context.getSessionCore();
       const [config, computers, overview] = await Promise.allSettled([
         getConfig(api),
         getComputerRows(api),
@@ -54,7 +54,7 @@ export function createSurfaceStatusAction(
         config.value = mergeHostInfo(config.value, host);
         setHostInfo(config.value);
       }
-      own.set({ surfaceStatus: buildSurfaceStatus(config, computers, context.now()) });
+      sessionCore.set({ surfaceStatus: buildSurfaceStatus(config, computers, context.now()) });
       return config.status === 'fulfilled' && computers.status === 'fulfilled';
     },
   };

@@ -2,7 +2,7 @@ import type { Attachment } from '../../../engine/records/types';
 import { replaceAttachmentTags } from '../../../i18n/botText';
 import { readReferences } from '../../../i18n/characterReferences';
 
-/** A tag by itself, or with the content up to its closing tag. */
+/** An attachment tag by itself, or with its content and closing tag. */
 const tagPattern =
   /<attached-(?:image|file)\b[^>]*>(?:(?<!\/>)[\s\S]*?<\/attached-(?:image|file)\s*>)?/gi;
 
@@ -10,8 +10,8 @@ function attributeOf(tag: string, name: 'path' | 'name'): string {
   return readReferences(new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(tag)?.[1] ?? '');
 }
 
-/** Parts a text as it was sent into what was typed and the files that went with it. */
-export function readTaggedText(sent: unknown): { text: string; attachments: Attachment[] } {
+/** Splits a sent text into what the user has typed and the attachments. */
+export function parseAttachmentTags(sent: unknown): { text: string; attachments: Attachment[] } {
   if (typeof sent !== 'string') return { text: '', attachments: [] };
   const tags = sent.match(tagPattern);
   if (!tags) return { text: sent, attachments: [] };
@@ -24,8 +24,8 @@ export function readTaggedText(sent: unknown): { text: string; attachments: Atta
 }
 
 /**
- * Puts the files of a sent text back into its edited form, which shows a marker in place of each.
- * A marker that the user took out drops its file.
+ * Puts the attachment tags of the sent text back into its edited form, which shows a marker for
+ * each file. If the user has deleted a marker, its file is dropped.
  */
 export function restoreAttachmentTags(sent: string, edited: string): string {
   return (sent.match(tagPattern) ?? []).reduce(

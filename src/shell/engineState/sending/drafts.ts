@@ -1,7 +1,7 @@
 import type { Message, RuntimeEvent } from '../../../engine/records/types';
 import type { LiveDraft } from '../types';
 
-const MOST_DRAFTS = 16;
+const MAX_DRAFTS = 16;
 
 export const draftKey = ({ itemId, turnId, eventId }: RuntimeEvent) => itemId ?? turnId ?? eventId;
 
@@ -10,7 +10,7 @@ function newDraft(event: RuntimeEvent, text: string, done: boolean): LiveDraft {
   return { key: draftKey(event), ...(itemId && { itemId }), ...(turnId && { turnId }), text, done };
 }
 
-/** A new draft takes the place of those that were never finished. */
+/** Adds a text delta to its draft. A new draft replaces those that were never finished. */
 export function appendToDraft(drafts: LiveDraft[], event: RuntimeEvent): LiveDraft[] {
   const key = draftKey(event);
   const delta = event.delta ?? '';
@@ -20,7 +20,7 @@ export function appendToDraft(drafts: LiveDraft[], event: RuntimeEvent): LiveDra
     return draft.done ? drafts : drafts.with(at, { ...draft, text: draft.text + delta });
   }
   const finished = drafts.filter((other) => other.done);
-  return [...finished, newDraft(event, delta, false)].slice(-MOST_DRAFTS);
+  return [...finished, newDraft(event, delta, false)].slice(-MAX_DRAFTS);
 }
 
 export function finishDraft(drafts: LiveDraft[], event: RuntimeEvent): LiveDraft[] {
@@ -32,8 +32,11 @@ export function finishDraft(drafts: LiveDraft[], event: RuntimeEvent): LiveDraft
     : [...drafts, newDraft(event, event.text ?? '', true)];
 }
 
-/** Takes out what the bot's message now shows; the same list when there is nothing to take out. */
-export function dropDelivered(drafts: LiveDraft[], { itemId, turnId }: Message): LiveDraft[] {
+/** Removes the drafts that the bot's message replaces. Returns the same list if there are none. */
+export function removeDeliveredDrafts(
+  drafts: LiveDraft[],
+  { itemId, turnId }: Message,
+): LiveDraft[] {
   const left = drafts.filter((draft) =>
     itemId ? draft.itemId !== itemId : !draft.done || draft.turnId !== turnId,
   );

@@ -1,7 +1,7 @@
 import { asRecord, collect, nonEmptyText } from '../../../engine/records/coerce';
 import type { Attachment } from '../../../engine/records/types';
 import type { QueuedFollowUp } from '../types';
-import { readTaggedText } from './attachmentTags';
+import { parseAttachmentTags } from './attachmentTags';
 
 export type EngineQueues = Record<string, QueuedFollowUp[]>;
 
@@ -12,7 +12,7 @@ function readAttachment(value: unknown): Attachment | null {
   return { kind, name, path, ...(typeof mime === 'string' && { mime }) };
 }
 
-/** Reads the follow-ups that wait in the engine, by thread. */
+/** Parses the follow-ups that are queued in the engine, by thread. */
 export function normalizeEngineQueues(
   value: unknown,
   botOfThread: (threadId: string) => string | undefined,
@@ -27,7 +27,7 @@ export function normalizeEngineQueues(
       if (!queueId) return null;
       const why = nonEmptyText(raw.why);
       const replyToId = nonEmptyText(raw.replyToId);
-      const { text, attachments: tagged } = readTaggedText(raw.text);
+      const { text, attachments: tagged } = parseAttachmentTags(raw.text);
       const listed = collect(raw.attachments, readAttachment);
       const attachments = listed.length > 0 ? listed : tagged;
       return {
@@ -46,7 +46,10 @@ export function normalizeEngineQueues(
   return queues;
 }
 
-/** The engine may leave out what this client sent along: attachments and the answered message. */
+/**
+ * Copies attachments and reply ids from the current queues, because the engine may leave them
+ * out.
+ */
 export function keepQueuedAttachments(current: EngineQueues, next: EngineQueues): EngineQueues {
   const known = new Map<string, Pick<QueuedFollowUp, 'attachments' | 'replyToId'>>();
   for (const { queueId, attachments, replyToId } of Object.values(current).flat()) {

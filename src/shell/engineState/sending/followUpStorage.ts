@@ -10,7 +10,7 @@ const isFollowUp = (value: unknown): value is QueuedFollowUp =>
     (name) => typeof value[name] === 'string',
   );
 
-/** The follow-ups that this tab still has to deliver, also after a reload. */
+/** The follow-ups that this tab still has to send. They survive a reload. */
 export const readFollowUps = (storage: DeviceStorage): QueuedFollowUp[] =>
   collect(readJson(storage, key), (value) => (isFollowUp(value) ? value : null));
 

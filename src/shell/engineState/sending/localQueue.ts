@@ -1,42 +1,42 @@
 import { isDuplicateSend } from '../../../engine/errors';
 import { engineErrorText } from '../../../engine/errorTexts';
 import type { InnerContext } from '../context';
-import { isOfflineError, statusOf } from '../session/sessionRules';
+import { getErrorStatus, isOfflineError } from '../session/sessionRules';
 import type { QueuedFollowUp } from '../types';
+import { addOnce, getRetryDelay, nextLocalQueued } from './followUpQueue';
 import { saveFollowUps } from './followUpStorage';
-import { addOnce, nextLocalQueued, retryPause } from './queue';
-import { sendAndShow } from './sendAndShow';
+import { sendOptimistically } from './sendOptimistically';
 
 export type LocalQueue = ReturnType<typeof createLocalQueue>;
 
 /**
- * Sends the follow-ups that the engine cannot queue, each thread's one after another, as soon as
+ * Sends the follow-ups that the engine cannot queue, one at a time for each thread, as soon as
  * the thread is idle. They stay in the tab's storage until they are delivered.
  */
-export function createLocalQueue(context: InnerContext, taken: Set<string>) {
+export function createLocalQueue(context: InnerContext, claimedIds: Set<string>) {
   const { core } = context;
-  /** Taken out of the list, and shown in the thread instead. */
-  const underWay = new Map<string, QueuedFollowUp>();
+  /** Follow-ups that are being sent. The thread shows them instead of the queue. */
+  const inFlight = new Map<string, QueuedFollowUp>();
   const attempts = new Map<string, { count: number; nextAt: number }>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isRunning = false;
 
   function save(): void {
-    saveFollowUps(context.outside.tab, [...underWay.values(), ...core.get().localQueue]);
+    saveFollowUps(context.environment.tab, [...inFlight.values(), ...core.get().localQueue]);
   }
 
   function takeOut(item: QueuedFollowUp): void {
-    underWay.set(item.queueId, item);
+    inFlight.set(item.queueId, item);
     core.set(({ localQueue }) => ({
       localQueue: localQueue.filter((other) => other.queueId !== item.queueId),
     }));
   }
 
-  /** To the front, so that nothing written later overtakes it. */
+  /** Puts the follow-up first, so that no later one overtakes it. */
   function putBack(item: QueuedFollowUp): void {
-    // Gone after a sign-out: it belongs to nobody here.
-    if (!underWay.delete(item.queueId)) return;
-    taken.delete(item.queueId);
+    // A sign-out has cleared the queue meanwhile.
+    if (!inFlight.delete(item.queueId)) return;
+    claimedIds.delete(item.queueId);
     core.set(({ localQueue }) => ({ localQueue: [item, ...localQueue] }));
   }
 
@@ -44,25 +44,25 @@ export function createLocalQueue(context: InnerContext, taken: Set<string>) {
     const { queueId, botId, threadId, text, attachments, replyToId } = item;
     const sendId = item.sendId ?? queueId;
     try {
-      await sendAndShow(context, { botId, threadId, text, sendId, attachments, replyToId });
+      await sendOptimistically(context, { botId, threadId, text, sendId, attachments, replyToId });
     } catch (error) {
       if (!isDuplicateSend(error)) throw error;
     }
-    underWay.delete(queueId);
+    inFlight.delete(queueId);
     attempts.delete(queueId);
-    taken.delete(queueId);
+    claimedIds.delete(queueId);
     save();
     void context.actions.loadThread(botId, threadId);
   }
 
-  function noteFailure(item: QueuedFollowUp, error: unknown): void {
-    if (!underWay.has(item.queueId)) return;
+  function handleFailure(item: QueuedFollowUp, error: unknown): void {
+    if (!inFlight.has(item.queueId)) return;
     const notice = engineErrorText(error);
-    // An expired session is no refusal: the message goes out after the next sign-in.
+    // An expired session is a temporary failure. The message is sent after the next sign-in.
     const isTemporary =
-      isOfflineError(error, context.outside.isDeviceOffline()) || statusOf(error) === 401;
+      isOfflineError(error, context.environment.isDeviceOffline()) || getErrorStatus(error) === 401;
     const count = (attempts.get(item.queueId)?.count ?? 0) + 1;
-    attempts.set(item.queueId, { count, nextAt: context.now() + retryPause(count) });
+    attempts.set(item.queueId, { count, nextAt: context.now() + getRetryDelay(count) });
     putBack(isTemporary ? item : { ...item, refusal: notice });
     if (count === 1 || !isTemporary) core.set({ notice });
   }
@@ -70,7 +70,7 @@ export function createLocalQueue(context: InnerContext, taken: Set<string>) {
   const isWaiting = ({ queueId }: QueuedFollowUp) =>
     (attempts.get(queueId)?.nextAt ?? 0) > context.now();
 
-  function planNext(): void {
+  function scheduleRetry(): void {
     clearTimeout(timer);
     const times = core
       .get()
@@ -83,23 +83,23 @@ export function createLocalQueue(context: InnerContext, taken: Set<string>) {
     if (!isRunning) return;
     const { authPhase, sending, localQueue, liveBusySeq70, allBots } = core.get();
     if (authPhase !== 'connected' || sending) return;
-    const sendingTo = new Set([...underWay.values()].map((item) => item.threadId));
+    const sendingTo = new Set([...inFlight.values()].map((item) => item.threadId));
     const item = nextLocalQueued(
       localQueue,
       (threadId) => liveBusySeq70[threadId] === true || sendingTo.has(threadId),
       (other) =>
-        taken.has(other.queueId) ||
+        claimedIds.has(other.queueId) ||
         isWaiting(other) ||
-        // Known once the list of this session has arrived.
+        // The bots are unknown until the bot list of this session has loaded.
         !allBots.some((bot) => bot.id === other.botId),
     );
-    if (!item || !addOnce(taken, item.queueId)) {
-      planNext();
+    if (!item || !addOnce(claimedIds, item.queueId)) {
+      scheduleRetry();
       return;
     }
     takeOut(item);
     send(item)
-      .catch((error) => noteFailure(item, error))
+      .catch((error) => handleFailure(item, error))
       .finally(run);
   }
 
@@ -117,12 +117,14 @@ export function createLocalQueue(context: InnerContext, taken: Set<string>) {
       isRunning = false;
       clearTimeout(timer);
     },
-    /** After a sign-out nothing is put back, and nothing is kept for whoever comes next. What was under
-     * way has been set aside with all that its writer has here. */
-    forget(): void {
-      underWay.clear();
+    /**
+     * Clears the queue after a sign-out, so that nothing is sent or stored for the next person.
+     * Messages in flight are archived with the other stored data of their author.
+     */
+    clear(): void {
+      inFlight.clear();
       attempts.clear();
-      taken.clear();
+      claimedIds.clear();
       save();
     },
   };

@@ -1,16 +1,20 @@
-import { cancelQueued579, interrupt579, steerQueued579 } from '../../../engine/endpoints/sending';
+import {
+  cancelQueued579,
+  interrupt579,
+  steerQueued579,
+} from '../../../engine/endpoints/sendMessage';
 import { engineErrorText } from '../../../engine/errorTexts';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
 import { put } from '../maps';
 import type { EngineActions, QueuedFollowUp } from '../types';
+import { addOnce, steerResultKind } from './followUpQueue';
 import type { LocalQueue } from './localQueue';
-import { addOnce, steerResultKind } from './queue';
 
 export function createQueueActions(
   context: InnerContext,
-  local: LocalQueue,
-  taken: Set<string>,
+  followUpQueue: LocalQueue,
+  claimedIds: Set<string>,
 ): Pick<EngineActions, 'steer579' | 'unqueue579'> {
   const { api, core } = context;
 
@@ -34,16 +38,16 @@ export function createQueueActions(
   }
 
   async function stopAndSend(item: QueuedFollowUp): Promise<'stop-and-send' | 'error'> {
-    local.takeOut(item);
+    followUpQueue.takeOut(item);
     if (!(await stopTurn(item))) {
-      local.putBack(item);
+      followUpQueue.putBack(item);
       return 'error';
     }
     try {
-      await local.send(item);
+      await followUpQueue.send(item);
       return 'stop-and-send';
     } catch (error) {
-      local.putBack(item);
+      followUpQueue.putBack(item);
       core.set({ notice: engineErrorText(error) });
       return 'error';
     }
@@ -65,20 +69,20 @@ export function createQueueActions(
       return kind;
     }
     core.set({ engineSteers579: false });
-    // The engine sends the item next, and then takes it off its list.
+    // The engine sends the item next, and then removes it from its queue.
     return (await stopTurn(item)) ? kind : 'error';
   }
 
   return {
     async steer579(item) {
-      if (!addOnce(taken, item.queueId)) return 'gone';
+      if (!addOnce(claimedIds, item.queueId)) return 'gone';
       if (item.where === 'local') return stopAndSend(item);
       try {
         const kind = await steerInEngine(item);
-        if (kind === 'error') taken.delete(item.queueId);
+        if (kind === 'error') claimedIds.delete(item.queueId);
         return kind;
       } catch (error) {
-        taken.delete(item.queueId);
+        claimedIds.delete(item.queueId);
         core.set({ notice: engineErrorText(error) });
         return 'error';
       }
@@ -86,12 +90,12 @@ export function createQueueActions(
 
     async unqueue579(item) {
       const { botId, queueId, threadId, where } = item;
-      if (!addOnce(taken, queueId)) return false;
+      if (!addOnce(claimedIds, queueId)) return false;
       if (where === 'local') {
         core.set(({ localQueue }) => ({
           localQueue: localQueue.filter((other) => other.queueId !== queueId),
         }));
-        taken.delete(queueId);
+        claimedIds.delete(queueId);
         return true;
       }
       try {
@@ -105,7 +109,7 @@ export function createQueueActions(
       } catch (error) {
         core.set({ notice: engineErrorText(error) });
       }
-      taken.delete(queueId);
+      claimedIds.delete(queueId);
       return false;
     },
   };

@@ -29,7 +29,7 @@ interface RefusalTexts {
   409: string;
 }
 
-/** A thread keeps only these of its own; with any other choice it follows its bot. */
+/** A thread stores only these two choices. With any other choice it uses the setting of its bot. */
 const ownThreadSurface = (surface: Surface) =>
   surface === 'local' || surface === 'browser' ? surface : null;
 
@@ -38,7 +38,7 @@ const surfaceOfScope = (bot: Bot, task: Thread | undefined, scope: SettingScope)
   return task?.surface && task.surfaceSource !== 'auto' ? task.surface : 'auto';
 };
 
-/** Where a bot or a thread works, and what it may do there without asking. */
+/** Creates the actions that set where a bot or a thread works and what it may do without asking. */
 export function createAccessActions(
   context: EngineContext,
 ): Pick<EngineActions, 'saveSurface' | 'saveApproval'> {
@@ -57,7 +57,10 @@ export function createAccessActions(
     return bot;
   }
 
-  /** Saves, then reloads what follows from it, also after a failure: the screen may be stale. */
+  /**
+   * Saves, then reloads the bots and their status. It also reloads after a failure, because the
+   * screen may be out of date.
+   */
   async function saveAndReload(
     save: () => Promise<unknown>,
     savedText: () => string,

@@ -18,7 +18,7 @@ export function approvalModeLabel(mode: ApprovalMode): string {
   }
 }
 
-/** Whether what the user granted the bot holds in this thread. */
+/** Whether the approval that the user has granted to the bot applies to this thread. */
 export function approvalGrantApplies(bot: Bot, threadId: string): boolean {
   const grant = bot.approvalGrant;
   return Boolean(grant) && (!grant?.threadOnly || !grant.threadId || grant.threadId === threadId);

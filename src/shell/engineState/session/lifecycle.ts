@@ -1,17 +1,17 @@
 import type { InnerContext } from '../context';
-import type { LaterState } from '../later';
-import { keepOpenThread } from '../offline/keepOnDevice';
-import { isArchivedBot, mainSelectionOf, nextVisibleBot } from '../threads/bots';
+import type { LazyEngineState } from '../lazyEngineState';
+import { autosaveOpenThread } from '../offline/autosaveOpenThread';
+import { getMainSelection, isArchivedBot, nextVisibleBot } from '../threads/bots';
 import type { EngineCore } from '../types';
-import { endAll, watch } from '../watch';
+import { runCleanups, watch } from '../watch';
 import { isSignedIn } from './sessionRules';
 
 const OFFLINE_CHECK_MS = 15_000;
 
-/** Looks for the engine until it is back. */
-function watchForEngine({ actions, outside }: InnerContext): () => void {
+/** Checks the session repeatedly until the engine is reachable again. */
+function pollForEngine({ actions, environment }: InnerContext): () => void {
   const check = () => {
-    if (!outside.isDeviceOffline()) void actions.checkSession();
+    if (!environment.isDeviceOffline()) void actions.checkSession();
   };
   const onVisibility = () => {
     if (document.visibilityState === 'visible') check();
@@ -26,13 +26,13 @@ function watchForEngine({ actions, outside }: InnerContext): () => void {
   };
 }
 
-/** What each phase of the session starts and ends. */
-function followPhase(context: InnerContext): () => void {
-  const { core, actions, outside } = context;
+/** Starts and stops what depends on the authentication phase. */
+function watchAuthPhase(context: InnerContext): () => void {
+  const { core, actions, environment } = context;
   let endOfflineWatch: (() => void) | null = null;
   let wasSignedIn = false;
 
-  function enter({ authPhase }: EngineCore): void {
+  function onPhaseChange({ authPhase }: EngineCore): void {
     if (isSignedIn(authPhase)) wasSignedIn = true;
     if (authPhase !== 'offline') {
       endOfflineWatch?.();
@@ -41,24 +41,24 @@ function followPhase(context: InnerContext): () => void {
     if (authPhase === 'connected') {
       void actions.refreshAll();
     } else if (authPhase === 'offline') {
-      endOfflineWatch ??= watchForEngine(context);
+      endOfflineWatch ??= pollForEngine(context);
     } else if (authPhase === 'pairing' && wasSignedIn) {
       wasSignedIn = false;
-      outside.clearPendingInvite();
+      environment.clearPendingInvite();
     }
   }
 
-  const end = watch(core, ['authPhase'], enter);
-  enter(core.get());
+  const end = watch(core, ['authPhase'], onPhaseChange);
+  onPhaseChange(core.get());
   return () => {
     end();
     endOfflineWatch?.();
   };
 }
 
-/** Loads the thread that was opened, and leaves a bot that was archived. */
-function followSelection({ core, actions }: InnerContext): () => void {
-  const ends = [
+/** Loads the selected thread, and selects another bot when the selected one is archived. */
+function watchSelection({ core, actions }: InnerContext): () => void {
+  const cleanups = [
     watch(core, ['selection'], ({ selection }, before) => {
       if (!selection || selection.threadId === before.selection?.threadId) return;
       void actions.loadThread(selection.botId, selection.threadId);
@@ -67,20 +67,20 @@ function followSelection({ core, actions }: InnerContext): () => void {
       const bot = allBots.find((other) => other.id === selection?.botId);
       const next = bot && isArchivedBot(bot) ? nextVisibleBot(allBots, bot.id) : null;
       if (!next) return;
-      const { botId, threadId } = mainSelectionOf(next);
+      const { botId, threadId } = getMainSelection(next);
       actions.selectThread(botId, threadId);
     }),
   ];
-  return () => endAll(ends);
+  return () => runCleanups(cleanups);
 }
 
-/** Everything that happens by itself. The result ends all of it. */
-export function startLifecycle(context: InnerContext, later: LaterState): () => void {
-  const ends = [
-    followSelection(context),
-    followPhase(context),
-    keepOpenThread(context),
-    later.start(),
+/** Starts everything that the engine state does on its own. Returns a function that stops it. */
+export function startLifecycle(context: InnerContext, lazyState: LazyEngineState): () => void {
+  const cleanups = [
+    watchSelection(context),
+    watchAuthPhase(context),
+    autosaveOpenThread(context),
+    lazyState.start(),
   ];
-  return () => endAll(ends);
+  return () => runCleanups(cleanups);
 }

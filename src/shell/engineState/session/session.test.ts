@@ -136,7 +136,7 @@ it('opens offline what it saw last, and connects by itself', async () => {
 
 it('leaves a session that only the event stream was refused, also one that has just begun', async () => {
   const { engine, calls, page } = await connectedEngine();
-  // Any connection breaks now and then.
+  // A single interruption is normal and causes no session check.
   page.stream?.onRetry?.(1);
   expect(calls.getSession).toHaveBeenCalledTimes(1);
   calls.getSession.mockRejectedValue(new EngineError('', 401));
@@ -175,7 +175,7 @@ describe('nothing of one person reaches the next', () => {
     const test = await connectedEngine();
     const { engine, calls, page, device, tab } = test;
     calls.sendFollowUp579.mockRejectedValue(new EngineError('', 405));
-    page.tell(
+    page.emit(
       runtime('turn.started'),
       runtime('content.delta', { streamKind: 'reasoning', turnId: 't', delta: 'secret' }),
     );
@@ -211,7 +211,7 @@ describe('nothing of one person reaches the next', () => {
 
   it('when another session answers, which is then read anew', async () => {
     const { engine, calls, page, bots } = await connectedEngine();
-    page.tell(runtime('turn.started'));
+    page.emit(runtime('turn.started'));
     calls.getSession.mockResolvedValue({ ...session, id: 's2' } as Session);
     calls.getBots.mockResolvedValue(bots.slice(1));
     const stored: string[] = [];
@@ -264,9 +264,9 @@ it.each(['signs out', 'is followed by somebody else'])(
     await settle();
     calls.sendFollowUp579.mockRejectedValue(new EngineError('', 405));
     calls.sendMessage.mockReturnValue(new Promise(() => {}));
-    page.tell(runtime('turn.started'));
+    page.emit(runtime('turn.started'));
     await engine.queueMessage579('later', 's1');
-    page.tell(runtime('turn.completed'));
+    page.emit(runtime('turn.completed'));
     await settle();
     expect(calls.sendMessage).toHaveBeenCalledTimes(1);
 

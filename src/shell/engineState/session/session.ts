@@ -1,19 +1,26 @@
-import { setOfflineMode } from '../../../engine/client/core';
+import { setOfflineMode } from '../../../engine/client/requestCore';
 import { EngineError } from '../../../engine/errors';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { Session } from '../../../engine/records/types';
 import { getSession } from '../../../engine/session';
 import { translate } from '../../../i18n/translate';
 import type { InnerContext } from '../context';
 import { readReasoningStore } from '../live/reasoning';
-import { readPartials } from '../live/stopped';
+import { readStoppedPartials } from '../live/stoppedAnswers';
 import { clearOfflineContext } from '../offline/clearOfflineContext';
 import { sameJson } from '../sameJson';
 import { readFollowUps } from '../sending/followUpStorage';
 import type { AuthPhase, EngineActions } from '../types';
-import { enterPerson, isHeldForOther, leavePerson, personOf, renamePerson } from './keepApart';
+import {
+  archivePersonalData,
+  getPersonId,
+  hasDataOfOtherPerson,
+  migratePersonId,
+  restorePersonalData,
+} from './personalStorage';
 import { clearSessionHint, setSessionHint } from './sessionHint';
 import {
+  getErrorStatus,
   isAuthPhaseUnsettled,
   isOfflineError,
   isRefusedSession,
@@ -22,30 +29,31 @@ import {
   keepsSessionOnError,
   reconnectGuardDelay,
   sessionIdentity,
-  statusOf,
 } from './sessionRules';
 
 type SessionActions = Pick<EngineActions, 'checkSession' | 'authLost577'>;
 
-/** "signed-out": the person has left, nothing may stay in sight. "other-session": the same person has
- * signed in again, and unsent texts stay. */
+/**
+ * "signed-out": the person has left, and their data must disappear from the screen.
+ * "other-session": the same person has signed in again and keeps unsent texts.
+ */
 export type SignedOutReason = 'signed-out' | 'other-session';
 
 const endedNotice = 'Сессия закончилась. Всё, что вы написали, сохранено.';
 
-/** Whoever remembers what is stored here reads it anew, as when another window has changed everything. */
-const lookAgain = () => window.dispatchEvent(new StorageEvent('storage'));
+/** Makes all stored values load again, as if another window had changed them. */
+const reloadStoredValues = () => window.dispatchEvent(new StorageEvent('storage'));
 
 export function createSession(context: InnerContext) {
-  const { api, core, outside } = context;
+  const { api, core, environment } = context;
   let check: Promise<boolean> | null = null;
   let lastConnectAt = 0;
   let recheckTimer: ReturnType<typeof setTimeout> | undefined;
   let lastIdentity: string | null = null;
 
-  /** The engine says that nobody is signed in here. What is in memory waits for the next sign-in. */
-  function leave(keepsHint = false): false {
-    if (!keepsHint) clearSessionHint(outside.device);
+  /** Marks the page as signed out. The data in memory stays for the next sign-in. */
+  function setSignedOut(keepsHint = false): false {
+    if (!keepsHint) clearSessionHint(environment.device);
     const hasEnded = core.get().authPhase === 'connected';
     core.set({
       ...(hasEnded && { notice: translate(endedNotice) }),
@@ -58,8 +66,8 @@ export function createSession(context: InnerContext) {
     return false;
   }
 
-  function enter(phase: AuthPhase, sessions: object): true {
-    setSessionHint(outside.device);
+  function setSignedIn(phase: AuthPhase, sessions: object): true {
+    setSessionHint(environment.device);
     core.set(({ notice }) => ({
       ...sessions,
       unreachable: false,
@@ -69,57 +77,60 @@ export function createSession(context: InnerContext) {
     return true;
   }
 
-  /** Nothing of one person is shown to the next, or stored again for them. */
-  function forgetPerson(reason: SignedOutReason): void {
+  /**
+   * Clears the data of the person from the page. After a sign-out it also archives their stored
+   * data, so that the next person neither sees nor overwrites it.
+   */
+  function clearPerson(reason: SignedOutReason): void {
     if (reason === 'signed-out') {
-      leavePerson();
-      lookAgain();
+      archivePersonalData();
+      reloadStoredValues();
     }
-    clearOfflineContext(outside.device);
+    clearOfflineContext(environment.device);
     const { localQueue, selection, notice } = core.get();
-    context.forgetPerson(reason === 'signed-out' ? {} : { localQueue, selection, notice });
-    tell('tolva:signed-out', { reason });
+    context.resetCore(reason === 'signed-out' ? {} : { localQueue, selection, notice });
+    emitPageEvent('tolva:signed-out', { reason });
   }
 
-  /** What the person has left on this device is there again. */
-  function welcome(person: string): void {
-    if (!enterPerson(person)) return;
+  /** Restores what the person has stored on this device. */
+  function restorePerson(person: string): void {
+    if (!restorePersonalData(person)) return;
     core.set({
-      reasoningStore: readReasoningStore(outside.tab),
-      localQueue: readFollowUps(outside.tab),
-      stoppedPartials: readPartials(outside.tab),
+      reasoningStore: readReasoningStore(environment.tab),
+      localQueue: readFollowUps(environment.tab),
+      stoppedPartials: readStoppedPartials(environment.tab),
     });
-    lookAgain();
+    reloadStoredValues();
   }
 
-  function take(session: Session): boolean {
+  function applySession(session: Session): boolean {
     setOfflineMode(false);
-    if (session.kind === 'anonymous') return leave();
+    if (session.kind === 'anonymous') return setSignedOut();
     if (session.kind === 'loopback' && session.trust === 'service') {
-      clearOfflineContext(outside.device);
-      return leave(true);
+      clearOfflineContext(environment.device);
+      return setSignedOut(true);
     }
     const identity = sessionIdentity(session);
-    const person = session.kind === 'cloud_account' ? null : personOf(session);
-    renamePerson(session);
-    if (person !== null && isHeldForOther(person)) forgetPerson('signed-out');
-    else if (lastIdentity !== null && lastIdentity !== identity) forgetPerson('other-session');
+    const person = session.kind === 'cloud_account' ? null : getPersonId(session);
+    migratePersonId(session);
+    if (person !== null && hasDataOfOtherPerson(person)) clearPerson('signed-out');
+    else if (lastIdentity !== null && lastIdentity !== identity) clearPerson('other-session');
     lastIdentity = identity;
-    if (person !== null) welcome(person);
+    if (person !== null) restorePerson(person);
     const state = core.get();
     if (session.kind === 'cloud_account') {
       const cloudSession = sameJson(state.cloudSession, session) ? state.cloudSession : session;
-      return enter('cloud_cabinet', { session: null, cloudSession });
+      return setSignedIn('cloud_cabinet', { session: null, cloudSession });
     }
     lastConnectAt = context.now();
     const kept = sameJson(state.session, session) ? state.session : session;
-    return enter('connected', { session: kept, cloudSession: null });
+    return setSignedIn('connected', { session: kept, cloudSession: null });
   }
 
-  /** Opens what the device remembers of the workspace. False when it remembers nothing. */
+  /** Opens the offline copy of the workspace. Resolves to false if there is none. */
   async function openOffline(isCurrent: () => boolean): Promise<boolean> {
     const { readOfflineContext, restoreOfflineBots } = await import('../offline/offlineContext');
-    const stored = readOfflineContext(outside.device);
+    const stored = readOfflineContext(environment.device);
     if (!stored || !isCurrent()) return false;
     setOfflineMode(true);
     const { botId, threadId } = stored.selection;
@@ -140,19 +151,19 @@ export function createSession(context: InnerContext) {
     return true;
   }
 
-  async function fail(
+  async function handleFailure(
     error: unknown,
     phaseBefore: AuthPhase,
     isCurrent: () => boolean,
   ): Promise<false> {
-    const status = statusOf(error);
+    const status = getErrorStatus(error);
     if (keepsSessionOnError(phaseBefore, status)) return false;
     if (isRefusedSession(status)) {
-      clearOfflineContext(outside.device);
+      clearOfflineContext(environment.device);
       setOfflineMode(false);
-      return leave();
+      return setSignedOut();
     }
-    if (isOfflineError(error, outside.isDeviceOffline())) {
+    if (isOfflineError(error, environment.isDeviceOffline())) {
       const isOpen = await openOffline(isCurrent).catch(() => false);
       if (isOpen || !isCurrent()) return false;
     }
@@ -167,12 +178,12 @@ export function createSession(context: InnerContext) {
     if (check) return check;
     const phaseBefore = core.get().authPhase;
     if (isAuthPhaseUnsettled(phaseBefore)) core.set({ authPhase: 'loading' });
-    // An answer to a question from before a sign-out says nothing about now.
+    // A response to a request from before a sign-out is out of date.
     const isCurrent = () => check === running;
     const running: Promise<boolean> = getSession(api)
       .then(
-        (session) => isCurrent() && take(session),
-        (error) => isCurrent() && fail(error, phaseBefore, isCurrent),
+        (session) => isCurrent() && applySession(session),
+        (error) => isCurrent() && handleFailure(error, phaseBefore, isCurrent),
       )
       .finally(() => {
         if (isCurrent()) check = null;
@@ -184,9 +195,9 @@ export function createSession(context: InnerContext) {
   function signOut(): void {
     check = null;
     lastIdentity = null;
-    outside.clearPendingInvite();
-    clearSessionHint(outside.device);
-    forgetPerson('signed-out');
+    environment.clearPendingInvite();
+    clearSessionHint(environment.device);
+    clearPerson('signed-out');
   }
 
   const actions: SessionActions = {
@@ -211,16 +222,16 @@ export function createSession(context: InnerContext) {
   return {
     actions,
     signOut,
-    /** The engine refused a call because this page is signed out. */
+    /** Called when the engine rejects a request because the session has ended. */
     onAuthLost(path: string): void {
       if (!isSessionRequest(path) && core.get().authPhase === 'connected') {
         context.actions.authLost577();
         return;
       }
-      clearOfflineContext(outside.device);
+      clearOfflineContext(environment.device);
       setOfflineMode(false);
       const { unreachable } = core.get();
-      leave();
+      setSignedOut();
       core.set({ unreachable });
     },
     stop(): void {

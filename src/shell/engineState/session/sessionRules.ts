@@ -13,7 +13,10 @@ export function isWithinReconnectGuard(phase: AuthPhase, lastConnectAt: number, 
   return phase === 'connected' && lastConnectAt > 0 && now - lastConnectAt < RECONNECT_GUARD_MS;
 }
 
-/** How long to wait until a refused call may lead to a check; null when none is to be planned. */
+/**
+ * The delay in ms before a rejected request may trigger a session check, or null if no check has
+ * to be scheduled.
+ */
 export function reconnectGuardDelay(
   phase: AuthPhase,
   lastConnectAt: number,
@@ -24,18 +27,18 @@ export function reconnectGuardDelay(
   return lastConnectAt + RECONNECT_GUARD_MS - now + 50;
 }
 
-export const statusOf = (error: unknown): number | undefined =>
+export const getErrorStatus = (error: unknown): number | undefined =>
   error instanceof EngineError ? error.status : undefined;
 
 export const isRefusedSession = (status: number | undefined) => status === 401 || status === 403;
 
-/** Who is signed in stays so until the engine says that the session has ended. */
+/** A user stays signed in until the engine rejects the session. */
 export const keepsSessionOnError = (phase: AuthPhase, status: number | undefined) =>
   isSignedIn(phase) && !isRefusedSession(status);
 
 export const isSessionRequest = (path: string) => path.split('?')[0] === '/api/auth/session';
 
-/** Whether a failure means that the engine was out of reach, so that a later attempt may succeed. */
+/** Whether the failure means that the engine was unreachable, so that a retry may succeed. */
 export function isOfflineError(error: unknown, isDeviceOffline = navigator.onLine === false) {
   if (isDeviceOffline) return true;
   if (error instanceof EngineError) {
@@ -45,7 +48,7 @@ export function isOfflineError(error: unknown, isDeviceOffline = navigator.onLin
   return error instanceof TypeError || name === 'AbortError' || name === 'TimeoutError';
 }
 
-/** Tells one sign-in from another. */
+/** An id that differs for each sign-in. */
 export function sessionIdentity(session: Session): string {
   if (session.kind === 'session') return `session:${session.id}`;
   if (session.kind === 'cloud_account') return `cloud:${session.id ?? session.accountId}`;

@@ -3,11 +3,11 @@ import { logout } from '../../../engine/signIn';
 import type { InnerContext } from '../context';
 import type { EngineActions } from '../types';
 
-/** `forget` empties the page of the person who leaves. */
+/** `clearPerson` removes the data of the person who signs out from the page. */
 export function createSignOutActions(
   { api, core, actions }: InnerContext,
   cloudLogout: () => Promise<{ ok: boolean; status: number }>,
-  forget: () => void,
+  clearPerson: () => void,
 ): Pick<EngineActions, 'logout' | 'cloudLogout'> {
   return {
     async logout() {
@@ -17,7 +17,7 @@ export function createSignOutActions(
         core.set({ notice: engineErrorText(error) });
         return false;
       }
-      forget();
+      clearPerson();
       await actions.checkSession();
       return true;
     },
@@ -25,7 +25,7 @@ export function createSignOutActions(
     async cloudLogout() {
       const { ok, status } = await cloudLogout();
       if (!ok && status !== 401) return false;
-      forget();
+      clearPerson();
       core.set({ authPhase: 'pairing' });
       return true;
     },

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { Bot } from '../../../engine/records/types';
 import { createStore } from '../../../engine/store';
 import type { EngineContext, EngineCore } from '../types';
@@ -26,7 +26,7 @@ function setUp() {
     deleteArchivedBotPermanently: vi.fn(async () => {}),
   };
   const verbs = { selectThread: vi.fn(), refreshBots: vi.fn().mockRejectedValue(new Error()) };
-  const api = answerCalls(new EngineClient(), calls);
+  const api = mockEngineCalls(new EngineClient(), calls);
   const actions = createArchiveActions({ api, core, actions: verbs } as unknown as EngineContext);
   const find = (id: string) => core.get().allBots.find((bot) => bot.id === id);
   return { actions, calls, core, find, verbs };

@@ -3,9 +3,12 @@ import { EngineError } from '../../../engine/errors';
 import { translate } from '../../../i18n/translate';
 import type { EngineActions, EngineContext } from '../types';
 import { canDeleteForever, hiddenPatch, setBotHidden } from './archiveRules';
-import { mainThreadOf, nextVisibleBot } from './bots';
+import { getMainThreadId, nextVisibleBot } from './bots';
 
-/** These reject with the failure: the screens that call them have their own words for it. */
+/**
+ * These actions reject when they fail, because the screens that call them show their own error
+ * texts.
+ */
 export function createArchiveActions(
   context: EngineContext,
 ): Pick<EngineActions, 'archiveBot676' | 'restoreBot676' | 'deleteBotPermanently677'> {
@@ -29,7 +32,7 @@ export function createArchiveActions(
   function leaveArchivedBot(botId: string): void {
     const { allBots, selection } = core.get();
     const next = selection?.botId === botId ? nextVisibleBot(allBots, botId) : null;
-    if (next) context.actions.selectThread(next.id, mainThreadOf(next));
+    if (next) context.actions.selectThread(next.id, getMainThreadId(next));
   }
 
   return {

@@ -2,30 +2,34 @@ import { describeError } from '../../../engine/describeError';
 import { getBots } from '../../../engine/endpoints/conversation';
 import type { Bot } from '../../../engine/records/types';
 import type { InnerContext } from '../context';
-import { keepKeys } from '../maps';
-import { keepSame, sameJson } from '../sameJson';
+import { filterKeys } from '../maps';
+import { reuseUnchanged, sameJson } from '../sameJson';
 import {
   type EngineQueues,
   keepQueuedAttachments,
   normalizeEngineQueues,
 } from '../sending/engineQueues';
 import type { EngineActions, EngineCore, QueuedFollowUp } from '../types';
-import { botOfThread, busyThreadsOf, chooseSelection, keepOpened } from './bots';
-import { nameOpened } from './nameOpened';
-import { readOpenThread } from './openThread';
-import { takeLatestPage } from './threadCache';
+import { addOpenedThreads } from './addOpenedThreads';
+import { chooseSelection, findBotByThread, getBusyThreads, keepOpenedThreads } from './bots';
+import { readOpenThread } from './openThreadStorage';
+import { cacheLatestPage } from './threadCache';
 
-/** The engine's queues as it tells them now; the map that is there when they say the same. */
-export function takeEngineQueues(state: EngineCore, allBots: Bot[], told: unknown): EngineQueues {
+/** Parses the engine's follow-up queues. Returns the current queues if nothing has changed. */
+export function mergeEngineQueues(
+  state: EngineCore,
+  allBots: Bot[],
+  received: unknown,
+): EngineQueues {
   const queues = keepQueuedAttachments(
     state.engineQueues,
-    normalizeEngineQueues(told, (threadId) => botOfThread(allBots, threadId)?.id),
+    normalizeEngineQueues(received, (threadId) => findBotByThread(allBots, threadId)?.id),
   );
   return sameJson(queues, state.engineQueues) ? state.engineQueues : queues;
 }
 
-/** What was written for bots of another workspace can be sent to nobody here. */
-function keepSendable(queue: QueuedFollowUp[], bots: Bot[]): QueuedFollowUp[] {
+/** Removes follow-ups for the bots of another workspace, because they cannot be sent from here. */
+function removeUnsendable(queue: QueuedFollowUp[], bots: Bot[]): QueuedFollowUp[] {
   const ids = new Set(bots.map((bot) => bot.id));
   return queue.every((item) => ids.has(item.botId))
     ? queue
@@ -33,28 +37,32 @@ function keepSendable(queue: QueuedFollowUp[], bots: Bot[]): QueuedFollowUp[] {
 }
 
 export function createBotListActions(context: InnerContext): Pick<EngineActions, 'refreshBots'> {
-  const { api, opened, outside, turnsDuringLists } = context;
-  let asked = 0;
-  let applied = 0;
+  const { api, recentThreads, environment, turnsDuringBotLoads } = context;
+  let lastRequest = 0;
+  let lastApplied = 0;
 
   return {
     async refreshBots() {
-      const own = context.ownCore();
-      const number = ++asked;
-      // Newer than the list, which would else take Stop away from a turn that has just begun.
+      const sessionCore = context.getSessionCore();
+      const number = ++lastRequest;
+      // Turns that start or end during the request are newer than the bot list. Without them, a
+      // turn that has just started would lose its Stop button.
       const turns = new Map<string, boolean>();
-      turnsDuringLists.add(turns);
+      turnsDuringBotLoads.add(turns);
       const answer = await getBots(api)
-        .then((told) => nameOpened(context, told))
-        .finally(() => turnsDuringLists.delete(turns));
-      // An answer that was overtaken by a newer one tells nothing new.
-      if (number < applied) return answer;
-      applied = number;
-      const told = api.lastQueued579;
-      context.pieces.flush();
-      own.set((state) => {
-        const allBots = keepSame(state.allBots, keepOpened(state.allBots, answer, opened));
-        const busy = { ...busyThreadsOf(allBots), ...Object.fromEntries(turns) };
+        .then((received) => addOpenedThreads(context, received))
+        .finally(() => turnsDuringBotLoads.delete(turns));
+      // A newer response has already been applied.
+      if (number < lastApplied) return answer;
+      lastApplied = number;
+      const received = api.lastQueued579;
+      context.deltaBuffer.flush();
+      sessionCore.set((state) => {
+        const allBots = reuseUnchanged(
+          state.allBots,
+          keepOpenedThreads(state.allBots, answer, recentThreads),
+        );
+        const busy = { ...getBusyThreads(allBots), ...Object.fromEntries(turns) };
         const liveBusySeq70 = sameJson(busy, state.liveBusySeq70) ? state.liveBusySeq70 : busy;
         const isBusy = (threadId: string) => liveBusySeq70[threadId] === true;
         let threads = {
@@ -62,17 +70,17 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
           hasEarlierByThread: state.hasEarlierByThread,
         };
         for (const bot of allBots) {
-          threads = takeLatestPage(threads, bot.threadId, bot);
+          threads = cacheLatestPage(threads, bot.threadId, bot);
         }
         return {
           ...threads,
           allBots,
           liveBusySeq70,
-          liveActivityByThread: keepKeys(state.liveActivityByThread, isBusy),
-          streamsSeq70: keepKeys(state.streamsSeq70, isBusy),
-          engineQueues: takeEngineQueues(state, allBots, told),
-          localQueue: keepSendable(state.localQueue, allBots),
-          selection: chooseSelection(allBots, state.selection ?? readOpenThread(outside.tab)),
+          liveActivityByThread: filterKeys(state.liveActivityByThread, isBusy),
+          streamsSeq70: filterKeys(state.streamsSeq70, isBusy),
+          engineQueues: mergeEngineQueues(state, allBots, received),
+          localQueue: removeUnsendable(state.localQueue, allBots),
+          selection: chooseSelection(allBots, state.selection ?? readOpenThread(environment.tab)),
           coreError: null,
         };
       });
@@ -81,22 +89,22 @@ export function createBotListActions(context: InnerContext): Pick<EngineActions,
   };
 }
 
-/** False when the bots could not be read. */
-export async function readBotList(context: InnerContext): Promise<boolean> {
-  const own = context.ownCore();
+/** Resolves to false if the bots could not be loaded. */
+export async function loadBotList(context: InnerContext): Promise<boolean> {
+  const sessionCore = context.getSessionCore();
   try {
     await context.actions.refreshBots();
     return true;
   } catch (error) {
-    own.set({ coreError: await describeError(error) });
+    sessionCore.set({ coreError: await describeError(error) });
     return false;
   }
 }
 
-/** Bots and routines together. */
+/** Reloads the bots and the routines. */
 export async function refreshCore(context: InnerContext): Promise<boolean> {
   const [isListLoaded] = await Promise.all([
-    readBotList(context),
+    loadBotList(context),
     context.actions.loadSection('routines'),
   ]);
   return isListLoaded;

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage, makeThread } from '../testEngine';
-import { busyThreadsOf, chooseSelection, nextVisibleBot, splitArchivedBots } from './bots';
+import { chooseSelection, getBusyThreads, nextVisibleBot, splitArchivedBots } from './bots';
 import { replaceBot } from './replaceBot';
 
 const a = makeBot('a', { tasks: [makeThread('a-2')] });
@@ -34,7 +34,7 @@ it('leaves an archived bot for the default one', () => {
 it('knows each thread that works', () => {
   const working = makeBot('w', { busy: true, tasks: [makeThread('w-2', { busy: true })] });
   const idleTask = makeBot('x', { busy: true, tasks: [makeThread('x-main')] });
-  expect(busyThreadsOf([a, working, idleTask])).toEqual({
+  expect(getBusyThreads([a, working, idleTask])).toEqual({
     'w-main': true,
     'w-2': true,
     'x-main': true,

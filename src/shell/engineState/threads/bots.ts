@@ -11,13 +11,13 @@ export function splitArchivedBots(bots: Bot[]): { bots: Bot[]; archivedBots: Bot
   };
 }
 
-const preferDefault = (bots: Bot[]) => bots.find((bot) => bot.isDefault) ?? bots[0] ?? null;
+const findDefaultBot = (bots: Bot[]) => bots.find((bot) => bot.isDefault) ?? bots[0] ?? null;
 
-/** Where to go when this bot leaves the list. */
+/** The bot that opens when this one leaves the list. */
 export const nextVisibleBot = (bots: Bot[], leavingId: string): Bot | null =>
-  preferDefault(bots.filter((bot) => bot.id !== leavingId && !isArchivedBot(bot)));
+  findDefaultBot(bots.filter((bot) => bot.id !== leavingId && !isArchivedBot(bot)));
 
-export const mainThreadOf = (bot: Bot) => bot.mainThreadId ?? bot.threadId;
+export const getMainThreadId = (bot: Bot) => bot.mainThreadId ?? bot.threadId;
 
 export const isBotBusy = ({ busy, tasks }: Pick<Bot, 'busy' | 'tasks'>) =>
   busy || tasks.some((task) => task.busy);
@@ -30,15 +30,18 @@ export const hasThread = (bot: Bot, threadId: string) =>
 export const findThread = (bots: Bot[], botId: string, threadId: string): Thread | undefined =>
   bots.find(({ id }) => id === botId)?.tasks.find((task) => task.threadId === threadId);
 
-export const botOfThread = (bots: Bot[], threadId: string) =>
+export const findBotByThread = (bots: Bot[], threadId: string) =>
   bots.find((bot) => hasThread(bot, threadId));
 
-export const mainSelectionOf = (bot: Bot): Selection => ({
+export const getMainSelection = (bot: Bot): Selection => ({
   botId: bot.id,
-  threadId: mainThreadOf(bot),
+  threadId: getMainThreadId(bot),
 });
 
-/** The engine names only the threads touched last, and the one that is read may be an old one. */
+/**
+ * The engine's bot list contains only the recently used threads, so an older open thread has to
+ * be added.
+ */
 export const addThread = (bots: Bot[], botId: string, thread: Thread): Bot[] =>
   bots.map((bot) =>
     bot.id === botId && !hasThread(bot, thread.threadId)
@@ -46,10 +49,16 @@ export const addThread = (bots: Bot[], botId: string, thread: Thread): Bot[] =>
       : bot,
   );
 
-/** The bots as they were told now, and the threads that were opened as they were known before. The
- * engine always names those that run or wait. */
-export function keepOpened(before: Bot[], told: Bot[], opened: Map<string, string>): Bot[] {
-  let bots = told;
+/**
+ * Adds the opened threads to a newly loaded bot list. They count as idle, because the engine
+ * always lists the threads that run or wait.
+ */
+export function keepOpenedThreads(
+  before: Bot[],
+  loaded: Bot[],
+  opened: Map<string, string>,
+): Bot[] {
+  let bots = loaded;
   for (const [threadId, botId] of opened) {
     const thread = findThread(before, botId, threadId);
     if (thread && !thread.archivedAt) {
@@ -59,15 +68,15 @@ export function keepOpened(before: Bot[], told: Bot[], opened: Map<string, strin
   return bots;
 }
 
-/** Keeps the open thread while it is there, else opens the default bot. */
+/** Keeps the selected thread while it exists, else selects the default bot. */
 export function chooseSelection(bots: Bot[], current: Selection | null): Selection | null {
   const selected = current && bots.find((bot) => bot.id === current.botId);
   if (selected && !isArchivedBot(selected) && hasThread(selected, current.threadId)) return current;
-  const next = preferDefault(bots.filter((bot) => !isArchivedBot(bot))) ?? preferDefault(bots);
-  return next && mainSelectionOf(next);
+  const next = findDefaultBot(bots.filter((bot) => !isArchivedBot(bot))) ?? findDefaultBot(bots);
+  return next && getMainSelection(next);
 }
 
-export function busyThreadsOf(bots: Bot[]): Record<string, boolean> {
+export function getBusyThreads(bots: Bot[]): Record<string, boolean> {
   const busy: Record<string, boolean> = {};
   for (const bot of bots) {
     if (bot.busy) busy[bot.threadId] = true;

@@ -1,21 +1,21 @@
 import type { Message } from '../../../engine/records/types';
 
-/** Null counts as a parent, the root; a message without the field takes no part in branching. */
-const takesPart = (message: Message): message is Message & { parentId: string | null } =>
+/** A null parent is the root. Messages without the field do not take part in branching. */
+const hasParentField = (message: Message): message is Message & { parentId: string | null } =>
   message.parentId !== undefined;
 
-/** Whether a question was asked in more than one version. */
+/** Whether a question has more than one version. */
 export function hasBranches(messages: Message[]): boolean {
   const parents = new Set<string | null>();
   for (const message of messages) {
-    if (message.role !== 'user' || message.kind !== 'text' || !takesPart(message)) continue;
+    if (message.role !== 'user' || message.kind !== 'text' || !hasParentField(message)) continue;
     if (parents.has(message.parentId)) return true;
     parents.add(message.parentId);
   }
   return false;
 }
 
-/** Follows the newest answer below a message to the end of its branch. */
+/** Follows the newest replies from a message to the end of its branch. */
 export function latestBranchLeaf(messages: Message[], messageId: string): string {
   const newestChild = new Map<string, Message>();
   for (const message of messages) {
@@ -46,10 +46,10 @@ export function branchPath(messages: Message[], leafId: string | null): Message[
   return [...path].reverse();
 }
 
-/** Gives the list itself when there is nothing to hide. */
+/** Returns the same list if there is nothing to hide. */
 export function visibleBranchMessages(messages: Message[], leafId: string | null): Message[] {
   if (!leafId || !hasBranches(messages)) return messages;
   const path = new Set(branchPath(messages, latestBranchLeaf(messages, leafId)));
   if (path.size === 0) return messages;
-  return messages.filter((message) => path.has(message) || !takesPart(message));
+  return messages.filter((message) => path.has(message) || !hasParentField(message));
 }

@@ -1,9 +1,12 @@
 import type { EngineState } from '../types';
 
-const restMs = 80;
+const hoverDelayMs = 80;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Asks for the messages of a thread while the pointer rests on its name, so that it opens at once. */
+/**
+ * Returns handlers that load a thread's messages while the pointer rests on its name, so that it
+ * opens at once.
+ */
 export const preloadThread = (
   engine: Pick<EngineState, 'get' | 'loadThread'>,
   botId: string,
@@ -12,7 +15,7 @@ export const preloadThread = (
   onPointerEnter(): void {
     clearTimeout(timer);
     if (engine.get().threadsSeq70[threadId]) return;
-    timer = setTimeout(() => void engine.loadThread(botId, threadId), restMs);
+    timer = setTimeout(() => void engine.loadThread(botId, threadId), hoverDelayMs);
   },
   onPointerLeave: (): void => clearTimeout(timer),
 });

@@ -7,14 +7,16 @@ export const isDefaultThread = (bots: Bot[], threadId: string) => {
   return bot !== undefined && hasThread(bot, threadId);
 };
 
-/** Takes in a bot as the stream tells it. Its messages are kept elsewhere and not sent again. */
+/** Replaces a bot with its version from the event stream, which does not contain its messages. */
 export function replaceBot(bots: Bot[], bot: Bot, hasChangedTasksOnly: boolean): Bot[] {
   const at = bots.findIndex((other) => other.id === bot.id);
   const old = bots[at];
   if (!old) return [...bots, bot];
-  const isTold = (threadId: string) => bot.tasks.some((task) => task.threadId === threadId);
-  const untold = hasChangedTasksOnly ? old.tasks.filter((task) => !isTold(task.threadId)) : [];
+  const isIncluded = (threadId: string) => bot.tasks.some((task) => task.threadId === threadId);
+  const otherTasks = hasChangedTasksOnly
+    ? old.tasks.filter((task) => !isIncluded(task.threadId))
+    : [];
   const { messages, hasMore } = old;
-  const next = { ...bot, tasks: [...untold, ...bot.tasks], messages, hasMore };
+  const next = { ...bot, tasks: [...otherTasks, ...bot.tasks], messages, hasMore };
   return sameJson(old, next) ? bots : bots.with(at, next);
 }

@@ -1,6 +1,6 @@
 import type { Message, MessagePage } from '../../../engine/records/types';
 import { put } from '../maps';
-import { joinLatestPage, mergeMessagesById, trimThreads } from '../messages/messageCache';
+import { mergeLatestPage, mergeMessagesById, trimThreads } from '../messages/messageCache';
 import type { EngineCore } from '../types';
 
 type Threads = Pick<EngineCore, 'threadsSeq70' | 'hasEarlierByThread'>;
@@ -15,26 +15,29 @@ export function mergeIntoThread(
   return { threadsSeq70: put(threadsSeq70, threadId, merged) };
 }
 
-/** Lays the latest messages of a thread over what is known of it. */
-export function takeLatestPage(
+/** Merges the latest page of a thread into its cached messages. */
+export function cacheLatestPage(
   { threadsSeq70, hasEarlierByThread }: Threads,
   threadId: string,
   page: Pick<MessagePage, 'messages' | 'hasMore'>,
-  mayHaveHole = false,
+  mayHaveGap = false,
 ): Threads {
   const cached = {
     messages: threadsSeq70[threadId] ?? [],
     hasEarlier: hasEarlierByThread[threadId] ?? false,
   };
-  const { messages, hasEarlier } = joinLatestPage(cached, page, mayHaveHole);
+  const { messages, hasEarlier } = mergeLatestPage(cached, page, mayHaveGap);
   return {
     threadsSeq70: put(threadsSeq70, threadId, messages),
     hasEarlierByThread: put(hasEarlierByThread, threadId, hasEarlier),
   };
 }
 
-/** Bots keep the messages of their own thread anyway, so those cost nothing here. */
-export function freeIdleThreads(
+/**
+ * Keeps the bots' own threads. The bot records hold their messages anyway, so they need no extra
+ * memory.
+ */
+export function trimIdleThreads(
   {
     threadsSeq70,
     hasEarlierByThread,

@@ -2,7 +2,7 @@ import { createThread } from '../../../engine/endpoints/threads';
 import { useAction } from '../../kit/useAction';
 import type { EngineState } from '../types';
 
-/** Creates threads one at a time and opens each once the list of bots holds it. */
+/** Creates one thread at a time, and opens it once the bot list contains it. */
 export function useNewThread(engine: EngineState, onCreated: () => void) {
   const { running, run, error, setError } = useAction();
   const create = (botId: string, title: string) =>

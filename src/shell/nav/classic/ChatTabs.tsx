@@ -10,7 +10,7 @@ import { useWorkspace } from '../../screens/useWorkspace';
 import { listTabs } from './listTabs';
 import './ChatTabs.css';
 
-/** The threads that were opened last, above the chat. */
+/** The recently opened threads, as tabs above the chat. */
 export function ChatTabs({ threads }: { threads: Selection[] }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -1,18 +1,18 @@
 import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/threads/bots';
+import { getMainThreadId } from '../../engineState/threads/bots';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { withLatestMessages } from '../sidebar/botFacts';
 import { PinButton } from '../sidebar/PinButton';
-import { StatusFace } from '../sidebar/StatusFace';
+import { StatusAvatar } from '../sidebar/StatusAvatar';
 import { botListSubtitle } from './botListSubtitle';
 
-/** How many threads of a bot run, and how many wait for the user. */
-export function countWork({ threadCounts, tasks }: Pick<Bot, 'threadCounts' | 'tasks'>) {
+/** Counts the threads of a bot that are running, and those that wait for the user. */
+export function countActiveThreads({ threadCounts, tasks }: Pick<Bot, 'threadCounts' | 'tasks'>) {
   const open = tasks.filter((task) => !task.archivedAt);
   return {
     runs: threadCounts ? threadCounts.runs : open.filter((task) => task.busy).length,
@@ -22,7 +22,7 @@ export function countWork({ threadCounts, tasks }: Pick<Bot, 'threadCounts' | 't
 
 function WorkCounters({ bot }: { bot: Bot }) {
   const { t } = useI18n();
-  const { runs, waiting } = countWork(bot);
+  const { runs, waiting } = countActiveThreads(bot);
   if (runs === 0 && waiting === 0) return null;
   return (
     <span className="bot-activity-counters">
@@ -43,7 +43,7 @@ interface ClassicBotRowProps {
   onTogglePin: (botId: string) => void;
 }
 
-/** Draws again only when something of its own bot has changed. */
+/** Renders again only when its own bot has changed. */
 export const ClassicBotRow = memo(function ClassicBotRow({
   bot: known,
   isSelected,
@@ -60,9 +60,9 @@ export const ClassicBotRow = memo(function ClassicBotRow({
       isSelected={isSelected}
       press={{
         className: 'bot-list__select',
-        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
+        onClick: () => engine.selectThread(bot.id, getMainThreadId(bot)),
       }}
-      mark={<StatusFace bot={bot} size={36} />}
+      mark={<StatusAvatar bot={bot} size={36} />}
       title={
         <>
           <strong>{bot.name}</strong> <Screen name="BotMark" as="background" props={{ bot }} />

@@ -11,10 +11,10 @@ import { UpdatesEntry } from './UpdatesEntry';
 import '../../kit/roundButtons.css';
 import './ClassicBotSidebar.css';
 
-/** The column of a wide window in which bots are found and opened in the classic interface. */
+/** The bot list of the classic interface in wide windows. */
 export function ClassicBotSidebar() {
   const { t } = useI18n();
-  const { navigation, ways } = useWorkspace();
+  const { navigation, callbacks } = useWorkspace();
   const mode = useStore(navigation, (state) => state.navigationMode);
   const [filter, setFilter] = useState('');
   return (
@@ -24,10 +24,10 @@ export function ClassicBotSidebar() {
     >
       <ClassicTop filter={filter} onFilter={setFilter} />
       <ModeSwitch place="sidebar" />
-      <WaitingEntry onClick={ways.onOpenInbox} />
-      <AutomationsEntry onClick={ways.onOpenAutomations} />
+      <WaitingEntry onClick={callbacks.onOpenInbox} />
+      <AutomationsEntry onClick={callbacks.onOpenAutomations} />
       <ClassicBots filter={filter} />
-      <UpdatesEntry onClick={ways.onOpenUpdates} />
+      <UpdatesEntry onClick={callbacks.onOpenUpdates} />
       <ClassicFooter />
     </aside>
   );

@@ -3,7 +3,7 @@ import { useCallback, useLayoutEffect, useRef } from 'react';
 import { ChatMascot } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/threads/bots';
+import { getMainThreadId } from '../../engineState/threads/bots';
 import { EmptyState } from '../../kit/EmptyState';
 import { Skeleton } from '../../kit/Skeleton';
 import { useStore } from '../../kit/useStore';
@@ -16,8 +16,8 @@ import { CLASSIC_PINS, classicPins } from './classicPins';
 import { matchesBotFilter } from './matchesBotFilter';
 
 /**
- * Until the first choice, the first three bots are pinned. A bot that is gone gives its place free:
- * nobody could unpin it.
+ * Returns the pinned bots. The first three bots are pinned until the user makes a choice. Deleted
+ * bots are left out, because the user could not unpin them.
  */
 export const effectivePins = (stored: string[] | null, bots: Pick<Bot, 'id'>[]): string[] => {
   const ids = bots.map(({ id }) => id);
@@ -52,10 +52,10 @@ function PinnedBots({ bots, selectedId, size }: PinnedBotsProps) {
         <BotTile
           key={bot.id}
           bot={bot}
-          face={<ChatMascot bot={bot} size={size} interactive />}
+          avatar={<ChatMascot bot={bot} size={size} interactive />}
           isSelected={bot.id === selectedId}
           title={bot.name}
-          onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
+          onClick={() => engine.selectThread(bot.id, getMainThreadId(bot))}
         />
       ))}
     </section>
@@ -68,7 +68,7 @@ function NoBots() {
   const hasBots = useStore(engine, (state) => state.bots.length > 0);
   const isLoading = useStore(engine, (state) => state.loading);
   const hasFailed = useStore(engine, (state) => state.coreError !== null);
-  // The chat says what went wrong.
+  // The chat shows the error.
   if (!hasBots && hasFailed) return null;
   if (!hasBots && isLoading) {
     return (

@@ -1,11 +1,11 @@
 import { CalendarClock, Inbox } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Count } from '../../kit/Count';
+import { CountBadge } from '../../kit/CountBadge';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { RunsDot } from '../sidebar/RunsDot';
 
-/** The way to everything that waits for the user. */
+/** Opens the inbox with everything that waits for the user. */
 export function WaitingEntry({ onClick }: { onClick: () => void }) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
@@ -15,7 +15,7 @@ export function WaitingEntry({ onClick }: { onClick: () => void }) {
       <Inbox aria-hidden="true" />
       <span>{t('Ждёт вас')}</span>
       {count > 0 && (
-        <Count
+        <CountBadge
           className="sidebar-entry__count"
           value={count}
           role="img"

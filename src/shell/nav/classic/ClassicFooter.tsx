@@ -32,7 +32,7 @@ function AppsButton({ onClick }: { onClick: () => void }) {
 
 export function ClassicFooter() {
   const { t } = useI18n();
-  const { onOpenSettings, onOpenApps, onOpenMemory } = useWorkspace().ways;
+  const { onOpenSettings, onOpenApps, onOpenMemory } = useWorkspace().callbacks;
   return (
     <div className="bot-sidebar__footer">
       <div className="sidebar-later">

@@ -1,13 +1,13 @@
 import { Plus, Search } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keysHere } from '../../device/keysHere';
+import { formatShortcut } from '../../device/formatShortcut';
 import { LionMark } from '../../kit/LionMark';
 import { SearchLine } from '../../kit/SearchLine';
 import { ToolButton } from '../../kit/ToolButton';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { SidebarInbox } from '../sidebar/SidebarInbox';
 
-/** A name, the same in every language. */
+/** A product name, which is not translated. */
 const searchName = 'Tolva Search';
 
 interface BotFilterProps {
@@ -38,7 +38,7 @@ function BotFilter({ filter, onFilter }: BotFilterProps) {
 
 export function ClassicTop(filter: BotFilterProps) {
   const { t } = useI18n();
-  const { onOpenSearch, onOpenInbox, onCreate } = useWorkspace().ways;
+  const { onOpenSearch, onOpenInbox, onCreate } = useWorkspace().callbacks;
   return (
     <div className="bot-sidebar__top">
       <span className="bot-sidebar__brand">
@@ -53,7 +53,7 @@ export function ClassicTop(filter: BotFilterProps) {
       >
         <Search size={16} aria-hidden="true" />
         <span>{searchName}</span>
-        <kbd>{keysHere('⌘K')}</kbd>
+        <kbd>{formatShortcut('⌘K')}</kbd>
       </button>
       <SidebarInbox className="sidebar-circle" onClick={onOpenInbox} />
       <ToolButton

@@ -3,12 +3,12 @@ import type { ReactNode } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { shortDateLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/threads/bots';
+import { getMainThreadId } from '../../engineState/threads/bots';
 import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { botPreviewText, sideThreads, withLatestMessages } from '../sidebar/botFacts';
+import { botPreviewText, getSideThreads, withLatestMessages } from '../sidebar/botFacts';
 import { lastMessageAt, listDrawerThreads } from './drawerThreads';
 
 interface DrawerRowProps {
@@ -72,7 +72,7 @@ function DrawerBot({ bot: known, isCurrent, onOpen }: DrawerBotProps) {
       time={lastMessageAt(bot)}
       isCurrent={isCurrent}
       botId={bot.id}
-      onClick={() => onOpen(bot.id, mainThreadOf(bot))}
+      onClick={() => onOpen(bot.id, getMainThreadId(bot))}
     />
   );
 }
@@ -110,13 +110,13 @@ function DrawerFolders({ bot, onOpen }: ListProps & { bot: Bot }) {
         as="background"
         props={{
           bot,
-          tasks: sideThreads(bot).filter((thread) => !thread.automation),
+          tasks: getSideThreads(bot).filter((thread) => !thread.automation),
           renderThread: ({ threadId, title }) => (
             <Row
               key={threadId}
               className="drawer-folders-r12__thread"
               data-drawer-folder-thread-r12={threadId}
-              isLow
+              isCompact
               isSelected={threadId === selectedId}
               press={{ onClick: () => onOpen(bot.id, threadId) }}
               title={title}
@@ -128,7 +128,7 @@ function DrawerFolders({ bot, onOpen }: ListProps & { bot: Bot }) {
   );
 }
 
-/** All bots, and the conversations of the selected one. */
+/** All bots, and the threads of the selected one. */
 export function DrawerLists({ onOpen }: ListProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();

@@ -1,6 +1,6 @@
 import { Brain, CalendarClock, type LucideIcon, Search, Settings, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { hear, tell } from '../../../engine/pageEvents';
+import { emitPageEvent, onPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../device/useDeviceProfile';
 import { Button } from '../../kit/Button';
@@ -32,7 +32,8 @@ function FootEntry({ icon: Icon, text, onClick, ...data }: FootEntryProps) {
 
 function DrawerFoot({ leave }: { leave: (go: () => void) => void }) {
   const { t } = useI18n();
-  const { onOpenAutomations, onOpenMemory, onOpenSearch, onOpenSettings } = useWorkspace().ways;
+  const { onOpenAutomations, onOpenMemory, onOpenSearch, onOpenSettings } =
+    useWorkspace().callbacks;
   return (
     <div className="drawer566__foot drawer566__foot--r13b">
       <FootEntry
@@ -63,11 +64,11 @@ function DrawerFoot({ leave }: { leave: (go: () => void) => void }) {
 
 function OpenDrawer({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
-  const { onCreate } = ways;
+  const { engine, callbacks } = useWorkspace();
+  const { onCreate } = callbacks;
   const { capabilities } = useDeviceProfile();
-  // First closed, so that the drawer does not cover what opens.
-  const leave = (go: () => void) => {
+  // The drawer closes first, so that it does not cover what opens.
+  const closeAndRun = (go: () => void) => {
     onClose();
     go();
   };
@@ -76,10 +77,10 @@ function OpenDrawer({ onClose }: { onClose: () => void }) {
       label={t('Боты и диалоги')}
       onClose={onClose}
       className="drawer566"
-      marks={{ 'data-drawer566': '' }}
+      dataAttributes={{ 'data-drawer566': '' }}
       scrimClass="drawer566__scrim"
       windowClass="drawer566__panel"
-      windowMarks={{ 'data-drawer-fullscreen-r12': '' }}
+      windowDataAttributes={{ 'data-drawer-fullscreen-r12': '' }}
       closeLabel={t('Закрыть меню')}
     >
       <header className="drawer566__head">
@@ -96,7 +97,7 @@ function OpenDrawer({ onClose }: { onClose: () => void }) {
             className="drawer566__primary"
             data-drawer-new-chat566=""
             onClick={() => {
-              tell('tolva:start-fresh');
+              emitPageEvent('tolva:start-fresh');
               onClose();
             }}
           >
@@ -106,7 +107,7 @@ function OpenDrawer({ onClose }: { onClose: () => void }) {
             <Button
               className="drawer566__secondary"
               data-drawer-create-bot566=""
-              onClick={() => leave(onCreate)}
+              onClick={() => closeAndRun(onCreate)}
             >
               {t('Создать бота')}
             </Button>
@@ -119,17 +120,17 @@ function OpenDrawer({ onClose }: { onClose: () => void }) {
         </div>
         {capabilities.showSimpleAdvancedSwitch && <ModeSwitch place="drawer" />}
         <DrawerLists
-          onOpen={(botId, threadId) => leave(() => engine.selectThread(botId, threadId))}
+          onOpen={(botId, threadId) => closeAndRun(() => engine.selectThread(botId, threadId))}
         />
       </div>
-      {!capabilities.useBottomNav && <DrawerFoot leave={leave} />}
+      {!capabilities.useBottomNav && <DrawerFoot leave={closeAndRun} />}
     </Layer>
   );
 }
 
-/** The bots and conversations of the classic interface where there is no room for the sidebar. */
+/** The bots and threads of the classic interface in windows without room for the sidebar. */
 export function MobileDrawer() {
   const [isOpen, setIsOpen] = useState(false);
-  useEffect(() => hear(OPEN_MOBILE_DRAWER_EVENT, () => setIsOpen(true)), []);
+  useEffect(() => onPageEvent(OPEN_MOBILE_DRAWER_EVENT, () => setIsOpen(true)), []);
   return isOpen ? <OpenDrawer onClose={() => setIsOpen(false)} /> : null;
 }

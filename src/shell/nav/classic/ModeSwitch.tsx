@@ -10,14 +10,14 @@ interface ModeSwitchProps {
 
 export function ModeSwitch({ place }: ModeSwitchProps) {
   const { t } = useI18n();
-  const { navigation, ways } = useWorkspace();
+  const { navigation, callbacks } = useWorkspace();
   const mode = useStore(navigation, (state) => state.navigationMode);
   const choice = (value: NavigationMode, label: string) => (
     <button
       type="button"
       className={mode === value ? 'is-active' : undefined}
       aria-pressed={mode === value}
-      onClick={() => ways.onModeChange(value)}
+      onClick={() => callbacks.onModeChange(value)}
     >
       {label}
     </button>

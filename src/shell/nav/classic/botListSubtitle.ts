@@ -5,13 +5,16 @@ import { isAuthErrorLine, isQuotaErrorLine, replaceAttachmentTags } from '../../
 import { translate } from '../../../i18n/translate';
 import { isBotBusy } from '../../engineState/threads/bots';
 
-/** What a bot or thread is doing, in words. The engine also sends mere states such as "working". */
-export const activityWords = (activity: string | null | undefined): string | null =>
+/**
+ * Describes what a bot or thread is doing. Returns null if the engine only sends a state such as
+ * "working".
+ */
+export const formatActivity = (activity: string | null | undefined): string | null =>
   activity && !/^[a-z]+([._-][a-z]+)*$/.test(activity) ? activityLabel(activity) : null;
 
 /** The second line of a bot's row. */
 export function botListSubtitle(bot: Bot): string {
-  if (isBotBusy(bot)) return activityWords(bot.activity) ?? translate('Работаю над ответом…');
+  if (isBotBusy(bot)) return formatActivity(bot.activity) ?? translate('Работаю над ответом…');
   const message = bot.messages.findLast(
     ({ kind, text }) => kind !== 'activity' && text.trim() !== '',
   );
@@ -20,6 +23,6 @@ export function botListSubtitle(bot: Bot): string {
     return translate('Модель не подключена · откройте настройки ИИ');
   }
   if (isQuotaErrorLine(message.text)) return translate('quota88p1.inline');
-  // A row shows one line, and an answer may be a whole book.
+  // A row shows only one line, and an answer can be very long.
   return replaceAttachmentTags(cutText(message.text, 2000)).replace(/\s+/g, ' ').trim();
 }

@@ -1,13 +1,13 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { saveBotAppearance } from '../../../engine/saveBotLook';
+import { saveBotAppearance } from '../../../engine/saveBotAppearance';
 import { createStore } from '../../../engine/store';
 import { setSurfaceOverride } from '../../device/currentDevice';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
 import type { EngineState } from '../../engineState/types';
+import type { NavigationCallbacks } from '../../screens/navigationCallbacks';
 import { inWorkspace } from '../../screens/testing/inWorkspace';
 import type { Reports } from '../../screens/useWorkspace';
-import type { Ways } from '../../screens/ways';
 import { fakeEngine } from '../../stores/testing/fakes';
 import { ChatTabs } from './ChatTabs';
 import { ClassicBotSidebar } from './ClassicBotSidebar';
@@ -130,11 +130,11 @@ it('shows a new eye at once, also where the engine knows of no change', async ()
   expect(eye?.dataset.sig).not.toBe(before);
 });
 
-function showDrawer(ways: Partial<Ways> = {}) {
+function showDrawer(ways: Partial<NavigationCallbacks> = {}) {
   const state = makeState();
   const bot = makeBot('a', { tasks: [makeThread('t', { title: 'Trip' })] });
   state.set({ bots: [bot], selectedBot: bot });
-  render(inWorkspace(<MobileDrawer />, { engine: state.engine, ways }));
+  render(inWorkspace(<MobileDrawer />, { engine: state.engine, callbacks: ways }));
   expect(screen.queryByRole('dialog')).toBeNull();
   act(() => {
     window.dispatchEvent(new Event('tolva:open-mobile-drawer566'));

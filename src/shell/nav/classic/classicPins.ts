@@ -15,5 +15,5 @@ export const classicPins = storedValue<string[] | null>({
   write: JSON.stringify,
 });
 
-/** The ids of the pinned bots; null when none were ever chosen. */
+/** The ids of the pinned bots, or null if the user has never pinned a bot. */
 export const readPinnedBots = classicPins.get;

@@ -1,7 +1,7 @@
 import type { Bot, Thread } from '../../../engine/records/types';
 import { translate } from '../../../i18n/translate';
-import { mainThreadOf } from '../../engineState/threads/bots';
-import { lastTextMessage, sideThreads } from '../sidebar/botFacts';
+import { getMainThreadId } from '../../engineState/threads/bots';
+import { getSideThreads, lastTextMessage } from '../sidebar/botFacts';
 
 export const lastMessageAt = (bot: Pick<Bot, 'messages'>): number => lastTextMessage(bot)?.at ?? 0;
 
@@ -9,10 +9,10 @@ export interface DrawerThread extends Pick<Thread, 'threadId' | 'title'> {
   time: number;
 }
 
-/** The bot's conversations, the main one first. */
+/** The threads of a bot, the main one first. */
 export const listDrawerThreads = (bot: Bot): DrawerThread[] => [
-  { threadId: mainThreadOf(bot), title: translate('Основной чат'), time: lastMessageAt(bot) },
-  ...sideThreads(bot).map(({ threadId, title, updatedAt, createdAt }) => ({
+  { threadId: getMainThreadId(bot), title: translate('Основной чат'), time: lastMessageAt(bot) },
+  ...getSideThreads(bot).map(({ threadId, title, updatedAt, createdAt }) => ({
     threadId,
     title,
     time: updatedAt ?? createdAt ?? 0,

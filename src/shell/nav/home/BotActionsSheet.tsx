@@ -8,7 +8,7 @@ import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { listDrawerThreads } from '../classic/drawerThreads';
-import { BotHead, BottomSheet } from './BottomSheet';
+import { BotHeader, BottomSheet } from './BottomSheet';
 import '../../kit/SettingsGroup.css';
 import '../../kit/SettingsRow.css';
 import './BotActionsSheet.css';
@@ -16,7 +16,7 @@ import './BotActionsSheet.css';
 interface BotActionsSheetProps {
   bot: Bot;
   pinned: boolean;
-  /** A thread is being created. */
+  /** Whether a new thread is being created. */
   busy: boolean;
   error: string | null;
   onClose: () => void;
@@ -27,7 +27,7 @@ interface BotActionsSheetProps {
   onSettings?: () => void;
 }
 
-/** What can be done with a bot, and its threads. */
+/** The actions and the threads of a bot. */
 export function BotActionsSheet({
   bot,
   pinned,
@@ -46,11 +46,11 @@ export function BotActionsSheet({
   return (
     <BottomSheet
       className="r18-actions"
-      marks={{ 'data-r18-actions': bot.id }}
+      dataAttributes={{ 'data-r18-actions': bot.id }}
       label={bot.name}
       onClose={onClose}
     >
-      <BotHead bot={bot} />
+      <BotHeader bot={bot} />
       <div className="rows r18-group__card">
         <Row
           className="r18-row"

@@ -18,7 +18,7 @@ import { Row } from '../../kit/Row';
 import { Spinner } from '../../kit/Spinner';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { BotHead, BottomSheet } from './BottomSheet';
+import { BotHeader, BottomSheet } from './BottomSheet';
 import './BotModelsSheet.css';
 
 interface BotModelsSheetProps {
@@ -33,7 +33,7 @@ function modelName(instance: ProviderInstance, model: string): string {
   return shortModelLabel(option?.label || model);
 }
 
-/** The accounts whose models can be chosen. */
+/** The connected accounts whose models the user can choose. */
 function Subscriptions({ instances }: { instances: ProviderInstance[] }) {
   const { t } = useI18n();
   const ready = shareableInstances(instances);
@@ -143,7 +143,7 @@ function ModelForm({ bot, onClose, onConnectAI }: BotModelsSheetProps) {
   );
 }
 
-/** Who answers for a bot: its main model and what steps in when that one cannot. */
+/** The main model of a bot, and the backup models that replace it when it is unavailable. */
 export function BotModelsSheet(props: BotModelsSheetProps) {
   const { t } = useI18n();
   const { engine } = useWorkspace();
@@ -158,15 +158,15 @@ export function BotModelsSheet(props: BotModelsSheetProps) {
   return (
     <BottomSheet
       className="mv4-sheet--tall"
-      marks={{ 'data-mv4-bot-models': bot.id }}
+      dataAttributes={{ 'data-mv4-bot-models': bot.id }}
       label={t('mv4.models_of', { value0: bot.name })}
       onClose={onClose}
     >
-      <BotHead bot={bot}>
+      <BotHeader bot={bot}>
         <IconButton className="mv4-ci" label={t('Закрыть')} onClick={() => onClose()}>
           <X aria-hidden="true" />
         </IconButton>
-      </BotHead>
+      </BotHeader>
       <div className="mv4-botsheet__actions">
         {onOpenBotSettings && (
           <Button

@@ -1,11 +1,11 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { EngineError } from '../../../engine/errors';
 import type { Bot } from '../../../engine/records/types';
 import { connectedEngine, makeBot, makeThread, settle } from '../../engineState/testEngine';
+import type { NavigationCallbacks } from '../../screens/navigationCallbacks';
 import { inWorkspace } from '../../screens/testing/inWorkspace';
-import type { Ways } from '../../screens/ways';
 import { BotsHomeSheet } from './BotsHomeSheet';
 
 const bots = ['main', 'a', 'b', 'c'].map((id, at) =>
@@ -15,9 +15,9 @@ const bots = ['main', 'a', 'b', 'c'].map((id, at) =>
 const open = (name = 'tolva:open-mobile-drawer566') =>
   act(() => window.dispatchEvent(new Event(name)));
 
-async function show(ways: Partial<Ways> = {}, list: Bot[] = bots) {
+async function show(ways: Partial<NavigationCallbacks> = {}, list: Bot[] = bots) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(list));
-  render(inWorkspace(<BotsHomeSheet />, { engine: test.engine, ways }));
+  render(inWorkspace(<BotsHomeSheet />, { engine: test.engine, callbacks: ways }));
   return test;
 }
 
@@ -98,7 +98,7 @@ it('shows the actions of a bot after a long press, and only after a steady one',
     fireEvent.touchStart(target, { touches: [{ clientX: 0, clientY: 0 }] });
     fireEvent.touchMove(target, { touches: [{ clientX: moveTo, clientY: 0 }] });
     act(() => vi.advanceTimersByTime(ms));
-    // A browser makes a tap of it unless it is told not to.
+    // A browser would also fire a click, unless the event was cancelled.
     return fireEvent.touchEnd(target);
   };
   expect(press(11, 600)).toBe(true);
@@ -164,7 +164,7 @@ it('chooses the models of a bot on a phone: the main one first, then the backups
     saved.push(args);
     return answers.shift() === true;
   };
-  answerCalls(test.engine.api, { setFallback: async (...args: unknown[]) => saved.push(args) });
+  mockEngineCalls(test.engine.api, { setFallback: async (...args: unknown[]) => saved.push(args) });
   const instance = {
     instanceId: 'p',
     displayName: 'Practice',

@@ -6,21 +6,26 @@ import './BottomSheet.css';
 
 interface BottomSheetProps {
   className: string;
-  /** Attributes by which others find the sheet. */
-  marks: Record<`data-${string}`, string>;
+  dataAttributes: Record<`data-${string}`, string>;
   label: string;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** Rises from the lower edge over the sheet of bots. */
-export function BottomSheet({ className, marks, label, onClose, children }: BottomSheetProps) {
+/** A sheet at the lower edge of the screen, above the bot list. */
+export function BottomSheet({
+  className,
+  dataAttributes,
+  label,
+  onClose,
+  children,
+}: BottomSheetProps) {
   return (
     <Layer
       label={label}
       onClose={onClose}
       className={`mv4-sheet ${className}`}
-      marks={marks}
+      dataAttributes={dataAttributes}
       scrimClass="mv4-sheet__scrim"
       windowClass="mv4-sheet__card"
     >
@@ -30,8 +35,8 @@ export function BottomSheet({ className, marks, label, onClose, children }: Bott
   );
 }
 
-/** Whom the sheet is about. */
-export function BotHead({ bot, children }: { bot: Bot; children?: ReactNode }) {
+/** The header of a sheet about a bot. */
+export function BotHeader({ bot, children }: { bot: Bot; children?: ReactNode }) {
   return (
     <div className="mv4-botsheet__head">
       <ChatMascot bot={bot} size={52} />

@@ -4,19 +4,19 @@ import { mainBotId } from '../../../bots/mainBot';
 import { ChiefIncidents } from '../../../bots/manage/chief/ChiefIncidents';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Count } from '../../kit/Count';
+import { CountBadge } from '../../kit/CountBadge';
 import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { NewBotRow } from '../NewBotRow';
 import { ThreadFolderList } from '../sidebar/ThreadFolderList';
-import { ViewRow } from '../sidebar/ViewRow';
+import { ViewModeRow } from '../sidebar/ViewModeRow';
 import { HomeBotRow } from './HomeBotRow';
 import { HomePins } from './HomePins';
 import { HomeSearchField } from './HomeSearchField';
 import { HomeTools } from './HomeTools';
-import { starredPin } from './homeRules';
+import { findStarredBot } from './homeRules';
 import { LockedItems } from './LockedItems';
 import type { BotGestures } from './useBotGestures';
 import '../../kit/SettingsGroup.css';
@@ -27,9 +27,9 @@ interface HomeBodyProps {
   onQuery: (query: string) => void;
   searchField: 'closed' | 'shown' | 'focused';
   bots: Bot[];
-  /** Those that the query finds. */
-  shown: Bot[];
-  pinned: Bot[];
+  /** The bots that match the query. */
+  matchingBots: Bot[];
+  pinnedBots: Bot[];
   list: RefObject<HTMLDivElement | null>;
   gestures: BotGestures;
   onMore: (botId: string) => void;
@@ -37,12 +37,12 @@ interface HomeBodyProps {
   onOpenInbox?: () => void;
   onOpenSettings: () => void;
   onOpenMemory?: () => void;
-  /** Looks for what was typed everywhere. */
+  /** Searches everywhere for the query. */
   onSearchText?: () => void;
   onClose: () => void;
 }
 
-function HomeWays({
+function HomeLinks({
   onOpenInbox,
   onOpenSettings,
 }: Pick<HomeBodyProps, 'onOpenInbox' | 'onOpenSettings'>) {
@@ -60,7 +60,7 @@ function HomeWays({
           title={t('Входящие · seq61')}
           aside={
             inboxCount > 0 && (
-              <Count
+              <CountBadge
                 className="seq61-count"
                 value={inboxCount}
                 role="img"
@@ -90,7 +90,7 @@ function SelectedBotFolders({ onClose }: { onClose: () => void }) {
   return (
     <ThreadFolderList
       bot={bot}
-      titleOf={(title) => title}
+      formatTitle={(title) => title}
       onOpen={(thread) => {
         engine.selectThread(bot.id, thread.threadId);
         onClose();
@@ -100,9 +100,11 @@ function SelectedBotFolders({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** What scrolls between the top bar and the dock. A search leaves nothing but its results. */
+/**
+ * The scrolling part between the top bar and the dock. During a search it shows only the results.
+ */
 export function HomeBody(props: HomeBodyProps) {
-  const { isCompact, bots, shown, pinned, query, onClose } = props;
+  const { isCompact, bots, matchingBots, pinnedBots, query, onClose } = props;
   const { t } = useI18n();
   const { engine, navigation } = useWorkspace();
   const mode = useStore(navigation, (state) => state.navigationMode);
@@ -123,13 +125,13 @@ export function HomeBody(props: HomeBodyProps) {
       {isBrowsing && (
         <>
           <HomePins
-            bots={pinned}
-            starred={starredPin(bots, pinned)}
+            bots={pinnedBots}
+            starred={findStarredBot(bots, pinnedBots)}
             selectedId={selectedId}
             size={isCompact ? 96 : 80}
             gestures={props.gestures}
           />
-          {!isCompact && <HomeWays {...props} />}
+          {!isCompact && <HomeLinks {...props} />}
           {!isCompact && <Screen name="ShowcaseEntry" {...entry} />}
           <Screen name="TeamSwitcher" {...entry} />
           {!isCompact && <Screen name="PrivateBotsGate" {...entry} />}
@@ -141,25 +143,25 @@ export function HomeBody(props: HomeBodyProps) {
         data-r18-list=""
         aria-label={t('mv4.all_bots')}
       >
-        {shown.map((bot) => (
+        {matchingBots.map((bot) => (
           <Fragment key={bot.id}>
             <HomeBotRow
               bot={bot}
               isActive={bot.id === selectedId}
               isMain={bot.id === mainId}
-              isPinned={pinned.includes(bot)}
+              isPinned={pinnedBots.includes(bot)}
               gestures={props.gestures}
               onMore={props.onMore}
             />
             {bot.id === mainId && <ChiefIncidents bot={bot} place="home" onOpened={onClose} />}
           </Fragment>
         ))}
-        {shown.length === 0 && (
+        {matchingBots.length === 0 && (
           <p className="r18-home__empty" role="status">
             {isBrowsing ? t('Ботов пока нет') : t('Ничего не найдено')}
           </p>
         )}
-        {isBrowsing && <NewBotRow onCreate={props.onCreate} faceSize={44} />}
+        {isBrowsing && <NewBotRow onCreate={props.onCreate} avatarSize={44} />}
         {!isBrowsing && props.onSearchText && (
           <Row
             className="r18-row"
@@ -174,7 +176,7 @@ export function HomeBody(props: HomeBodyProps) {
         <>
           {isCompact && <LockedItems onBeforeOpen={onClose} />}
           <Screen name="ArchivedBotsList" {...entry} />
-          {!isCompact && <ViewRow place="home" />}
+          {!isCompact && <ViewModeRow place="home" />}
           <HomeTools
             onOpenMemory={isCompact ? props.onOpenMemory : undefined}
             hasChat={isCompact && selectedId !== undefined}

@@ -9,13 +9,13 @@ import { Row, RowTime } from '../../kit/Row';
 import { ToolButton } from '../../kit/ToolButton';
 import { Screen } from '../../screens/Screen';
 import { botLastActivity, botPreviewText } from '../sidebar/botFacts';
-import { StatusFace } from '../sidebar/StatusFace';
+import { StatusAvatar } from '../sidebar/StatusAvatar';
 import type { BotGestures } from './useBotGestures';
 
 interface HomeBotRowProps {
   bot: Bot;
   isActive: boolean;
-  /** It watches over the others. */
+  /** Whether this bot watches over the others. */
   isMain: boolean;
   isPinned: boolean;
   gestures: BotGestures;
@@ -37,7 +37,7 @@ export const HomeBotRow = memo(function HomeBotRow({
       data-r18-bot-row={bot.id}
       isSelected={isActive}
       press={{ className: 'r18-botrow__main', ...gestures(bot) }}
-      mark={<StatusFace bot={bot} size={44} />}
+      mark={<StatusAvatar bot={bot} size={44} />}
       title={
         <>
           <strong>{bot.name}</strong>{' '}

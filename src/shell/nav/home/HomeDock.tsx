@@ -1,6 +1,6 @@
 import { Blocks, Brain, CalendarClock, Search } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keysHere } from '../../device/keysHere';
+import { formatShortcut } from '../../device/formatShortcut';
 import { ToolButton } from '../../kit/ToolButton';
 
 interface HomeDockProps {
@@ -41,7 +41,7 @@ export function HomeDock({
           onClick={() => onSearch()}
         >
           <Search aria-hidden="true" />
-          {hasSearchField ? keysHere(t('Искать везде (⌘K)')) : t('mv4.search')}
+          {hasSearchField ? formatShortcut(t('Искать везде (⌘K)')) : t('mv4.search')}
         </button>
       )}
       {onOpenMemory && (

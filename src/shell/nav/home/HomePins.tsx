@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { ChatMascot } from '../../../bots';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { isBotBusy, mainThreadOf } from '../../engineState/threads/bots';
+import { getMainThreadId, isBotBusy } from '../../engineState/threads/bots';
 import { BotTile } from '../sidebar/BotTile';
 import { UnreadCount } from '../sidebar/UnreadCount';
 import type { BotGestures } from './useBotGestures';
@@ -20,10 +20,10 @@ const HomePin = memo(function HomePin({ bot, size, isActive, hasStar, gestures }
   return (
     <BotTile
       bot={bot}
-      face={
+      avatar={
         <>
           <ChatMascot bot={bot} size={size} />
-          <UnreadCount threadId={mainThreadOf(bot)} />
+          <UnreadCount threadId={getMainThreadId(bot)} />
           {isBotBusy(bot) && (
             <span className="r18-pin__live" role="img" aria-label={t('Работает')} />
           )}

@@ -10,7 +10,7 @@ interface HomeSearchFieldProps {
   takesFocus: boolean;
 }
 
-/** The dock's field, where the phone layout has one. */
+/** The search field of the dock, which only the compact phone layout has. */
 const findDockField = () => document.querySelector<HTMLElement>('[data-mv4-dock-search] input');
 
 export function HomeSearchField({
@@ -28,7 +28,7 @@ export function HomeSearchField({
     if (!input) return;
     if (takesFocusAtOnce.current) {
       input.focus({ preventScroll: true });
-      // Typing goes on behind the letter that brought the field up.
+      // Places the cursor after the letter that has opened the field.
       input.setSelectionRange(input.value.length, input.value.length);
     }
     return () => {
@@ -40,7 +40,7 @@ export function HomeSearchField({
     <SearchLine
       ref={field}
       className="r18-search-field"
-      marks={{ 'data-r18-home-search': '' }}
+      dataAttributes={{ 'data-r18-home-search': '' }}
       label={t('Поиск по ботам и сообщениям')}
       enterKeyHint="search"
       data-r18-autofocus=""

@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { roomsStore, setRoomsScope } from '../../../sharing/rooms/roomsStore';
 import { mediaMatches } from '../../device/probe';
 import { useMobileV4 } from '../../device/useMobileV4';
-import { mainThreadOf } from '../../engineState/threads/bots';
+import { getMainThreadId } from '../../engineState/threads/bots';
 import { useNewThread } from '../../engineState/threads/useNewThread';
 import type { EngineState } from '../../engineState/types';
 import { Layer } from '../../kit/Layer';
@@ -18,12 +18,12 @@ import { BotModelsSheet } from './BotModelsSheet';
 import { HomeBody } from './HomeBody';
 import { HomeDock } from './HomeDock';
 import { HomeTop } from './HomeTop';
-import { findBots, HOME_PINS, shownPins, sortByActivity } from './homeRules';
+import { findBots, HOME_PINS, resolvePinnedBots, sortByActivity } from './homeRules';
 import { MobileDock } from './MobileDock';
 import { useBotGestures } from './useBotGestures';
 import './HomeSheet.css';
 
-/** The bots as they are now, the latest activity first. */
+/** The bots with their latest messages, sorted by their latest activity. */
 function useSortedBots(engine: EngineState): Bot[] {
   const bots = useStore(engine, (state) => state.bots);
   const threads = useStore(engine, (state) => state.threadsSeq70);
@@ -33,9 +33,9 @@ function useSortedBots(engine: EngineState): Bot[] {
   );
 }
 
-/** Where bots are found, pinned and opened on a phone. */
+/** The bot list of phones, where the user finds, pins and opens bots. */
 export function HomeSheet({ onClose }: { onClose: () => void }) {
-  const { engine, navigation, ways: all } = useWorkspace();
+  const { engine, navigation, callbacks: allCallbacks } = useWorkspace();
   const { t } = useI18n();
   const isCompact = useMobileV4();
   const [query, setQuery] = useState('');
@@ -47,7 +47,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
 
   const bots = useSortedBots(engine);
   const stored = usePinnedBots();
-  const pinned = useMemo(() => shownPins(bots, stored), [bots, stored]);
+  const pinned = useMemo(() => resolvePinnedBots(bots, stored), [bots, stored]);
   const shown = useMemo(() => findBots(bots, query), [bots, query]);
   const actionsBot = bots.find((bot) => bot.id === actionsId);
   const modelsBot = isCompact && bots.find((bot) => bot.id === modelsId);
@@ -59,30 +59,31 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
     },
     [engine, onClose],
   );
-  const goTo = useCallback((bot: Bot) => open(bot.id, mainThreadOf(bot)), [open]);
+  const goTo = useCallback((bot: Bot) => open(bot.id, getMainThreadId(bot)), [open]);
   const gestures = useBotGestures(goTo, setActionsId);
 
   useEffect(
     () => () => {
-      // Nothing was opened from here that leads back: the chat below is what the user sees now.
+      // The user now sees the chat below the sheet. Showing it again clears the way back to a
+      // room.
       if (navigation.get().pane === 'chat') navigation.showPane('chat');
     },
     [navigation],
   );
 
-  /** The sheet would cover what opens next. */
-  const leaveFor = <Args extends unknown[]>(act: ((...args: Args) => void) | undefined) =>
+  /** Closes the sheet first, because it would cover what opens next. */
+  const closeBefore = <Args extends unknown[]>(act: ((...args: Args) => void) | undefined) =>
     act &&
     ((...args: Args) => {
       onClose();
       act(...args);
     });
-  const settingsOf = (bot: Bot) =>
-    all.onOpenBotSettings &&
+  const createSettingsCallback = (bot: Bot) =>
+    allCallbacks.onOpenBotSettings &&
     (() => {
       const { selection } = engine.get();
-      open(bot.id, selection?.botId === bot.id ? selection.threadId : mainThreadOf(bot));
-      all.onOpenBotSettings?.(bot.id);
+      open(bot.id, selection?.botId === bot.id ? selection.threadId : getMainThreadId(bot));
+      allCallbacks.onOpenBotSettings?.(bot.id);
     });
   const changeQuery = (text: string, isComposing = false) => {
     setQuery(text);
@@ -91,20 +92,23 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
   };
   const showAllBots = () => {
     changeQuery('');
-    // The list of the team lies in its place. An open room stays open.
+    // Switches from the team's list to the user's own bots, unless a room is open.
     if (!roomsStore.get().openRoomId) setRoomsScope('me');
-    const isStill = mediaMatches('(prefers-reduced-motion: reduce)');
-    list.current?.scrollIntoView({ behavior: isStill ? 'auto' : 'smooth', block: 'start' });
-    // A short list has nowhere to scroll to: its light shows what the press meant.
+    const hasReducedMotion = mediaMatches('(prefers-reduced-motion: reduce)');
+    list.current?.scrollIntoView({
+      behavior: hasReducedMotion ? 'auto' : 'smooth',
+      block: 'start',
+    });
+    // A short list cannot scroll, so it lights up to show what the button has done.
     list.current?.animate({ backgroundColor: ['var(--accent-tint)', 'transparent'] }, 900);
   };
-  const onOpenSearch = leaveFor(all.onOpenSearch);
-  const ways = {
-    onCreate: leaveFor(all.onCreate),
-    onOpenInbox: leaveFor(all.onOpenInbox),
-    onOpenSettings: leaveFor(() => all.onOpenSettings('general')) ?? onClose,
-    onOpenMemory: leaveFor(all.onOpenMemory),
-    onOpenAutomations: leaveFor(all.onOpenAutomations),
+  const onOpenSearch = closeBefore(allCallbacks.onOpenSearch);
+  const callbacks = {
+    onCreate: closeBefore(allCallbacks.onCreate),
+    onOpenInbox: closeBefore(allCallbacks.onOpenInbox),
+    onOpenSettings: closeBefore(() => allCallbacks.onOpenSettings('general')) ?? onClose,
+    onOpenMemory: closeBefore(allCallbacks.onOpenMemory),
+    onOpenAutomations: closeBefore(allCallbacks.onOpenAutomations),
   };
 
   return (
@@ -112,27 +116,27 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
       label={t('Боты')}
       onClose={onClose}
       className="r18-layer r18-home-layer"
-      marks={{ 'data-bots-home-r18': '' }}
+      dataAttributes={{ 'data-bots-home-r18': '' }}
       scrimClass="r18-layer__scrim"
       windowClass="r18-sheet r18-home"
       findFirst={findFirst}
     >
       <HomeTop
         isCompact={isCompact}
-        onOpenSettings={ways.onOpenSettings}
-        onCreate={ways.onCreate}
+        onOpenSettings={callbacks.onOpenSettings}
+        onCreate={callbacks.onCreate}
         onClose={onClose}
       />
       <HomeBody
-        {...ways}
+        {...callbacks}
         onSearchText={onOpenSearch && (() => onOpenSearch(query))}
         isCompact={isCompact}
         query={query}
         onQuery={setQuery}
         searchField={searchField}
         bots={bots}
-        shown={shown}
-        pinned={pinned}
+        matchingBots={shown}
+        pinnedBots={pinned}
         list={list}
         gestures={gestures}
         onMore={isCompact ? setModelsId : setActionsId}
@@ -144,17 +148,17 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
           onQuery={changeQuery}
           onAllBots={showAllBots}
           onSearchEverywhere={() => onOpenSearch?.(query)}
-          onOpenInbox={ways.onOpenInbox}
-          onOpenAutomations={ways.onOpenAutomations}
+          onOpenInbox={callbacks.onOpenInbox}
+          onOpenAutomations={callbacks.onOpenAutomations}
         />
       ) : (
         <HomeDock
           hasSearchField={searchField !== 'closed'}
           onShowSearchField={() => setSearchField('focused')}
           onOpenSearch={onOpenSearch && (() => onOpenSearch(query))}
-          onOpenApps={leaveFor(all.onOpenApps)}
-          onOpenMemory={ways.onOpenMemory}
-          onOpenAutomations={ways.onOpenAutomations}
+          onOpenApps={closeBefore(allCallbacks.onOpenApps)}
+          onOpenMemory={callbacks.onOpenMemory}
+          onOpenAutomations={callbacks.onOpenAutomations}
         />
       )}
       <div className="r18-home__over">
@@ -162,8 +166,8 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
           <BotModelsSheet
             bot={modelsBot}
             onClose={() => setModelsId(null)}
-            onConnectAI={leaveFor(all.onConnectAI)}
-            onOpenBotSettings={settingsOf(modelsBot)}
+            onConnectAI={closeBefore(allCallbacks.onConnectAI)}
+            onOpenBotSettings={createSettingsCallback(modelsBot)}
           />
         )}
         {actionsBot && (
@@ -183,7 +187,7 @@ export function HomeSheet({ onClose }: { onClose: () => void }) {
               const ids = pinned.map((bot) => bot.id);
               savePinnedBots(togglePin(ids, actionsBot.id, HOME_PINS));
             }}
-            onSettings={settingsOf(actionsBot)}
+            onSettings={createSettingsCallback(actionsBot)}
           />
         )}
       </div>

@@ -1,5 +1,5 @@
 import { Activity, Brain } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
 import { ProfileViewsButton } from '../profile/ProfileViewsButton';
@@ -10,7 +10,10 @@ interface HomeToolsProps {
   onBeforeOpen: () => void;
 }
 
-/** The chat below the sheet opens its activity itself. Where a room or a page covers it, the panel does. */
+/**
+ * The chat's own activity button. It does not exist while a room or another page covers the chat,
+ * and the side panel opens the activity then.
+ */
 const findActivityControl = () => document.querySelector<HTMLElement>('[data-chat-activity579]');
 
 export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProps) {
@@ -43,14 +46,14 @@ export function HomeTools({ onOpenMemory, hasChat, onBeforeOpen }: HomeToolsProp
             window.setTimeout(() => {
               const control = findActivityControl();
               if (control) control.click();
-              else tell('tolva:open-activity-590');
+              else emitPageEvent('tolva:open-activity-590');
             });
           }}
         >
           {t('mv4.activity')}
         </ToolButton>
       )}
-      <ProfileViewsButton className="mv4-hometools__btn" isNamed onBeforeOpen={onBeforeOpen} />
+      <ProfileViewsButton className="mv4-hometools__btn" hasLabel onBeforeOpen={onBeforeOpen} />
     </div>
   );
 }

@@ -1,9 +1,9 @@
 import { Plus, SquarePen, X } from 'lucide-react';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import { useI18n } from '../../../i18n/I18nProvider';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
-import { ownerLabels } from '../../screens/owner';
+import { ownerLabels } from '../../screens/ownerLabels';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { ScopeSwitch } from './ScopeSwitch';
 import '../../kit/roundButtons.css';
@@ -23,7 +23,7 @@ export function HomeTop({ isCompact, onOpenSettings, onCreate, onClose }: HomeTo
   const cloudSession = useStore(engine, (state) => state.cloudSession);
   const { ownerInitial } = ownerLabels(session, cloudSession);
   const startChat = () => {
-    tell('tolva:start-fresh');
+    emitPageEvent('tolva:start-fresh');
     onClose();
   };
   return (

@@ -3,7 +3,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { privateBotsNeedingCode, useBotCatalog } from '../../../sharing/privateBots/catalog';
 import { Screen } from '../../screens/Screen';
 
-/** Private bots that still need a code, folded into one line. */
+/** Private bots that still need an access code, collapsed into one line. */
 export function LockedItems({ onBeforeOpen }: { onBeforeOpen: () => void }) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);

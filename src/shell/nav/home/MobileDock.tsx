@@ -1,6 +1,6 @@
 import { Bot, CalendarClock, Inbox } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Count } from '../../kit/Count';
+import { CountBadge } from '../../kit/CountBadge';
 import { SearchLine } from '../../kit/SearchLine';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
@@ -10,7 +10,10 @@ import './MobileDock.css';
 
 interface MobileDockProps {
   query: string;
-  /** A word that is still being composed must keep its field. */
+  /**
+   * `isComposing` is true while an input method composes a word. The search field must not be
+   * replaced then.
+   */
   onQuery: (query: string, isComposing: boolean) => void;
   onAllBots: () => void;
   onSearchEverywhere: () => void;
@@ -18,7 +21,9 @@ interface MobileDockProps {
   onOpenAutomations?: () => void;
 }
 
-/** What the thumb reaches: all bots, the search, the inbox and the automations. */
+/**
+ * The bar at the lower edge of a phone, with all bots, the search, the inbox and the automations.
+ */
 export function MobileDock({
   query,
   onQuery,
@@ -41,7 +46,7 @@ export function MobileDock({
       />
       <SearchLine
         className="mv4-dock__search"
-        marks={{ 'data-mv4-dock-search': '' }}
+        dataAttributes={{ 'data-mv4-dock-search': '' }}
         label={t('mv4.search')}
         enterKeyHint="search"
         value={query}
@@ -58,7 +63,7 @@ export function MobileDock({
           onClick={onOpenInbox}
         >
           {inboxCount > 0 && (
-            <Count className="mv4-badge count--over" value={inboxCount} aria-hidden="true" />
+            <CountBadge className="mv4-badge count--over" value={inboxCount} aria-hidden="true" />
           )}
         </ToolButton>
       )}

@@ -12,14 +12,14 @@ import {
 } from '../../../sharing/rooms/roomsStore';
 import './ScopeSwitch.css';
 
-/** Whose bots are shown: only the user's own, or those of the team. */
+/** Switches between the user's own bots and those of the team. */
 export function ScopeSwitch({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
   const { t } = useI18n();
   const isAvailable = useRooms((state) => state.available);
   const isTeam = useRooms((state) => state.available && state.scope === 'team');
   const hasNews = useRooms((state) => state.available && !isTeam && hasUnreadRooms(state));
 
-  // Somebody may have let the user in just now.
+  // The user may have got access to a room meanwhile.
   useEffect(() => void loadRooms(), []);
 
   const showTeam = () => {

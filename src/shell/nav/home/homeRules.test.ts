@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest';
 import { makeBot, makeMessage, makeThread } from '../../engineState/testEngine';
-import { defaultPinnedBots, findBots, shownPins, sortByActivity, starredPin } from './homeRules';
+import {
+  defaultPinnedBots,
+  findBots,
+  findStarredBot,
+  resolvePinnedBots,
+  sortByActivity,
+} from './homeRules';
 
 const bot = (id: string, updatedAt: number, values = {}) =>
   makeBot(id, { tasks: [makeThread(`${id}-1`, { updatedAt })], ...values });
@@ -15,16 +21,16 @@ it('sorts by activity, equal ones as the engine does', () => {
 
 it('pins the default bot and the latest others for somebody who never pinned', () => {
   expect(defaultPinnedBots(bots)).toEqual(['main', 'd', 'b']);
-  expect(ids(shownPins(bots, null))).toBe('main d b');
-  expect(shownPins(bots, [])).toEqual([]);
-  expect(ids(shownPins(bots, ['gone', 'c', 'a', 'b', 'd']))).toBe('c a b');
+  expect(ids(resolvePinnedBots(bots, null))).toBe('main d b');
+  expect(resolvePinnedBots(bots, [])).toEqual([]);
+  expect(ids(resolvePinnedBots(bots, ['gone', 'c', 'a', 'b', 'd']))).toBe('c a b');
 });
 
 it('stars the default bot, or the first pin where there is none', () => {
-  const pinned = shownPins(bots, ['c', 'main']);
-  expect(starredPin(bots, pinned)).toBe(main);
-  expect(starredPin(bots, pinned.slice(0, 1))).toBeUndefined();
-  expect(starredPin([...pinned.slice(0, 1)], pinned.slice(0, 1))?.id).toBe('c');
+  const pinned = resolvePinnedBots(bots, ['c', 'main']);
+  expect(findStarredBot(bots, pinned)).toBe(main);
+  expect(findStarredBot(bots, pinned.slice(0, 1))).toBeUndefined();
+  expect(findStarredBot([...pinned.slice(0, 1)], pinned.slice(0, 1))?.id).toBe('c');
 });
 
 it.each([

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { hear } from '../../../engine/pageEvents';
+import { onPageEvent } from '../../../engine/pageEvents';
 import { normalizeRoom } from '../../../engine/records/room';
 import { createStore } from '../../../engine/store';
 import { botCatalog, type CatalogBot, emptyCatalog } from '../../../sharing/privateBots/catalog';
@@ -30,7 +30,7 @@ function showRooms(state: Pick<RoomsState, 'available' | 'scope'>, kind: string)
   const seen: unknown[] = [selected, screen.queryByLabelText('New messages') !== null];
   const stops = [
     roomsStore.subscribe(() => seen.push(roomsStore.get().scope)),
-    hear('tolva:r20a', (detail) => seen.push((detail as { view: string }).view)),
+    onPageEvent('tolva:r20a', (detail) => seen.push((detail as { view: string }).view)),
   ];
   fireEvent.click(screen.getByRole('tab', { name: /Team/ }));
   fireEvent.click(screen.getByRole('tab', { name: 'Just me' }));
@@ -90,7 +90,7 @@ it('opens the activity where the chat does, or else the panel itself', () => {
   const onBeforeOpen = vi.fn();
   vi.useFakeTimers();
   const onPanel = vi.fn();
-  const stop = hear('tolva:open-activity-590', onPanel);
+  const stop = onPageEvent('tolva:open-activity-590', onPanel);
   const press = () => {
     show(<HomeTools hasChat onBeforeOpen={onBeforeOpen} />);
     fireEvent.click(screen.getByRole('button', { name: 'Chat activity' }));

@@ -3,8 +3,8 @@ import type { Bot } from '../../../engine/records/types';
 import { useLongPress } from './useLongPress';
 
 /**
- * A tap opens a bot; holding it, a right click or the keys of a context menu show what can be done
- * with it. Neither argument may change. The result never does.
+ * A tap opens a bot. A long press, a right click or Shift+F10 shows its actions. Both arguments
+ * must be stable functions, and the result is stable too.
  */
 export function useBotGestures(open: (bot: Bot) => void, showActions: (botId: string) => void) {
   const longPress = useLongPress(showActions);
@@ -18,7 +18,7 @@ export function useBotGestures(open: (bot: Bot) => void, showActions: (botId: st
         showActions(bot.id);
       },
       onKeyDown(event: KeyboardEvent) {
-        // Not every platform makes a context menu of these keys.
+        // Not every platform fires a context menu event for these keys.
         if (!event.shiftKey || event.key !== 'F10') return;
         event.preventDefault();
         showActions(bot.id);

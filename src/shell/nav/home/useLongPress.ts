@@ -1,7 +1,7 @@
 import { type TouchEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
-const holdMs = 480;
-const steadyPx = 10;
+const longPressMs = 480;
+const maxMovePx = 10;
 
 function createLongPress(report: (id: string) => void) {
   let timer: number | undefined;
@@ -18,16 +18,16 @@ function createLongPress(report: (id: string) => void) {
       timer = window.setTimeout(() => {
         isLong = true;
         report(id);
-      }, holdMs);
+      }, longPressMs);
     },
     onTouchMove(event: TouchEvent) {
       const touch = event.touches[0];
       if (!touch || !start) return;
-      if (Math.hypot(touch.clientX - start.x, touch.clientY - start.y) > steadyPx) cancel();
+      if (Math.hypot(touch.clientX - start.x, touch.clientY - start.y) > maxMovePx) cancel();
     },
     onTouchEnd(event: TouchEvent) {
       cancel();
-      // Otherwise a tap follows and opens the chat.
+      // The browser would otherwise fire a click, which opens the chat.
       if (isLong) event.preventDefault();
       isLong = false;
     },
@@ -38,7 +38,7 @@ function createLongPress(report: (id: string) => void) {
 
 export type LongPressHandlers = ReturnType<ReturnType<typeof createLongPress>['handlersFor']>;
 
-/** Gives the touch handlers of an element by its id; the function never changes. */
+/** Returns a stable function that creates the touch handlers for the element with this id. */
 export function useLongPress(onLongPress: (id: string) => void): (id: string) => LongPressHandlers {
   const latest = useRef(onLongPress);
   useLayoutEffect(() => {

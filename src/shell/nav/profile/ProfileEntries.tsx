@@ -25,16 +25,19 @@ const views: ProfileView[] = [
   { view: 'skills', label: 'Навыки', Icon: Sparkles },
 ];
 
-/** The part of a menu that leads to what was kept, what the bots do together and what they have made. */
+/**
+ * Menu entries for the saved answers, the automations, the team, the published apps and the
+ * skills.
+ */
 export function ProfileEntries({ onBeforeOpen }: { onBeforeOpen?: () => void }) {
   const { t } = useI18n();
-  const { onOpenBookmarks, onOpenProfile } = useWorkspace().ways;
+  const { onOpenBookmarks, onOpenProfile } = useWorkspace().callbacks;
   const entry = (view: string, label: string, Icon: LucideIcon, open: () => void) => (
     <MenuEntry
       key={view}
       icon={<Icon aria-hidden="true" />}
       label={t(label)}
-      marks={{ 'data-profile-view': view }}
+      dataAttributes={{ 'data-profile-view': view }}
       onClick={() => {
         onBeforeOpen?.();
         open();

@@ -6,13 +6,13 @@ import { ProfileEntries } from './ProfileEntries';
 
 interface ProfileViewsButtonProps {
   className: string;
-  /** The button shows its name beside the icon. */
-  isNamed?: boolean;
+  /** Whether the button shows its label beside the icon. */
+  hasLabel?: boolean;
   onBeforeOpen?: () => void;
 }
 
-/** Opens the menu of the team's views where no other menu holds them. */
-export function ProfileViewsButton({ className, isNamed, onBeforeOpen }: ProfileViewsButtonProps) {
+/** Opens a menu with the `ProfileEntries`, where no other menu contains them. */
+export function ProfileViewsButton({ className, hasLabel, onBeforeOpen }: ProfileViewsButtonProps) {
   const { t } = useI18n();
   const [isOpen, setIsOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);
@@ -30,7 +30,7 @@ export function ProfileViewsButton({ className, isNamed, onBeforeOpen }: Profile
         onClick={() => setIsOpen(!isOpen)}
       >
         <Ellipsis aria-hidden="true" />
-        {isNamed && t('mv4.more')}
+        {hasLabel && t('mv4.more')}
       </button>
       {isOpen && (
         <MenuPanel label={t('mv4.more')} trigger={trigger} onClose={() => setIsOpen(false)}>

@@ -7,26 +7,26 @@ import {
   makeBot,
   makeMessage,
   makeThread,
-  piece,
   runtime,
+  textDelta,
 } from '../../engineState/testEngine';
 import { useRootEffects } from '../../root/rootEffects';
+import type { NavigationCallbacks } from '../../screens/navigationCallbacks';
 import { inWorkspace } from '../../screens/testing/inWorkspace';
 import { type Reports, type UpdateInfo, useWorkspace } from '../../screens/useWorkspace';
-import type { Ways } from '../../screens/ways';
 import { BotSidebar } from './BotSidebar';
 
-/** The bots whose faces were drawn, one entry for each time. */
-const drawn: string[] = [];
+/** The bots whose avatars were rendered, with one entry for each render. */
+const renderedBots: string[] = [];
 vi.mock('../../../bots/avatar/ChatMascot', () => ({
   ChatMascot({ bot }: { bot: Bot }) {
-    drawn.push(bot.id);
+    renderedBots.push(bot.id);
     return null;
   },
 }));
 
-/** No other screen exists unless the test gives the way to it. */
-const noWays = {
+/** The callbacks of other screens are missing unless the test sets them. */
+const noCallbacks = {
   onCreate: undefined,
   onOpenSearch: undefined,
   onOpenInbox: undefined,
@@ -34,13 +34,19 @@ const noWays = {
   onOpenBotSettings: undefined,
 };
 
-/** The sidebar beside the root, which brings the chosen chat into view. */
+/**
+ * The sidebar with the effects of the root component, which show the chat of the selected thread.
+ */
 function Page() {
   useRootEffects(useWorkspace());
   return <BotSidebar />;
 }
 
-async function show(bots: Bot[], ways: Partial<Ways> = {}, updates: UpdateInfo | null = null) {
+async function show(
+  bots: Bot[],
+  callbacks: Partial<NavigationCallbacks> = {},
+  updates: UpdateInfo | null = null,
+) {
   const test = await connectedEngine(({ calls }) => calls.getBots.mockResolvedValue(bots));
   const reports = createStore<Reports>({
     updates,
@@ -49,7 +55,11 @@ async function show(bots: Bot[], ways: Partial<Ways> = {}, updates: UpdateInfo |
     openRoomId: null,
   });
   const { container } = render(
-    inWorkspace(<Page />, { engine: test.engine, ways: { ...noWays, ...ways }, reports }),
+    inWorkspace(<Page />, {
+      engine: test.engine,
+      callbacks: { ...noCallbacks, ...callbacks },
+      reports,
+    }),
   );
   const listed = (mark: string) =>
     [...container.querySelectorAll(`[${mark}]`)].map((element) => element.getAttribute(mark));
@@ -66,30 +76,30 @@ it('redraws only the row of the bot that answers, and not for the words that str
   const { page } = await show(
     ids.map((id) => makeBot(id, { tasks: [makeThread(`${id}-main`), makeThread(`${id}-2`)] })),
   );
-  expect(new Set(drawn).size).toBe(60);
+  expect(new Set(renderedBots).size).toBe(60);
   const drawnBy = (happen: () => void) => {
-    drawn.length = 0;
+    renderedBots.length = 0;
     act(happen);
-    return new Set(drawn);
+    return new Set(renderedBots);
   };
   const thread = { threadId: 'bot7-main' };
-  const begin = () => page.tell(runtime('turn.started', { ...thread, turnId: 't1' }));
+  const begin = () => page.emit(runtime('turn.started', { ...thread, turnId: 't1' }));
   expect(drawnBy(begin)).toEqual(new Set());
   const stream = () => {
     for (let count = 0; count < 50; count += 1) {
-      page.tell(piece('word ', thread));
+      page.emit(textDelta('word ', thread));
       page.drawFrame();
     }
   };
   expect(drawnBy(stream)).toEqual(new Set());
 
   const message = makeMessage('m1', 5, { text: 'All done' });
-  const finish = () => page.tell({ type: 'message', patch: false, message, ...thread });
+  const finish = () => page.emit({ type: 'message', patch: false, message, ...thread });
   expect(drawnBy(finish)).toEqual(new Set(['bot7']));
   expect(row('bot7')?.textContent).toContain('All done');
 
   const busy = makeBot('bot9', { busy: true });
-  const work = () => page.tell({ type: 'bot', tasksPartial: true, bot: busy });
+  const work = () => page.emit({ type: 'bot', tasksPartial: true, bot: busy });
   expect(drawnBy(work)).toEqual(new Set(['bot9']));
   expect(drawnBy(work)).toEqual(new Set());
 });

@@ -1,7 +1,7 @@
 import { Plus, Search } from 'lucide-react';
 import { displayThreadTitle } from '../../../bots/mainBot';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keysHere } from '../../device/keysHere';
+import { formatShortcut } from '../../device/formatShortcut';
 import { LionMark } from '../../kit/LionMark';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
@@ -10,7 +10,7 @@ import { useWorkspace } from '../../screens/useWorkspace';
 import { SidebarBots } from './SidebarBots';
 import { SidebarFooter } from './SidebarFooter';
 import { ThreadFolderList } from './ThreadFolderList';
-import { ViewRow } from './ViewRow';
+import { ViewModeRow } from './ViewModeRow';
 import '../../kit/roundButtons.css';
 import './BotSidebar.css';
 
@@ -18,7 +18,7 @@ const entry = { as: 'background', props: { variant: 'sidebar' } } as const;
 
 function SidebarTop() {
   const { t } = useI18n();
-  const { onOpenSearch, onCreate } = useWorkspace().ways;
+  const { onOpenSearch, onCreate } = useWorkspace().callbacks;
   return (
     <header className="r18-sb__top">
       <span className="r18-sb__brand">
@@ -30,7 +30,7 @@ function SidebarTop() {
         data-r18-sb-search=""
         icon={Search}
         label={t('Глобальный поиск, Command K')}
-        title={keysHere(t('Поиск · ⌘K'))}
+        title={formatShortcut(t('Поиск · ⌘K'))}
         onClick={() => onOpenSearch()}
       />
       <ToolButton
@@ -52,14 +52,14 @@ function SelectedBotFolders() {
   return (
     <ThreadFolderList
       bot={bot}
-      titleOf={displayThreadTitle}
+      formatTitle={displayThreadTitle}
       onOpen={(thread) => engine.selectThread(bot.id, thread.threadId)}
       place="sidebar"
     />
   );
 }
 
-/** The column of a wide window in which bots are found, pinned and opened. */
+/** The bot list of wide windows. */
 export function BotSidebar() {
   const { t } = useI18n();
   const { navigation } = useWorkspace();
@@ -76,7 +76,7 @@ export function BotSidebar() {
         <Screen name="TeamSwitcher" {...entry} />
       </div>
       <SidebarBots />
-      <ViewRow place="sidebar" />
+      <ViewModeRow place="sidebar" />
       {mode !== 'advanced' && <SelectedBotFolders />}
       <SidebarFooter />
     </aside>

@@ -6,15 +6,15 @@ import './BotTile.css';
 
 interface BotTileProps extends ComponentProps<'button'> {
   bot: Bot;
-  face: ReactNode;
+  avatar: ReactNode;
   isSelected: boolean;
   hasStar?: boolean;
 }
 
-/** A pinned bot: its face, with what marks it, above its name. */
+/** A pinned bot: its avatar with badges, and its name below. */
 export function BotTile({
   bot,
-  face,
+  avatar,
   isSelected,
   hasStar,
   className = '',
@@ -28,7 +28,7 @@ export function BotTile({
       {...press}
     >
       <span className="bot-tile__face">
-        {face}
+        {avatar}
         {hasStar && <MainBotStar />}
       </span>
       <span className="bot-tile__name">

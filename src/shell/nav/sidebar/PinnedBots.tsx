@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import type { Bot } from '../../../engine/records/types';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/threads/bots';
+import { getMainThreadId } from '../../engineState/threads/bots';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { BotTile } from './BotTile';
 import { withLatestMessages } from './botFacts';
-import { StatusFace } from './StatusFace';
+import { StatusAvatar } from './StatusAvatar';
 
 interface PinnedBotProps {
   bot: Bot;
@@ -20,13 +20,13 @@ const PinnedBot = memo(function PinnedBot({ bot: known, isSelected, onUnpin }: P
   return (
     <BotTile
       bot={bot}
-      face={<StatusFace bot={bot} size={44} />}
+      avatar={<StatusAvatar bot={bot} size={44} />}
       isSelected={isSelected}
       hasStar={bot.isDefault}
       data-r18-sb-pin={bot.id}
       title={bot.name}
       aria-keyshortcuts="Delete"
-      onClick={() => engine.selectThread(bot.id, mainThreadOf(bot))}
+      onClick={() => engine.selectThread(bot.id, getMainThreadId(bot))}
       onContextMenu={(event) => {
         event.preventDefault();
         onUnpin(bot.id);

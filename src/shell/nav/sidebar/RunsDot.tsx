@@ -3,7 +3,7 @@ import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { routinesStatusRollup } from './routinesStatusRollup';
 
-/** Tells beside the way to the automations that one runs or has failed. */
+/** A dot that shows that an automation is running or has failed. */
 export function RunsDot({ className }: { className: string }) {
   const { t } = useI18n();
   const { engine } = useWorkspace();

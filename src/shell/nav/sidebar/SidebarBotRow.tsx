@@ -4,7 +4,7 @@ import type { Bot } from '../../../engine/records/types';
 import { isSharedBot } from '../../../engine/sharedBots';
 import { shortTimeLabel } from '../../../i18n/formatTime';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { mainThreadOf } from '../../engineState/threads/bots';
+import { getMainThreadId } from '../../engineState/threads/bots';
 import { preloadThread } from '../../engineState/threads/preloadThread';
 import { Row, RowTime } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
@@ -13,20 +13,20 @@ import { useWorkspace } from '../../screens/useWorkspace';
 import { botLastActivity, botPreviewText, withLatestMessages } from './botFacts';
 import { MainBotStar } from './MainBotStar';
 import { PinButton } from './PinButton';
-import { StatusFace } from './StatusFace';
+import { StatusAvatar } from './StatusAvatar';
 
 interface SidebarBotRowProps {
   bot: Bot;
   isSelected: boolean;
-  /** It watches over the others. */
+  /** Whether this bot watches over the others. */
   isMain: boolean;
   isPinned: boolean;
-  /** The day on which the times are read. */
+  /** The current date. A new date renders the row again, because its times change. */
   today: string;
   onTogglePin: (botId: string) => void;
 }
 
-/** Draws again only when something of its own bot has changed. */
+/** Renders again only when its own bot has changed. */
 export const SidebarBotRow = memo(function SidebarBotRow({
   bot: known,
   isSelected,
@@ -35,7 +35,7 @@ export const SidebarBotRow = memo(function SidebarBotRow({
   onTogglePin,
 }: SidebarBotRowProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const bot = useStore(engine, (state) => withLatestMessages(known, state.threadsSeq70));
   const preview = botPreviewText(bot) || bot.description || t('Открыть основной диалог');
   return (
@@ -47,11 +47,11 @@ export const SidebarBotRow = memo(function SidebarBotRow({
       press={{
         className: 'r18-sb__select',
         title: bot.name,
-        onClick: () => engine.selectThread(bot.id, mainThreadOf(bot)),
-        onDoubleClick: () => ways.onOpenBotSettings?.(bot.id),
-        ...preloadThread(engine, bot.id, mainThreadOf(bot)),
+        onClick: () => engine.selectThread(bot.id, getMainThreadId(bot)),
+        onDoubleClick: () => callbacks.onOpenBotSettings?.(bot.id),
+        ...preloadThread(engine, bot.id, getMainThreadId(bot)),
       }}
-      mark={<StatusFace bot={bot} size={36} />}
+      mark={<StatusAvatar bot={bot} size={36} />}
       title={
         <>
           <strong>{bot.name}</strong>{' '}

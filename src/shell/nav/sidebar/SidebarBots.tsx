@@ -19,15 +19,18 @@ function watchMinutes(notify: () => void): () => void {
   return () => window.clearInterval(timer);
 }
 
-/** Changes at midnight: what was "14:32" is then a date. */
+/** Changes at midnight, when a time such as "14:32" becomes a date. */
 const useToday = () => useSyncExternalStore(watchMinutes, () => new Date().toDateString());
 
-/** Changes a bot's pin. The bot moves to another place then, and the focus goes with it. */
+/**
+ * Returns a function that pins or unpins a bot. The bot then moves to another place, and the
+ * focus moves with it.
+ */
 function useTogglePin() {
-  const moved = useRef<string | null>(null);
+  const movedBotId = useRef<string | null>(null);
   useLayoutEffect(() => {
-    const id = moved.current;
-    moved.current = null;
+    const id = movedBotId.current;
+    movedBotId.current = null;
     if (id === null || document.activeElement !== document.body) return;
     const name = JSON.stringify(id);
     document
@@ -37,7 +40,7 @@ function useTogglePin() {
       ?.focus();
   });
   return useCallback((botId: string) => {
-    moved.current = botId;
+    movedBotId.current = botId;
     savePinnedBots(togglePin(getPinnedBots() ?? [], botId, SIDEBAR_PINS));
   }, []);
 }
@@ -47,7 +50,7 @@ function NoBots() {
   const { engine } = useWorkspace();
   const isLoading = useStore(engine, (state) => state.loading);
   const hasFailed = useStore(engine, (state) => state.coreError !== null);
-  // The chat says what went wrong.
+  // The chat shows the error.
   if (hasFailed) return null;
   if (isLoading) {
     return (
@@ -60,7 +63,7 @@ function NoBots() {
 }
 
 export function SidebarBots() {
-  const { engine, navigation, ways } = useWorkspace();
+  const { engine, navigation, callbacks } = useWorkspace();
   const showMainBot = useStore(navigation, (state) => state.showMainBot);
   const bots = useStore(engine, (state) => state.bots);
   const selectedId = useStore(engine, (state) => state.selection?.botId);
@@ -92,7 +95,7 @@ export function SidebarBots() {
         {pinned.length + rest.length === 0 ? (
           <NoBots />
         ) : (
-          <NewBotRow onCreate={ways.onCreate} faceSize={36} />
+          <NewBotRow onCreate={callbacks.onCreate} avatarSize={36} />
         )}
         <Screen name="PrivateBotsGate" {...entry} />
         <Screen name="ArchivedBotsList" {...entry} />

@@ -4,7 +4,7 @@ import { useI18n } from '../../../i18n/I18nProvider';
 import { lazyNamed } from '../../kit/lazyNamed';
 import { ToolButton } from '../../kit/ToolButton';
 import { useStore } from '../../kit/useStore';
-import { ownerLabels } from '../../screens/owner';
+import { ownerLabels } from '../../screens/ownerLabels';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { SidebarInbox } from './SidebarInbox';
 import { SidebarMenu } from './SidebarMenu';
@@ -13,7 +13,7 @@ const RunsDot = lazyNamed(() => import('./RunsDot'), 'RunsDot');
 
 function OwnerButton() {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const session = useStore(engine, (state) => state.session);
   const cloudSession = useStore(engine, (state) => state.cloudSession);
   const { ownerName, ownerInitial } = ownerLabels(session, cloudSession);
@@ -24,7 +24,7 @@ function OwnerButton() {
       data-r18-sb-me=""
       aria-label={t('Открыть настройки')}
       title={t('Профиль и настройки')}
-      onClick={() => ways.onOpenSettings('general')}
+      onClick={() => callbacks.onOpenSettings('general')}
     >
       <span className="r18-sb__initial" aria-hidden="true">
         {ownerInitial}
@@ -36,9 +36,9 @@ function OwnerButton() {
 
 export function SidebarFooter() {
   const { t } = useI18n();
-  const { navigation, ways } = useWorkspace();
+  const { navigation, callbacks } = useWorkspace();
   const automationsOpen = useStore(navigation, (state) => state.stageView === 'automations');
-  const { onOpenApps, onOpenInbox, onOpenMemory, onOpenAutomations } = ways;
+  const { onOpenApps, onOpenInbox, onOpenMemory, onOpenAutomations } = callbacks;
   return (
     <div className="r18-sb__foot" data-r18-sb-foot="">
       <OwnerButton />

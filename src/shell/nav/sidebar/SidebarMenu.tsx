@@ -10,7 +10,7 @@ const SidebarMenuEntries = lazyNamed(() => import('./SidebarMenuEntries'), 'Side
 
 const helpEvents = ['tolva:open-shortcuts'] as const;
 
-/** Everything of the sidebar that is not used every minute. */
+/** The menu with the less frequently used entries of the sidebar. */
 export function SidebarMenu() {
   const { t } = useI18n();
   const { reports } = useWorkspace();

@@ -10,8 +10,8 @@ import {
 } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
 import { useI18n } from '../../../i18n/I18nProvider';
-import { keysHere } from '../../device/keysHere';
-import { MenuEntry, MenuLine, MenuPanel } from '../../kit/MenuPanel';
+import { formatShortcut } from '../../device/formatShortcut';
+import { MenuEntry, MenuPanel, MenuSeparator } from '../../kit/MenuPanel';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { ProfileEntries } from '../profile/ProfileEntries';
@@ -23,7 +23,6 @@ interface SidebarMenuEntriesProps {
   onClose: () => void;
 }
 
-/** The open menu. */
 export function SidebarMenuEntries({
   trigger,
   updateDot,
@@ -31,10 +30,10 @@ export function SidebarMenuEntries({
   onClose,
 }: SidebarMenuEntriesProps) {
   const { t } = useI18n();
-  const { engine, navigation, ways } = useWorkspace();
+  const { engine, navigation, callbacks } = useWorkspace();
   const isSignedIn = useStore(engine, (state) => state.session?.kind === 'session');
   const mode = useStore(navigation, (state) => state.navigationMode);
-  const { onModeChange, onOpenSettings, onOpenUpdates, onOpenMemory } = ways;
+  const { onModeChange, onOpenSettings, onOpenUpdates, onOpenMemory } = callbacks;
   const isAdvanced = mode === 'advanced';
   const entry = (
     name: string,
@@ -47,7 +46,7 @@ export function SidebarMenuEntries({
       <MenuEntry
         icon={<Icon aria-hidden="true" />}
         label={label}
-        marks={{ [`data-r18-sb-${name}`]: '' }}
+        dataAttributes={{ [`data-r18-sb-${name}`]: '' }}
         onClick={() => act()}
         {...more}
       />
@@ -57,7 +56,7 @@ export function SidebarMenuEntries({
     <MenuPanel
       className="r18-sb__menu"
       label={t('mv4.more')}
-      marks={{ 'data-r18-sb-menu': '' }}
+      dataAttributes={{ 'data-r18-sb-menu': '' }}
       trigger={trigger}
       onClose={onClose}
     >
@@ -65,7 +64,7 @@ export function SidebarMenuEntries({
       {entry('memory', t('mv4.memory_row'), Brain, onOpenMemory)}
       {entry('profile', t('Профиль'), UserRound, () => navigation.openProfile('profile'))}
       <ProfileEntries />
-      <MenuLine />
+      <MenuSeparator />
       {entry(
         'advanced',
         t('Продвинутый режим'),
@@ -78,10 +77,10 @@ export function SidebarMenuEntries({
           navigation.open('session'),
         )}
       {entry('help', t('Помощь и горячие клавиши'), CircleQuestionMark, onHelp, {
-        end: <kbd>{keysHere('⌘/')}</kbd>,
+        end: <kbd>{formatShortcut('⌘/')}</kbd>,
       })}
       {entry('settings', t('Настройки'), Settings, () => onOpenSettings('general'), {
-        end: <kbd>{keysHere('⌘,')}</kbd>,
+        end: <kbd>{formatShortcut('⌘,')}</kbd>,
       })}
     </MenuPanel>
   );

@@ -3,7 +3,7 @@ import { Row } from '../../kit/Row';
 import { useStore } from '../../kit/useStore';
 import { Screen } from '../../screens/Screen';
 import { useWorkspace } from '../../screens/useWorkspace';
-import { sideThreads } from './botFacts';
+import { getSideThreads } from './botFacts';
 import './ThreadFolderList.css';
 
 interface FolderThreadProps {
@@ -18,7 +18,7 @@ function FolderThread({ thread, title, onOpen }: FolderThreadProps) {
   return (
     <Row
       className="r18-folders__thread"
-      isLow
+      isCompact
       isSelected={isOpen}
       press={{ title, onClick: () => onOpen(thread) }}
       title={title}
@@ -28,16 +28,16 @@ function FolderThread({ thread, title, onOpen }: FolderThreadProps) {
 
 interface ThreadFolderListProps {
   bot: Bot;
-  titleOf: (title: string) => string;
+  formatTitle: (title: string) => string;
   onOpen: (thread: Thread) => void;
   place: 'sidebar' | 'home';
 }
 
-/** The selected bot's conversations, in their folders. */
-export function ThreadFolderList({ bot, titleOf, onOpen, place }: ThreadFolderListProps) {
+/** The threads of the selected bot, in their folders. */
+export function ThreadFolderList({ bot, formatTitle, onOpen, place }: ThreadFolderListProps) {
   const { engine } = useWorkspace();
-  const threads = sideThreads(bot).filter((thread) => !thread.automation);
-  // An older thread is known by its name alone, and may be there only to be read.
+  const threads = getSideThreads(bot).filter((thread) => !thread.automation);
+  // The folders may contain an older thread that the bot list lacks. It has to be loaded first.
   const open = async (thread: Thread) => {
     const { threadId } = thread;
     const isKnown = bot.tasks.some((task) => task.threadId === threadId);
@@ -50,7 +50,7 @@ export function ThreadFolderList({ bot, titleOf, onOpen, place }: ThreadFolderLi
     <FolderThread
       key={thread.threadId}
       thread={thread}
-      title={titleOf(thread.title)}
+      title={formatTitle(thread.title)}
       onOpen={open}
     />
   );

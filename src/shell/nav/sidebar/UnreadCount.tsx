@@ -1,9 +1,9 @@
 import { useI18n } from '../../../i18n/I18nProvider';
-import { Count } from '../../kit/Count';
+import { CountBadge } from '../../kit/CountBadge';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 
-/** How many answers in a thread nobody has seen yet, over the corner of its bot's face. */
+/** The number of unread answers in a thread, at the corner of the bot's avatar. */
 export function UnreadCount({ threadId }: { threadId: string }) {
   const { t } = useI18n();
   const { workspaceStore } = useWorkspace();
@@ -11,6 +11,12 @@ export function UnreadCount({ threadId }: { threadId: string }) {
   if (!count) return null;
   const label = t('непрочитанных: {value0}', { value0: count });
   return (
-    <Count className="status-face__count" value={count} most={9} role="img" aria-label={label} />
+    <CountBadge
+      className="status-face__count"
+      value={count}
+      max={9}
+      role="img"
+      aria-label={label}
+    />
   );
 }

@@ -2,7 +2,10 @@ import type { Bot } from '../../../engine/records/types';
 
 export const SIDEBAR_PINS = 4;
 
-/** The pinned bots in the order of their pins, and the others in the engine's order. */
+/**
+ * Splits the bots into the pinned ones, in the order of their pins, and the others, in the
+ * engine's order.
+ */
 export function arrangeBots(
   bots: Bot[],
   pins: string[],

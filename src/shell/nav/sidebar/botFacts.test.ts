@@ -4,7 +4,7 @@ import {
   botLastActivity,
   botPreviewText,
   botStatus,
-  sideThreads,
+  getSideThreads,
   withLatestMessages,
 } from './botFacts';
 
@@ -50,6 +50,6 @@ it('puts a thread that waits for the user above one that works', () => {
 
 it('lists the threads beside the main one', () => {
   const tasks = [makeThread('main'), makeThread('x'), makeThread('old', { archivedAt: 1 })];
-  const threads = sideThreads(makeBot('a', { mainThreadId: 'main', tasks }));
+  const threads = getSideThreads(makeBot('a', { mainThreadId: 'main', tasks }));
   expect(threads.map((thread) => thread.threadId)).toEqual(['x']);
 });

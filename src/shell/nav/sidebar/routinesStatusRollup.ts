@@ -6,7 +6,10 @@ export type RoutinesStatus = 'none' | 'idle' | 'active' | 'error';
 const failed = ['failed', 'missed'];
 const underWay = ['running', 'queued', 'waiting'];
 
-/** How the automations do as a whole: what went wrong outranks what runs. */
+/**
+ * Returns the overall status of all automations. A failure has priority over a running
+ * automation.
+ */
 export function routinesStatusRollup(routines: Routine[], runs: RoutineRun[]): RoutinesStatus {
   if (routines.length === 0) return 'none';
   const last = new Map<string, RoutineRun>();

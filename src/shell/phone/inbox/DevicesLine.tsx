@@ -6,7 +6,7 @@ import { countOnlineDevices } from './onlineDevices';
 
 export function DevicesLine() {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const devices = useStore(engine, (state) => state.devices);
   const { online, total } = countOnlineDevices(devices);
   return (
@@ -14,7 +14,7 @@ export function DevicesLine() {
       type="button"
       className="mobile-inbox-w1__devices"
       data-mobile-devices-line=""
-      onClick={() => ways.onOpenSettings('devices')}
+      onClick={() => callbacks.onOpenSettings('devices')}
     >
       <Monitor aria-hidden="true" />
       <span>

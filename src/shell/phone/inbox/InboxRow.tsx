@@ -1,5 +1,5 @@
 import { Check, ChevronRight, Inbox, ShieldCheck } from 'lucide-react';
-import { plainWords } from '../../../engine/plainWords';
+import { toPlainText } from '../../../engine/plainText';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import { formatDateTime } from '../../../engine/storageFormat';
 import { useI18n } from '../../../i18n/I18nProvider';
@@ -11,7 +11,7 @@ import { findApproval } from './usePhoneInbox';
 interface InboxRowProps {
   item: InboxItem;
   isBusy: boolean;
-  /** Some item is being worked on. */
+  /** Whether any item of the inbox is being processed. */
   isLocked: boolean;
   onOpen: (item: InboxItem) => void;
   onDone: (item: InboxItem) => void;
@@ -31,7 +31,7 @@ export function InboxRow({ item, isBusy, isLocked, onOpen, onDone }: InboxRowPro
       as="li"
       className="mobile-inbox-r17f__item"
       data-mobile-inbox-item-r17f={item.id}
-      isLong
+      isMultiline
       isBusy={isBusy}
       press={{
         className: item.read ? 'mobile-inbox-w1__row' : 'mobile-inbox-w1__row is-unread',
@@ -42,7 +42,7 @@ export function InboxRow({ item, isBusy, isLocked, onOpen, onDone }: InboxRowPro
       }}
       mark={isApproval ? <ShieldCheck /> : <Inbox />}
       title={<strong>{item.title}</strong>}
-      note={plainWords(item.text)}
+      note={toPlainText(item.text)}
       facts={[formatDateTime(item.at), place].filter(Boolean).join(' · ')}
       end={<ChevronRight size={16} />}
       actions={

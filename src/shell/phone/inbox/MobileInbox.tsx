@@ -4,7 +4,7 @@ import { listBusyThreads } from '../../engineState/threads/listBusyThreads';
 import { EmptyState } from '../../kit/EmptyState';
 import { FormError } from '../../kit/FormError';
 import { Panel } from '../../kit/Panel';
-import { useSteadyFocus } from '../../kit/useSteadyFocus';
+import { useListFocus } from '../../kit/useListFocus';
 import { useStore } from '../../kit/useStore';
 import { useWorkspace } from '../../screens/useWorkspace';
 import { DevicesLine } from './DevicesLine';
@@ -13,7 +13,7 @@ import { RunningTasks } from './RunningTasks';
 import { usePhoneInbox } from './usePhoneInbox';
 import './MobileInbox.css';
 
-/** What runs and what waits for the user, in the chat's place on a phone. */
+/** The running tasks, and the items that wait for the user. On phones it replaces the chat. */
 export function MobileInbox() {
   const { t } = useI18n();
   const { engine, workspaceStore, navigation } = useWorkspace();
@@ -29,7 +29,7 @@ export function MobileInbox() {
     () => inbox.filter((item) => !item.done).sort((one, other) => other.at - one.at),
     [inbox],
   );
-  const list = useSteadyFocus<HTMLUListElement>(running !== null);
+  const list = useListFocus<HTMLUListElement>(running !== null);
   return (
     <section
       className="mobile-inbox-w1 page-scroll"

@@ -2,7 +2,7 @@ import { ChevronRight, LoaderCircle } from 'lucide-react';
 import { useI18n } from '../../../i18n/I18nProvider';
 import type { BusyThread } from '../../engineState/threads/listBusyThreads';
 import { Row } from '../../kit/Row';
-import { activityWords } from '../../nav/classic/botListSubtitle';
+import { formatActivity } from '../../nav/classic/botListSubtitle';
 
 interface RunningTasksProps {
   tasks: BusyThread[];
@@ -23,7 +23,7 @@ export function RunningTasks({ tasks, onOpen }: RunningTasksProps) {
             press={{ onClick: () => onOpen(task) }}
             mark={<LoaderCircle className="mobile-inbox-w1__turning" />}
             title={<strong>{task.title}</strong>}
-            note={[task.botName, activityWords(task.status)].filter(Boolean).join(' · ')}
+            note={[task.botName, formatActivity(task.status)].filter(Boolean).join(' · ')}
             end={<ChevronRight size={16} />}
           />
         ))}

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import type { Device, InboxItem } from '../../../engine/records/workspaceTypes';
 import { createStore } from '../../../engine/store';
 import { makeBot, makeThread, settle } from '../../engineState/testEngine';
@@ -55,7 +55,7 @@ function show(inbox: InboxItem[], tasks = [makeThread('t')]) {
     devices: [],
     liveActivityByThread: {},
   });
-  const api = answerCalls(new EngineClient(), { getThreadMetadata: async () => null });
+  const api = mockEngineCalls(new EngineClient(), { getThreadMetadata: async () => null });
   const workspace = makeWorkspace({
     engine: { ...state, api, openSearchResult, selectThread: vi.fn() } as unknown as EngineState,
     workspaceStore: { ...store, markInbox, loadInbox: async () => {} } as unknown as WorkspaceStore,

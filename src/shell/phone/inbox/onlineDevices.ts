@@ -4,7 +4,7 @@ import type { Device } from '../../../engine/records/workspaceTypes';
 export interface DeviceCounts {
   online: number;
   total: number;
-  /** Besides this device. */
+  /** The number of computers that are online, without this device. */
   computersOnline: number;
 }
 

@@ -1,5 +1,5 @@
 import { c9IntentFromInboxItem } from '../../../engine/inboxApproval';
-import { tell } from '../../../engine/pageEvents';
+import { emitPageEvent } from '../../../engine/pageEvents';
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 import type { EngineState } from '../../engineState/types';
 import type { WorkspaceStore } from '../../stores/types';
@@ -8,7 +8,10 @@ import { useInboxActions } from '../../stores/useInboxActions';
 export const findApproval = (item: InboxItem): string | null =>
   c9IntentFromInboxItem(item, document.location.href);
 
-/** The actions of the inbox; an item that asks for an approval opens that and not its thread. */
+/**
+ * The actions of the inbox on phones. An item that asks for an approval opens the approval and
+ * not its thread.
+ */
 export function usePhoneInbox(
   engine: EngineState,
   workspaceStore: WorkspaceStore,
@@ -17,8 +20,9 @@ export function usePhoneInbox(
   const actions = useInboxActions(engine, workspaceStore, onOpenChat);
   const approve = (item: InboxItem, intentId: string) =>
     actions.run(item.id, async () => {
-      tell('tolva:c9-approve', { intentId });
-      // The approval is what matters; the next load of the inbox tells whether it was marked.
+      emitPageEvent('tolva:c9-approve', { intentId });
+      // A failure is ignored, because the approval has already opened. The next load of the inbox
+      // shows whether the item is marked as read.
       if (!item.read) await workspaceStore.markInbox(item.id, 'read').catch(() => {});
     });
   return {

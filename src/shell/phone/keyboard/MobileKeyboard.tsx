@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useMobileKeyboard } from './useMobileKeyboard';
 
-/** Tells whether the on-screen keyboard is open. Draws nothing. */
+/** Reports whether the on-screen keyboard is open. Renders nothing. */
 export function MobileKeyboard({ onChange }: { onChange: (isOpen: boolean) => void }) {
   const isOpen = useMobileKeyboard(true);
   useEffect(() => {

@@ -38,7 +38,7 @@ it('stays open from one text field to the next, and closes on anything else', ()
   act(() => vi.advanceTimersByTime(200));
   expect(root.dataset.tolvaKbd).toBe('true');
   focus('check');
-  // The page stands still until the finger has lifted.
+  // The layout must not change until the finger has left the screen.
   expect(result.current).toBe(true);
   act(() => vi.advanceTimersByTime(300));
   expect(result.current).toBe(false);

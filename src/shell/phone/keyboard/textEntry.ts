@@ -1,6 +1,6 @@
 const textTypes = ['', 'text', 'search', 'email', 'url', 'tel', 'password', 'number'];
 
-/** Whether the element brings up the on-screen keyboard. */
+/** Whether an element opens the on-screen keyboard when it gets the focus. */
 export function isTextEntryElement(element: Element | null): boolean {
   if (element instanceof HTMLTextAreaElement) return true;
   if (element instanceof HTMLInputElement) {

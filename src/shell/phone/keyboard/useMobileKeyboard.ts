@@ -1,14 +1,15 @@
 import { useEffect, useState } from 'react';
 import { isTextInputFocused } from './textEntry';
-import { followVisibleArea } from './visibleArea';
+import { trackVisualViewport } from './visualViewport';
 
 /**
- * From one field to the next the focus is nowhere for a moment. And a tap on a button takes the focus
- * before the finger lifts: a page that moved at once would slip away under it.
+ * Between two fields no element has the focus for a moment. A tap on a button also takes the
+ * focus before the finger has left the screen, and a layout change would then move the button
+ * away from the finger.
  */
-const focusPause = 250;
-/** Browser bars come and go too, but they are lower than any keyboard. */
-const keyboardHeight = 120;
+const focusDelayMs = 250;
+/** Browser bars also reduce the visible height, but less than any keyboard. In pixels. */
+const minKeyboardHeight = 120;
 
 function useFocusSignal(isEnabled: boolean): boolean {
   const [isFocused, setIsFocused] = useState(false);
@@ -21,7 +22,7 @@ function useFocusSignal(isEnabled: boolean): boolean {
     };
     const checkSoon = () => {
       window.clearTimeout(timer);
-      timer = window.setTimeout(check, focusPause);
+      timer = window.setTimeout(check, focusDelayMs);
     };
     const onFocus = () => (isTextInputFocused() ? check() : checkSoon());
     check();
@@ -42,7 +43,7 @@ function useViewportSignal(isEnabled: boolean): boolean {
     const area = window.visualViewport;
     if (!isEnabled || !area) return;
     const measure = () =>
-      setIsCovered(isTextInputFocused() && window.innerHeight - area.height > keyboardHeight);
+      setIsCovered(isTextInputFocused() && window.innerHeight - area.height > minKeyboardHeight);
     measure();
     area.addEventListener('resize', measure);
     return () => area.removeEventListener('resize', measure);
@@ -50,14 +51,17 @@ function useViewportSignal(isEnabled: boolean): boolean {
   return isCovered;
 }
 
-/** Whether the on-screen keyboard is open; while it is, the page keeps to what it leaves visible. */
+/**
+ * Whether the on-screen keyboard is open. Meanwhile the page uses only the area that the keyboard
+ * leaves visible.
+ */
 export function useMobileKeyboard(isEnabled: boolean): boolean {
   const isFocused = useFocusSignal(isEnabled);
   const isCovered = useViewportSignal(isEnabled);
   const isOpen = isEnabled && (isFocused || isCovered);
   useEffect(() => {
     const area = window.visualViewport;
-    if (isOpen && area) return followVisibleArea(area);
+    if (isOpen && area) return trackVisualViewport(area);
   }, [isOpen]);
   return isOpen;
 }

@@ -5,10 +5,12 @@ import type { EngineState } from '../../engineState/types';
 import { fakeEngine } from '../../stores/testing/fakes';
 import type { SettingsStore, WorkspaceStore } from '../../stores/types';
 import { createNavigation } from '../navigation';
+import { createNavigationCallbacks, type NavigationCallbacks } from '../navigationCallbacks';
 import { type Reports, type Workspace, WorkspaceContext } from '../useWorkspace';
-import { findWays, type Ways } from '../ways';
 
-type Wanted = Partial<Omit<Workspace, 'ways'>> & { ways?: Partial<Ways> };
+type WorkspaceOverrides = Partial<Omit<Workspace, 'callbacks'>> & {
+  callbacks?: Partial<NavigationCallbacks>;
+};
 
 const emptyStore = () =>
   createStore({ inbox: [], inboxCount: 0, unreadByThread: {}, inboxError: null });
@@ -19,10 +21,10 @@ const settingsWithoutServers = () => ({
   loadConfig: async () => null,
 });
 
-/** The surroundings of a screen in a test, which gives those that the screen looks at. */
-export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {
+/** Creates the workspace of a screen in a test. The test sets the parts that the screen reads. */
+export function makeWorkspace({ callbacks, ...overrides }: WorkspaceOverrides = {}): Workspace {
   const engine: EngineState =
-    wanted.engine ?? fakeEngine({ bots: [], session: null, cloudSession: null }).state;
+    overrides.engine ?? fakeEngine({ bots: [], session: null, cloudSession: null }).state;
   const navigation = createNavigation({
     engine,
     profile: () => ({ capabilities: { useBottomNav: false, showBotSkillBuilders: true } as never }),
@@ -40,13 +42,16 @@ export function makeWorkspace({ ways, ...wanted }: Wanted = {}): Workspace {
       openRoomId: null,
     }),
     theme: { preference: 'dark', setPreference: () => {}, resolved: 'dark' } as const,
-    ...wanted,
+    ...overrides,
   };
-  return { ...parts, ways: { ...findWays(parts), ...ways } };
+  return { ...parts, callbacks: { ...createNavigationCallbacks(parts), ...callbacks } };
 }
 
-export const inWorkspace = (element: ReactElement, wanted?: Wanted): ReactElement => (
+export const inWorkspace = (
+  element: ReactElement,
+  overrides?: WorkspaceOverrides,
+): ReactElement => (
   <I18nProvider>
-    <WorkspaceContext value={makeWorkspace(wanted)}>{element}</WorkspaceContext>
+    <WorkspaceContext value={makeWorkspace(overrides)}>{element}</WorkspaceContext>
   </I18nProvider>
 );

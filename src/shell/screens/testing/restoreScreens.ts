@@ -1,8 +1,8 @@
-import { screens } from '../table';
+import { screens } from '../screenRegistry';
 
 const original = { ...screens };
 
-/** Takes back what a test has put into the table of screens. */
+/** Restores the screens that a test has replaced. */
 export function restoreScreens(): void {
   for (const name of Object.keys(screens) as (keyof typeof screens)[]) delete screens[name];
   Object.assign(screens, original);

@@ -7,15 +7,15 @@ import { engineErrorText } from '../../../engine/errorTexts';
 import type { DataStore } from '../dataStore';
 import type { SettingsStore, SettingsValues } from '../types';
 
-/** The voice service says best itself why it gives no voices. */
+/** The voice service itself gives the best reason why it returns no voices. */
 function voicesErrorText(error: unknown): string {
   const isOwnText =
     error instanceof EngineError && error.code === 'tts_voices_failed' && error.message !== '';
   return isOwnText ? error.message : engineErrorText(error);
 }
 
-/** The engine's configuration, its voices and media models, and its MCP servers. */
-export function createConfigurationVerbs(
+/** Creates the actions for the engine's configuration, voices, media models and MCP servers. */
+export function createConfigurationActions(
   api: EngineClient,
   store: DataStore<SettingsValues>,
 ): Pick<
@@ -36,14 +36,14 @@ export function createConfigurationVerbs(
     },
 
     async saveConfig(...change) {
-      const write = store.begin();
+      const write = store.beginWrite();
       const config = await patchConfig(api, ...change);
       write({ config, configError: null });
       return config;
     },
 
     async saveProviderConfig(...keys) {
-      const write = store.begin();
+      const write = store.beginWrite();
       const config = await putConfig(api, ...keys);
       write({ config, configError: null });
       return config;

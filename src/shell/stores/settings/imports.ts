@@ -21,26 +21,31 @@ export function importErrorText(error: unknown): string {
     : engineErrorText(error);
 }
 
-const answerOf = <Value>(result: PromiseSettledResult<Value>) =>
+const getResult = <Value>(result: PromiseSettledResult<Value>) =>
   result.status === 'fulfilled' ? result.value : null;
 
-/** A refusal is no error to show: it only says that this page runs on another computer. */
-const errorOf = (result: PromiseSettledResult<unknown>) =>
+/**
+ * A rejected request is not shown as an error. It only means that this page runs on another
+ * computer than the engine.
+ */
+const getErrorText = (result: PromiseSettledResult<unknown>) =>
   result.status === 'fulfilled' || isRefused(result.reason) ? null : importErrorText(result.reason);
 
-/** An engine may look for other assistants and know nothing of this one. */
+/** The engine may find other assistants, but not support this one. */
 const isUnknown = (result: PromiseSettledResult<unknown>) =>
   result.status === 'rejected' &&
   result.reason instanceof EngineError &&
   result.reason.status === 404;
 
-/** What the engine finds on its own computer that could be brought over. */
-export function createImportVerbs(
+/**
+ * Creates the actions that find and import the data of other assistants on the engine's computer.
+ */
+export function createImportActions(
   api: EngineClient,
   store: DataStore<SettingsValues>,
 ): Pick<SettingsStore, 'detectImports' | 'importSetup' | 'connectGrok' | 'importGrokPart'> {
   async function detectImports(): Promise<void> {
-    const write = store.begin('imports');
+    const write = store.beginWrite('imports');
     write({ importLoading: true, importError: null, grokError: null });
     const [detection, grok, connector] = await Promise.allSettled([
       getSetupDetection(api),
@@ -52,16 +57,18 @@ export function createImportVerbs(
     );
     write({
       webOnly,
-      detection: answerOf(detection),
-      importError: errorOf(detection),
-      grok: answerOf(grok),
-      grokError: isUnknown(grok) ? null : errorOf(grok.status === 'rejected' ? grok : connector),
-      connector: webOnly ? null : answerOf(connector),
+      detection: getResult(detection),
+      importError: getErrorText(detection),
+      grok: getResult(grok),
+      grokError: isUnknown(grok)
+        ? null
+        : getErrorText(grok.status === 'rejected' ? grok : connector),
+      connector: webOnly ? null : getResult(connector),
       importLoading: false,
     });
   }
 
-  async function thenDetect<Result>(change: Promise<Result>): Promise<Result> {
+  async function detectAfter<Result>(change: Promise<Result>): Promise<Result> {
     const result = await change;
     await detectImports();
     return result;
@@ -69,10 +76,10 @@ export function createImportVerbs(
 
   return {
     detectImports,
-    importSetup: (...choice) => thenDetect(importSetup(api, ...choice)),
+    importSetup: (...choice) => detectAfter(importSetup(api, ...choice)),
     connectGrok: async () => {
-      await thenDetect(connectGrok(api));
+      await detectAfter(connectGrok(api));
     },
-    importGrokPart: (...part) => thenDetect(importGrokPart(api, ...part)),
+    importGrokPart: (...part) => detectAfter(importGrokPart(api, ...part)),
   };
 }

@@ -1,13 +1,16 @@
 import type { EngineClient } from '../../../engine/client/EngineClient';
 import { createBot } from '../../../engine/endpoints/bots';
 import { importTeam } from '../../../engine/endpoints/team';
-import { appearanceToBotColor, saveBotAppearance } from '../../../engine/saveBotLook';
+import { appearanceToBotColor, saveBotAppearance } from '../../../engine/saveBotAppearance';
 import { translate } from '../../../i18n/translate';
 import type { EngineState } from '../../engineState/types';
 import type { SettingsStore } from '../types';
 
-/** What brings new bots into the workspace. The bot list holds them when the call returns. */
-export function createNewBotVerbs(
+/**
+ * Creates the actions that add bots to the workspace. The bot list contains the new bots when an
+ * action has finished.
+ */
+export function createNewBotActions(
   api: EngineClient,
   engine: EngineState,
 ): Pick<SettingsStore, 'createBot' | 'importTeam'> {

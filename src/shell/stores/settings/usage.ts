@@ -8,7 +8,7 @@ import {
 import type { DataStore } from '../dataStore';
 import type { SettingsStore, SettingsValues } from '../types';
 
-export function createUsageVerbs(
+export function createUsageActions(
   api: EngineClient,
   store: DataStore<SettingsValues>,
 ): Pick<SettingsStore, 'loadUsage' | 'loadPlanUsage' | 'loadCaps' | 'saveCaps'> {
@@ -32,7 +32,7 @@ export function createUsageVerbs(
     },
 
     async saveCaps(...change) {
-      const write = store.begin();
+      const write = store.beginWrite();
       const caps = await saveUsageCaps(api, ...change);
       write({ caps, capsError: null });
       return caps;

@@ -1,17 +1,17 @@
 import { vi } from 'vitest';
 import { EngineClient } from '../../../engine/client/EngineClient';
-import { answerCalls } from '../../../engine/client/testing/answerCalls';
+import { mockEngineCalls } from '../../../engine/client/testing/mockEngineCalls';
 import { createStore } from '../../../engine/store';
 import type { EngineState, EngineValues } from '../../engineState/types';
 
-/** An engine client whose every call waits for the test to say what it answers. */
+/** An engine client whose responses the test sets for each call. */
 export function fakeClient() {
   const calls = new Map<string, ReturnType<typeof vi.fn>>();
   const api = Object.assign(new EngineClient(), { request: async () => ({}) });
   const method = (name: string) => {
     const known = calls.get(name) ?? vi.fn(async () => ({}));
     calls.set(name, known);
-    answerCalls(api, { [name]: known });
+    mockEngineCalls(api, { [name]: known });
     return known;
   };
   return { api, method };

@@ -10,8 +10,8 @@ import { addEmailAccount, getEmail, testEmail } from '../../../engine/endpoints/
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
-/** The mail accounts and the GitHub sign-in that the bots use. */
-export function createAccountVerbs(
+/** Creates the actions for the mail accounts and the GitHub sign-in that the bots use. */
+export function createAccountActions(
   api: EngineClient,
   store: DataStore<WorkspaceValues>,
 ): Pick<
@@ -46,7 +46,7 @@ export function createAccountVerbs(
     },
     loadGithub,
     async startGithub() {
-      const write = store.begin();
+      const write = store.beginWrite();
       const github = await startGithub(api);
       write({ github, githubError: null });
     },

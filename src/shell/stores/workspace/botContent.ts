@@ -6,12 +6,12 @@ import { getSkills, setSkillEnabled } from '../../../engine/endpoints/skills';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
-/** Presets for new bots, and the skills and the library of one bot. */
-export function createBotContentVerbs(
+/** Creates the actions for the presets of new bots, and for the skills and the library of a bot. */
+export function createBotContentActions(
   api: EngineClient,
   store: DataStore<WorkspaceValues>,
 ): Pick<WorkspaceStore, 'loadPresets' | 'loadSkills' | 'setSkillEnabled' | 'loadLibrary'> {
-  /** Emptied at once, so that no screen shows what belongs to the bot before. */
+  /** Clears the list first, so that no screen shows the skills of the previous bot. */
   async function loadSkills(botId: string, threadId?: string): Promise<void> {
     await store.load(
       'skillsError',

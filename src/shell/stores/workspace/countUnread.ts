@@ -1,6 +1,6 @@
 import type { InboxItem } from '../../../engine/records/workspaceTypes';
 
-/** How many answers nobody has seen yet, by thread. */
+/** Counts the unread answers of each thread. */
 export function countUnread(inbox: InboxItem[]): Record<string, number> {
   const counts: Record<string, number> = {};
   for (const { kind, read, origin } of inbox) {

@@ -9,7 +9,7 @@ import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 import { countUnread } from './countUnread';
 
-export function createInboxVerbs(
+export function createInboxActions(
   api: EngineClient,
   store: DataStore<WorkspaceValues>,
 ): Pick<WorkspaceStore, 'loadInbox' | 'markInbox' | 'markAllInboxRead'> {

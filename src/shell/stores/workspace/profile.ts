@@ -5,14 +5,14 @@ import { engineErrorText } from '../../../engine/errorTexts';
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
-export function createProfileVerbs(
+export function createProfileActions(
   api: EngineClient,
   store: DataStore<WorkspaceValues>,
 ): Pick<WorkspaceStore, 'loadProfileData'> {
   return {
-    /** What could be read is shown, whatever the other parts do. */
+    /** Shows all parts that could be loaded, even if another part has failed. */
     async loadProfileData() {
-      const write = store.begin('profile');
+      const write = store.beginWrite('profile');
       const results = await Promise.allSettled([
         getTeamMap(api).then((teamMap) => ({ teamMap })),
         getPublishedApps(api).then((publishedApps) => ({ publishedApps })),

@@ -11,7 +11,7 @@ import {
 import type { DataStore } from '../dataStore';
 import type { WorkspaceStore, WorkspaceValues } from '../types';
 
-export function createVaultVerbs(
+export function createVaultActions(
   api: EngineClient,
   store: DataStore<WorkspaceValues>,
 ): Pick<

@@ -3,12 +3,12 @@ import { useState } from 'react';
 import { getAllLibrary } from '../../../../engine/endpoints/library';
 import type { LibraryItem } from '../../../../engine/records/workspaceTypes';
 import { useI18n } from '../../../../i18n/I18nProvider';
-import { nameApart } from '../../../../shell/engineState/threads/botMarks';
+import { getUniqueBotName } from '../../../../shell/engineState/threads/duplicateBotNames';
 import { EmptyState } from '../../../../shell/kit/EmptyState';
 import { FormError } from '../../../../shell/kit/FormError';
 import { Panel } from '../../../../shell/kit/Panel';
 import { SearchField } from '../../../../shell/kit/SearchField';
-import { useAnswer } from '../../../../shell/kit/useAnswer';
+import { useQuery } from '../../../../shell/kit/useQuery';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
 import { Choices } from '../../../avatar/studio/Choices';
@@ -37,7 +37,7 @@ export function BotLibraryTab() {
     error,
     isLoading,
     reload,
-  } = useAnswer(botId, () => getAllLibrary(engine.api, botId || null));
+  } = useQuery(botId, () => getAllLibrary(engine.api, botId || null));
   const files = useFileActions();
 
   const rows = library ? findRows(library, kind, search) : [];
@@ -77,7 +77,7 @@ export function BotLibraryTab() {
               <option value="">{t('Все боты')}</option>
               {bots.map((bot) => (
                 <option key={bot.id} value={bot.id}>
-                  {nameApart(bot, bots)}
+                  {getUniqueBotName(bot, bots)}
                 </option>
               ))}
             </select>

@@ -5,7 +5,7 @@ import { useI18n } from '../../../../i18n/I18nProvider';
 import { AppModal } from '../../../../shell/kit/AppModal';
 import { Button } from '../../../../shell/kit/Button';
 import { lazyNamed } from '../../../../shell/kit/lazyNamed';
-import { UnseenPicture } from '../../../../shell/kit/UnseenPicture';
+import { UnsupportedImage } from '../../../../shell/kit/UnsupportedImage';
 import type { Preview } from './filePreview';
 import './LibraryPreview.css';
 
@@ -19,7 +19,7 @@ function Picture({ blob, name }: { blob: Blob; name: string }) {
     setAddress(created);
     return () => URL.revokeObjectURL(created);
   }, [blob]);
-  if (isUnseen) return <UnseenPicture file={{ name, mime: blob.type }} />;
+  if (isUnseen) return <UnsupportedImage file={{ name, mime: blob.type }} />;
   return <img src={address} alt={name} onError={() => setUnseen(true)} />;
 }
 

@@ -56,7 +56,7 @@ export function LibraryRow({ item, origin, files }: LibraryRowProps) {
   return (
     <Row
       as="article"
-      isLong
+      isMultiline
       className="library-row-463"
       mark={kind === 'image' ? <Image aria-hidden="true" /> : <FileText aria-hidden="true" />}
       title={<strong>{name}</strong>}

@@ -17,7 +17,7 @@ interface BotSettingsTabProps {
 /** Everything that can be set for a bot, each with the way to its place. */
 export function BotSettingsTab({ bot, onClose }: BotSettingsTabProps) {
   const { t } = useI18n();
-  const { ways } = useWorkspace();
+  const { callbacks } = useWorkspace();
   const groups = useSettingsRows(bot, onClose);
   return (
     <div className="bot-settings-463">
@@ -37,7 +37,7 @@ export function BotSettingsTab({ bot, onClose }: BotSettingsTabProps) {
       ))}
       <Screen name="BotAccessPanel" props={{ bot }} />
       <ManageBot bot={bot} onHidden={onClose} />
-      <Button variant="ghost" onClick={() => ways.onOpenSettings('general')}>
+      <Button variant="ghost" onClick={() => callbacks.onOpenSettings('general')}>
         {t('Открыть настройки')}
       </Button>
     </div>

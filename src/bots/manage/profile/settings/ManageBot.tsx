@@ -18,7 +18,7 @@ interface ManageBotProps {
 /** Copies the bot, or puts it into the archive. */
 export function ManageBot({ bot, onHidden }: ManageBotProps) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   const { running, run, error } = useAction();
   const duplicate = async () => {
     if (await run('duplicate', () => duplicateWithLook(engine, bot))) {
@@ -32,7 +32,7 @@ export function ManageBot({ bot, onHidden }: ManageBotProps) {
           className="bot-settings-row-463"
           icon={<Plug />}
           label={t('Подключить')}
-          onClick={() => ways.onOpenSettings('computers')}
+          onClick={() => callbacks.onOpenSettings('computers')}
         />
         <Row
           className="bot-settings-manage-row"

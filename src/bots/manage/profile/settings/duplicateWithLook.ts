@@ -1,8 +1,8 @@
-import { getBotAppearance } from '../../../../engine/botLook';
+import { getBotAppearance } from '../../../../engine/botAppearance';
 import { duplicateBot } from '../../../../engine/endpoints/bots';
 import { EngineError } from '../../../../engine/errors';
 import type { Bot } from '../../../../engine/records/types';
-import { saveBotAppearance } from '../../../../engine/saveBotLook';
+import { saveBotAppearance } from '../../../../engine/saveBotAppearance';
 import type { EngineState } from '../../../../shell/engineState/types';
 import { defaultMascotLook } from '../../../avatar/looks/defaultLook';
 import { getMascotLook, saveMascotLook } from '../../../avatar/looks/lookStore';

@@ -17,7 +17,7 @@ import { effectiveApprovalMode } from '../../../../engine/computerGuards';
 import type { Bot } from '../../../../engine/records/types';
 import { useI18n } from '../../../../i18n/I18nProvider';
 import { useDeviceProfile } from '../../../../shell/device/useDeviceProfile';
-import { placeOfBot } from '../../../../shell/engineState/screen/surfaceRules';
+import { botSurfaceLabel } from '../../../../shell/engineState/screen/surfaceRules';
 import { approvalModeLabel } from '../../../../shell/engineState/session/approvalRules';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useWorkspace } from '../../../../shell/screens/useWorkspace';
@@ -33,16 +33,16 @@ interface SettingsLine {
 /** What is set for a bot, in groups of lines that lead to where it is changed. */
 export function useSettingsRows(bot: Bot, onClose: () => void) {
   const { t } = useI18n();
-  const { engine, ways } = useWorkspace();
+  const { engine, callbacks } = useWorkspace();
   // Phones have one mode.
   const hasModes = useDeviceProfile().capabilities.showSimpleAdvancedSwitch;
   const model = useStore(engine, (state) => modelName(bot, state.instances));
-  const place = useStore(engine, () => placeOfBot(bot));
+  const place = useStore(engine, () => botSurfaceLabel(bot));
   const commonVoice = useStore(engine, (state) => state.surfaceStatus?.config?.live.voice);
-  const { onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = ways;
+  const { onOpenApps, onOpenMemory, onOpenTools, onOpenSettings } = callbacks;
   const toSettings = (tab: string) => () => onOpenSettings(tab);
   const toAdvanced = () => {
-    ways.onModeChange('advanced');
+    callbacks.onModeChange('advanced');
     onClose();
     engine.setNotice(t('Включён режим «Продвинутый»: рядом со списком ботов видны чаты бота.'));
   };
@@ -54,7 +54,7 @@ export function useSettingsRows(bot: Bot, onClose: () => void) {
         {
           Icon: NotebookPen,
           label: t('Инструкции'),
-          press: ways.onOpenSkills,
+          press: callbacks.onOpenSkills,
         },
         {
           Icon: Cpu,
@@ -78,7 +78,7 @@ export function useSettingsRows(bot: Bot, onClose: () => void) {
           label: t('Что он помнит'),
           press: onOpenMemory,
         },
-        { Icon: Sparkles, label: t('Навыки'), press: ways.onOpenSkills },
+        { Icon: Sparkles, label: t('Навыки'), press: callbacks.onOpenSkills },
         {
           Icon: FolderOpen,
           label: t('Рабочая папка'),

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { piece, runtime } from '../../../../shell/engineState/testEngine';
+import { runtime, textDelta } from '../../../../shell/engineState/testEngine';
 import { useStore } from '../../../../shell/kit/useStore';
 import { useChat } from '../../../ChatParts';
 import { chatPartsFor, engineWith, inChat, renderInChat } from '../../../testing/testChat';
@@ -43,8 +43,8 @@ it('offers once to go on with the answer that was stopped last', async () => {
   calls.sendMessage.mockResolvedValue({ ok: true, threadId: 'a-main' });
   for (const turnId of ['t1', 't2']) {
     page.now += 1;
-    page.tell(runtime('turn.started'), piece(`Half of ${turnId}`, { turnId, itemId: turnId }));
-    page.tell(runtime('turn.completed', { turnId, status: 'cancelled' }));
+    page.emit(runtime('turn.started'), textDelta(`Half of ${turnId}`, { turnId, itemId: turnId }));
+    page.emit(runtime('turn.completed', { turnId, status: 'cancelled' }));
   }
   renderInChat(<Stopped />, chatPartsFor(test));
   expect(screen.getAllByText('Stopped')).toHaveLength(2);

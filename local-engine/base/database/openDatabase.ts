@@ -1,0 +1,69 @@
+import { closeSync, openSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Database, type DatabaseTimeouts } from './database';
+import { asTemporaryError } from './databaseErrors';
+import { migrate } from './migrate';
+
+/** A copy of the database from before the last update of Tolva. */
+export const updateCopyPath = (folder: string): string => join(folder, 'before-update.db');
+
+/** After a month a return to the earlier version is unlikely, and the copy only takes space. */
+const COPY_LIFETIME_MS = 30 * 24 * 3600_000;
+
+function deleteExpiredCopy(folder: string): void {
+  const madeAt = statSync(updateCopyPath(folder), { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+  if (Date.now() - madeAt > COPY_LIFETIME_MS) rmSync(updateCopyPath(folder), { force: true });
+}
+
+const createPrivateFile = (path: string) => closeSync(openSync(path, 'a', 0o600));
+
+function isDiskFull(folder: string): boolean {
+  const probe = join(folder, 'room');
+  try {
+    writeFileSync(probe, Buffer.alloc(64 * 1024));
+    return false;
+  } catch (error) {
+    if (asTemporaryError(error)) return true;
+    throw error;
+  } finally {
+    rmSync(probe, { force: true });
+  }
+}
+
+/** VACUUM slows down the start. Smaller gaps are not worth it: the database fills them again. */
+const MIN_RECLAIMED_BYTES = 64 * 1024 * 1024;
+
+/** Returns the space to the disk that a clean-up has left empty in the database file. */
+function reclaimDiskSpace(db: Database): void {
+  const empty = db.first<{ bytes: number; share: number }>(
+    `SELECT freelist_count * page_size AS bytes, 1.0 * freelist_count / page_count AS share
+      FROM pragma_freelist_count, pragma_page_count, pragma_page_size`,
+  );
+  if (!empty || empty.bytes < MIN_RECLAIMED_BYTES || empty.share < 0.25) return;
+  db.attempt(() => {
+    db.run('VACUUM');
+    db.first('PRAGMA wal_checkpoint(TRUNCATE)');
+  });
+}
+
+/** Opens the database of a data folder and applies missing migrations. */
+export function openDatabase(folder: string, timeouts?: DatabaseTimeouts): Database {
+  deleteExpiredCopy(folder);
+  const path = join(folder, 'tolva.db');
+  createPrivateFile(path);
+  const db = new Database(path, timeouts, isDiskFull(folder));
+  const beforehand = () => {
+    const copy = updateCopyPath(folder);
+    rmSync(copy, { force: true });
+    createPrivateFile(copy);
+    db.run('VACUUM INTO ?', copy);
+  };
+  try {
+    migrate(db, { beforehand });
+    reclaimDiskSpace(db);
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+  return db;
+}

@@ -1,0 +1,54 @@
+import type { Database } from './database';
+
+/** Matches JSON with an escaped half of a surrogate pair. */
+const SURROGATE_PATTERN = '*\\u[dD][89a-fA-F]*';
+const BATCH_SIZE = 500;
+
+interface TextColumn {
+  table: string;
+  name: string;
+}
+
+export const listTextColumns = (db: Database): TextColumn[] =>
+  db.all<TextColumn>(
+    `SELECT tables.name AS "table", columns.name
+      FROM pragma_table_list AS tables JOIN pragma_table_info(tables.name) AS columns
+      WHERE tables.schema = 'main' AND tables.type = 'table' AND columns.type = 'TEXT'
+        AND tables.name NOT LIKE 'sqlite_%'`,
+  );
+
+/**
+ * Earlier versions stored texts with half a surrogate pair. The process crashes when SQL reads
+ * one from a record.
+ */
+export function repairTexts(db: Database): void {
+  for (const { table, name } of listTextColumns(db)) {
+    const rows = db.all<{ id: number; text: string }>(
+      `SELECT rowid AS id, "${name}" AS text FROM "${table}" WHERE "${name}" GLOB ?`,
+      SURROGATE_PATTERN,
+    );
+    // `db.run()` repairs every text that it stores.
+    for (const { id, text } of rows) {
+      db.run(`UPDATE "${table}" SET "${name}" = ? WHERE rowid = ?`, text, id);
+    }
+  }
+}
+
+/**
+ * Checks that all text columns hold text and that every record is JSON. Invalid UTF-8 crashes the
+ * process, so call it only in a subprocess.
+ */
+export const hasOnlyValidTexts = (db: Database): boolean =>
+  listTextColumns(db).every(({ table, name }) => {
+    const isWrong = `typeof("${name}") = 'blob'${name === 'record' ? ` OR NOT json_valid("${name}")` : ''}`;
+    if (db.first(`SELECT 1 FROM "${table}" WHERE ${isWrong}`)) return false;
+    for (let last = 0, isEnd = false; !isEnd; ) {
+      const rows = db.all<{ id: number }>(
+        `SELECT rowid AS id, "${name}" FROM "${table}" WHERE rowid > ? ORDER BY rowid LIMIT ?`,
+        ...[last, BATCH_SIZE],
+      );
+      last = rows.at(-1)?.id ?? last;
+      isEnd = rows.length < BATCH_SIZE;
+    }
+    return true;
+  });

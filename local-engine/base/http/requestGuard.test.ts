@@ -1,0 +1,150 @@
+import { request } from 'node:http';
+import { Hono } from 'hono';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+import { pageOrigin } from './requestGuard';
+
+let tolva: TestEngine;
+beforeAll(async () => {
+  tolva = await TestEngine.start({
+    hosts: ['tolva.test'],
+    phonePages: ['https://phone.test', 'null'],
+  });
+});
+afterAll(() => tolva.remove());
+
+/** `fetch` of Node sends no custom host or origin; a plain request does. */
+function ask(method: string, path: string, headers: Record<string, string>): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const call = request(
+      { port: tolva.port, host: '127.0.0.1', method, path, headers },
+      (answer) => {
+        answer.resume();
+        resolve(answer.statusCode ?? 0);
+      },
+    );
+    call.on('error', reject);
+    call.end();
+  });
+}
+
+const here = () => `127.0.0.1:${tolva.port}`;
+
+test.each([
+  ['the app by address', 'GET', '/api/bots', () => ({ host: here() }), 200],
+  ['the app by name', 'GET', '/api/bots', () => ({ host: `localhost:${tolva.port}` }), 200],
+  ['the app by another name', 'GET', '/api/auth/session', () => ({ host: 'tolva.test' }), 200],
+  ['the owner by another name', 'GET', '/api/bots', () => ({ host: 'tolva.test' }), 401],
+  ['a name that leads here', 'GET', '/api/bots', () => ({ host: `evil.test:${tolva.port}` }), 403],
+  ['a page by a foreign name', 'GET', '/', () => ({ host: 'evil.test' }), 403],
+  ['a program without an origin', 'POST', '/api/inbox/read-all', () => ({ host: here() }), 200],
+  [
+    'the app itself',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: `http://${here()}` }),
+    200,
+  ],
+  [
+    'a foreign page',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: 'https://evil.test' }),
+    403,
+  ],
+  [
+    'another port of this machine',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: 'http://127.0.0.1:3000' }),
+    403,
+  ],
+  [
+    'a frame without an origin',
+    'POST',
+    '/api/inbox/read-all',
+    () => ({ host: here(), origin: 'null' }),
+    403,
+  ],
+  [
+    'the tests’ own door from a foreign page',
+    'POST',
+    '/__control',
+    () => ({ host: here(), origin: 'https://evil.test' }),
+    403,
+  ],
+  [
+    'a picture in a foreign page',
+    'GET',
+    '/api/bots',
+    () => ({ host: here(), 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' }),
+    403,
+  ],
+  // For an address without HTTPS, browsers send nothing else that identifies the page.
+  ['a live app', 'GET', '/api/bots', () => ({ host: here(), origin: 'null' }), 403],
+  ['the sandbox for the app', 'GET', '/api/bots', () => ({ host: 'sandbox.localhost' }), 404],
+  ['the sandbox beside it', 'GET', '/v1/..%2fapi/bots', () => ({ host: here() }), 404],
+  [
+    'a library for a live app',
+    'GET',
+    '/v1/none.js',
+    () => ({ host: 'tolva.test', origin: 'null', 'sec-fetch-site': 'cross-site' }),
+    404,
+  ],
+  ['a published page by a foreign name', 'GET', '/s/any', () => ({ host: 'evil.test' }), 403],
+])('%s: %s %s', async (_, method, path, headers, status) => {
+  expect(await ask(method, path, headers())).toBe(status);
+});
+
+test.each([
+  ['https://phone.test', '/api/events', true, [200, 'https://phone.test']],
+  ['https://phone.test', '/api/bots', false, [403, undefined]],
+  ['https://evil.test', '/api/events', true, [403, undefined]],
+  ['null', '/api/events', true, [403, undefined]],
+])('a page at %s opens %s, with a ticket: %s', async (origin, path, hasTicket, expected) => {
+  const { ticket } = (await tolva.call('POST', '/api/auth/stream-ticket', {})).body;
+  const headers = {
+    host: here(),
+    origin,
+    'sec-fetch-site': 'cross-site',
+    'sec-fetch-mode': 'cors',
+  };
+  const address = { port: tolva.port, path: hasTicket ? `${path}?ticket=${ticket}` : path };
+  const seen = await new Promise((resolve, reject) => {
+    const call = request({ ...address, host: '127.0.0.1', headers }, (answer) => {
+      resolve([answer.statusCode, answer.headers['access-control-allow-origin']]);
+      answer.destroy();
+    });
+    call.on('error', reject).end();
+  });
+  expect(seen).toEqual(expected);
+});
+
+test.each([
+  [{ origin: 'https://tolva.test' }, 'https://tolva.test'],
+  [{ 'x-forwarded-proto': 'https' }, 'https://tolva.test'],
+  [{}, 'http://tolva.test'],
+])('knows by %j where links to the engine begin', async (headers, expected) => {
+  const app = new Hono().get('/', (c) => c.text(pageOrigin(c)));
+  const answer = await app.request('/', { headers: { host: 'tolva.test', ...headers } });
+  expect(await answer.text()).toBe(expected);
+});
+
+test('answers unknown calls and broken input with JSON that names the field', async () => {
+  const { id, threadId } = await tolva.mainBot();
+  const path = `/api/bots/${id}/messages`;
+  const cases: [string, string, unknown, number, object][] = [
+    ['GET', '/api/nothing/here', undefined, 404, { code: 'no_such_call' }],
+    ['POST', path, { threadId, sendId: 's' }, 400, { code: 'bad_request', field: 'text' }],
+    ['POST', path, { text: 5, threadId, sendId: 's' }, 400, { field: 'text' }],
+    ['POST', path, { text: 'x', threadId: 'none', sendId: 's' }, 404, { code: 'thread_not_found' }],
+    ['POST', path, [], 400, { field: 'body' }],
+    ['POST', path, { text: 'x'.repeat(2e6), threadId, sendId: 's' }, 413, { code: 'too_large' }],
+    ['GET', `/api/threads/' OR 1=1 --/messages`, undefined, 404, { code: 'thread_not_found' }],
+  ];
+  for (const [method, url, body, status, part] of cases) {
+    const answer = await tolva.call(method, url, body);
+    expect(answer).toMatchObject({ status, body: part });
+    expect(answer.body.error).toBeTruthy();
+  }
+});

@@ -1,0 +1,85 @@
+import type { Context } from 'hono';
+import { ApiError } from './apiError';
+
+export type Site = 'app' | 'sandbox';
+
+/**
+ * Browsers resolve every name below `localhost` to this computer, and store separate cookies for
+ * each name.
+ */
+export const SANDBOX_HOST = 'sandbox.localhost';
+
+const hostName = (host: string): string => host.toLowerCase().replace(/:\d+$/, '');
+
+export const isLoopbackHost = (host: string | undefined): boolean =>
+  ['127.0.0.1', 'localhost'].includes(hostName(host ?? ''));
+
+/**
+ * Live apps, their libraries and published pages. They are sent so that they have no origin under
+ * any host name, and any page may request them.
+ */
+export const isSandboxPath = (path: string): boolean =>
+  /^\/(canvas\.v[23]\.html$|v1\/|s\/)/.test(path);
+
+/**
+ * Returns the site that a host name belongs to. An unknown name is a foreign page whose name
+ * server points to this computer (DNS rebinding), and gets null. An entry of `furtherHosts` may
+ * include a port.
+ */
+export function findSite(host: string | undefined, furtherHosts: string[]): Site | null {
+  const name = hostName(host ?? '');
+  if (name === SANDBOX_HOST) return 'sandbox';
+  const isKnown = [name, host?.toLowerCase()].some((one) => one && furtherHosts.includes(one));
+  return isLoopbackHost(name) || isKnown ? 'app' : null;
+}
+
+interface RequestOrigin {
+  method: string;
+  host: string | undefined;
+  origin: string | undefined;
+  fetchSite: string | undefined;
+  fetchMode: string | undefined;
+}
+
+/**
+ * Whether another page in the same browser sends the request. Programs send none of the three
+ * headers and pass. Links on other pages may still open a page.
+ */
+export function isCrossOriginRequest({
+  method,
+  host,
+  origin,
+  fetchSite,
+  fetchMode,
+}: RequestOrigin): boolean {
+  const isReading = method === 'GET' || method === 'HEAD';
+  if (origin !== undefined) {
+    // Live apps have no origin and send "null". At addresses without HTTPS this is the only
+    // header that identifies them.
+    const isOwn = origin.replace(/^https?:\/\//, '').toLowerCase() === host?.toLowerCase();
+    if (!isOwn || !isReading) return !isOwn;
+  }
+  if (fetchSite === undefined || fetchSite === 'same-origin' || fetchSite === 'none') return false;
+  return !(isReading && fetchMode === 'navigate');
+}
+
+/**
+ * The page of a phone app sends its calls through the phone, but opens streams and sockets like
+ * any page: from its own origin, with a ticket.
+ */
+export function isPhoneAppPage(c: Context, pages: string[] = []): boolean {
+  const hasTicket = c.req.method === 'GET' && c.req.query('ticket') !== undefined;
+  const origin = c.req.header('origin') ?? 'null';
+  return hasTicket && origin !== 'null' && pages.includes(origin);
+}
+
+/** The engine's address as the requesting page knows it. */
+export const pageOrigin = (c: Context): string =>
+  c.req.header('origin') ??
+  `${c.req.header('x-forwarded-proto') === 'https' ? 'https' : 'http'}://${c.req.header('host')}`;
+
+/** A form on another page cannot send this header. */
+export function requireCsrfHeader(c: Context): void {
+  if (c.req.header('x-tolva-csrf') === '1') return;
+  throw new ApiError(403, 'csrf_missing', 'This call must come from the app.');
+}

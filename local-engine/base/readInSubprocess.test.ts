@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { writeZip } from '../../src/migration/testing/writeZip';
+import { readerPath } from '../testReader';
+import { readInSubprocess, UnreadableError } from './readInSubprocess';
+
+/** A workbook of about 70 KB in which all cells refer to the same long text. */
+function makeBomb(): Uint8Array {
+  const parts = {
+    'xl/workbook.xml': '<sheets><sheet name="A" r:id="r1"/></sheets>',
+    'xl/_rels/workbook.xml.rels': '<Relationship Id="r1" Target="worksheets/a.xml"/>',
+    'xl/sharedStrings.xml': `<sst><si><t>a  ${'a'.repeat(30_000)}</t></si></sst>`,
+    'xl/worksheets/a.xml': '<row><c t="s"><v>0</v></c></row>'.repeat(500_000),
+  };
+  return writeZip(Object.entries(parts).map(([name, content]) => ({ name, content })));
+}
+
+test('what fills the memory ends its reader alone, and others are read meanwhile', async () => {
+  const bomb = readInSubprocess(readerPath, { as: 'office', accountId: 'a', content: makeBomb() });
+  const letter = readInSubprocess(readerPath, {
+    as: 'letter',
+    accountId: 'a',
+    content: '<p>Dear <b>Ada</b></p>',
+  });
+  await expect(bomb).rejects.toThrow(UnreadableError);
+  expect(await letter).toBe('Dear Ada');
+});
+
+test('what takes too long is ended, and the next one has its turn', async () => {
+  const content = makeBomb();
+  const readings = [1, 2, 3, 4, 5].map(() =>
+    readInSubprocess(readerPath, { as: 'office', accountId: 'a', content, within: 300 }),
+  );
+  const ends = await Promise.allSettled(readings);
+  expect(ends.map(({ status }) => status)).toEqual(readings.map(() => 'rejected'));
+});

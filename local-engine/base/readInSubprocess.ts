@@ -1,0 +1,50 @@
+import { spawn } from 'node:child_process';
+import { buffer } from 'node:stream/consumers';
+import { FairQueue } from './fairQueue';
+
+/** What `foreignReader.ts` reads, and its time limit in milliseconds. */
+interface ReadRequest {
+  as: 'office' | 'pdf' | 'letter' | 'table' | 'backup';
+  /** The accounts take turns, so that the files of one account do not delay the others. */
+  accountId: string;
+  content: Uint8Array | string;
+  within?: number;
+}
+
+/** The content needs too much time or memory, or has crashed its reader. */
+export class UnreadableError extends Error {
+  constructor() {
+    super('This takes too much time or memory to read.');
+  }
+}
+
+const DEFAULT_TIMEOUT_MS = 30_000;
+
+/** Long reads have their own queue, so that a large backup does not delay mail. */
+const [shortReads, longReads] = [new FairQueue(), new FairQueue()];
+
+/**
+ * Reads untrusted content in a subprocess that is stopped at a limit of time or memory. The
+ * engine stays responsive. Returns an empty string if the content holds no text.
+ */
+export const readInSubprocess = (
+  program: string,
+  { as, accountId, content, within = DEFAULT_TIMEOUT_MS }: ReadRequest,
+): Promise<string> =>
+  (within > DEFAULT_TIMEOUT_MS ? longReads : shortReads).run(accountId, async () => {
+    const subprocess = spawn(process.execPath, [program, as, String(within)], {
+      // Windows cannot start a process without `SystemRoot`. The subprocess gets no other
+      // variable of the engine.
+      env: { SystemRoot: process.env.SystemRoot },
+      stdio: ['pipe', 'pipe', 'ignore'],
+    });
+    const ended = new Promise<number | null>((resolve, reject) => {
+      subprocess.once('close', resolve).once('error', reject);
+    });
+    // Writing to a subprocess that has ended fails. Its exit code already reports the problem.
+    subprocess.stdin.on('error', () => {});
+    subprocess.stdin.end(content);
+    const [code, read] = await Promise.all([ended, buffer(subprocess.stdout)]);
+    if (code !== 0) throw new UnreadableError();
+    return read.toString('utf8');
+  });

@@ -1,0 +1,79 @@
+import type { Answer } from '../../bot/turn/turn';
+import type { Workspace } from '../../context';
+import type { Database } from '../database/database';
+import { russian } from './practice/russian';
+import { timeZoneOf } from './timeZone';
+
+export type Language = 'en' | 'ru';
+
+/**
+ * Two devices of one person may use different languages. The language of the request comes first.
+ */
+export const languageOf = ({ language, languages, person }: Workspace): Language =>
+  language ?? languages.get(person) ?? 'en';
+
+const META_PREFIX = 'language.';
+
+export const loadLanguages = (db: Database): Map<string, Language> =>
+  new Map(
+    db
+      .all<{ id: string; value: Language }>(
+        'SELECT substr(key, ?) AS id, value FROM meta WHERE substr(key, 1, ?) = ?',
+        META_PREFIX.length + 1,
+        META_PREFIX.length,
+        META_PREFIX,
+      )
+      .map(({ id, value }) => [id, value]),
+  );
+
+export function saveLanguage({ db, languages, person }: Workspace, language: Language): void {
+  if (languages.get(person) === language) return;
+  languages.set(person, language);
+  const sql = 'INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)';
+  db.attempt(() => db.run(sql, META_PREFIX + person, language));
+}
+
+export const localeOf = (w: Workspace): string => (languageOf(w) === 'ru' ? 'ru-RU' : 'en-US');
+
+/** Formats a time in the person's time zone, with day and month but without the year. */
+export function formatTime(w: Workspace, at: number): string {
+  const day = { day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit' } as const;
+  const timeZone = timeZoneOf(w);
+  return new Date(at).toLocaleString(localeOf(w), { ...day, hourCycle: 'h23', timeZone });
+}
+
+export type TextValues = Record<string, string | number>;
+
+export const fillTemplate = (text: string, values: TextValues): string =>
+  text.replace(/\{(\w+)\}/g, (place, name: string) => String(values[name] ?? place));
+
+/** Translates an English text of the engine for the reader and fills in its values. */
+export const translate = (w: Workspace, text: string, values: TextValues = {}): string =>
+  fillTemplate((languageOf(w) === 'ru' && russian[text]) || text, values);
+
+/**
+ * Only these fields hold text for people. All others hold names and kinds that the client knows.
+ */
+const translatedFields =
+  /^(text|html|title|subtitle|label|description|placeholder|reason|site|options)$/;
+
+function translateValue<Value>(w: Workspace, value: Value, name = ''): Value {
+  if (typeof value === 'string')
+    return (translatedFields.test(name) ? translate(w, value) : value) as Value;
+  if (Array.isArray(value)) return value.map((item) => translateValue(w, item, name)) as Value;
+  if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value;
+  // These fields are translated later, for each reader.
+  if (name === 'words' || name === 'wording') return value;
+  const entries = Object.entries(value).map(([key, part]) => [key, translateValue(w, part, key)]);
+  return Object.fromEntries(entries) as Value;
+}
+
+/** Translates all texts of an answer that the catalogue contains. */
+export function translateAnswer(w: Workspace, answer: Answer): Answer {
+  const { beforeStore, ...parts } = answer;
+  if (languageOf(w) === 'en') return answer;
+  return {
+    ...translateValue(w, parts),
+    ...(beforeStore && { beforeStore: () => translateValue(w, beforeStore()) }),
+  };
+}

@@ -1,0 +1,53 @@
+import type { Workspace } from '../../context';
+import { localeOf, type TextValues, translate } from './language';
+import { timeZoneOf } from './timeZone';
+
+/**
+ * A text of the engine with its values, stored untranslated so that each reader gets it in their
+ * own language.
+ */
+export interface TranslatableText {
+  text: string;
+  /** A list holds times in milliseconds. */
+  values?: Record<string, string | number | number[] | TranslatableText>;
+}
+
+/** A string was written by a person, a bot or a page, and is not translated. */
+export type TextLine = string | TranslatableText;
+
+export interface CardText {
+  head: TextLine;
+  lines: TextLine[];
+}
+
+/** Formats a time with its weekday, in the person's time zone. */
+export function formatTimeWithWeekday(w: Workspace, at: number): string {
+  const day = { weekday: 'short', day: 'numeric', month: 'short' } as const;
+  const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+  return new Date(at).toLocaleString(localeOf(w), { ...day, ...time, timeZone: timeZoneOf(w) });
+}
+
+export function formatLine(w: Workspace, line: TextLine): string {
+  if (typeof line === 'string') return line;
+  const values: TextValues = {};
+  for (const [place, value] of Object.entries(line.values ?? {})) {
+    if (Array.isArray(value))
+      values[place] = value.map((at) => formatTimeWithWeekday(w, at)).join(' · ');
+    else values[place] = typeof value === 'object' ? formatLine(w, value) : value;
+  }
+  return translate(w, line.text, values);
+}
+
+export const formatCard = (w: Workspace, { head, lines }: CardText) => ({
+  title: formatLine(w, head),
+  subtitle: lines.map((line) => formatLine(w, line)).join('\n'),
+});
+
+/**
+ * Returns the card's text in the language of its first reader, together with the parts from which
+ * it is translated for others.
+ */
+export function createCardText(w: Workspace, head: TextLine, ...lines: TextLine[]) {
+  const words: CardText = { head, lines };
+  return { ...formatCard(w, words), words };
+}

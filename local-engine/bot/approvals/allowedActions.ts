@@ -1,0 +1,115 @@
+import { ApiError } from '../../base/http/apiError';
+import { translate } from '../../base/texts/language';
+import type { Workspace } from '../../context';
+import { listSshServers } from '../../integrations/computers/sshServers';
+import { formatToolName } from '../../integrations/connectors/toolNames';
+import type { CardRecord } from '../../wire';
+import { findBot } from '../../workspaces/bots/bots';
+import { allowAction, listAllowedActions } from '../../workspaces/threads/decisions';
+import { changeMessage, requireMessage } from '../../workspaces/threads/messages';
+import { listOpenRequests } from '../../workspaces/threads/userRequests';
+import { listSecrets } from '../../workspaces/vault/secrets';
+
+const scopeTexts: Record<string, string> = {
+  'trigger:create': 'set up any automation',
+  'trigger:change': 'change any automation',
+  'trigger:remove': 'remove any automation',
+  'bot:create': 'create any bot',
+  'home:mail': 'read your email',
+  'home:github': 'use your GitHub account',
+  generate_image: 'draw pictures that cost money',
+  generate_video: 'film videos that cost money',
+};
+
+function describeServerScope(w: Workspace, id: string, tool: string): string {
+  const server = listSshServers(w).find((one) => one.id === id)?.label;
+  if (!server) return translate(w, 'work on a server that is gone');
+  const text = tool === 'bash' ? 'run any command on {server}' : 'write any file on {server}';
+  return translate(w, text, { server });
+}
+
+const siteOfLogin = (w: Workspace, id: string): string =>
+  listSecrets(w, 'login').find((login) => login.id === id)?.site ?? '…';
+
+/**
+ * Describes everything that an allow key permits. This can be more than the single action on the
+ * approval card.
+ */
+export function describeScope(w: Workspace, allowKey: string): string {
+  const [kind, target = '', ...rest] = allowKey.split(':');
+  const tool = rest.join(':');
+  switch (kind) {
+    case 'browser':
+      return translate(w, 'press, type and send anything on {site}', {
+        site: allowKey.slice('browser:'.length),
+      });
+    case 'address':
+      return translate(w, 'tell {site} anything by its address', {
+        site: allowKey.slice('address:'.length),
+      });
+    case 'login':
+      return translate(w, 'sign in to {site}', { site: siteOfLogin(w, target) });
+    case 'task':
+      return translate(w, 'give any task to {name}', {
+        name: findBot(w, target)?.settings.name ?? '…',
+      });
+    case 'mcp':
+      if (tool === '*') return translate(w, 'use {service}', { service: target });
+      return translate(w, 'use “{tool}” in {service} for anything', {
+        tool: formatToolName(tool),
+        service: target,
+      });
+    case 'server':
+      return describeServerScope(w, target, tool);
+    default:
+      return translate(w, scopeTexts[allowKey] ?? allowKey);
+  }
+}
+
+/** Lists the actions that a bot may do without asking, each with a readable description. */
+export const describeAllowedActions = (w: Workspace, botId: string) =>
+  listAllowedActions(w, botId).map((one) => ({ ...one, scope: describeScope(w, one.allowKey) }));
+
+const approvalTexts = {
+  once: 'Allow once',
+  here: 'Allow in this chat ({scope})',
+  always: 'Allow always ({scope})',
+};
+
+/**
+ * Returns the fields of an approved card. The text is only set when the approval could also be
+ * given for longer, that is, when the card has an allow key.
+ */
+export const describeApproval = (
+  w: Workspace,
+  { allowKey }: CardRecord,
+  allowedFor: keyof typeof approvalTexts,
+) => ({
+  allowedFor,
+  answeredText:
+    allowKey && translate(w, approvalTexts[allowedFor], { scope: describeScope(w, allowKey) }),
+});
+
+/**
+ * Permanently allows the action of an open approval card and marks the card. The card itself is
+ * still open, and the user may deny it.
+ */
+export function allowPendingAction(
+  w: Workspace,
+  botId: string,
+  threadId: string,
+  allowKey: string,
+): void {
+  const pending = listOpenRequests(w, threadId).filter(
+    (request) =>
+      request.botId === botId &&
+      requireMessage(w, threadId, request.messageId).card?.allowKey === allowKey,
+  );
+  if (pending.length === 0) throw new ApiError(409, 'already_decided', 'This was already decided.');
+  allowAction(w, botId, allowKey);
+  for (const { messageId } of pending) {
+    changeMessage(w, threadId, messageId, ({ card }) => ({
+      card: card && { ...card, allowedFor: 'always' },
+    }));
+  }
+}

@@ -1,0 +1,145 @@
+import { ApiError } from '../../base/http/apiError';
+import { repeat } from '../../base/repeat';
+import { type Engine, type Workspace, workspaceOf } from '../../context';
+import {
+  changeMutationState,
+  findMutation,
+  type Mutation,
+  type MutationState,
+  requirePendingMutation,
+} from '../../integrations/connectors/mutations';
+import { sendMutation, uncertainOutcome } from '../../integrations/connectors/sendMutation';
+import { findServiceAccess, type ServiceAccess } from '../../integrations/connectors/serviceAccess';
+import { publishBot } from '../../workspaces/bots/bots';
+import { logDecision } from '../../workspaces/threads/decisions';
+import { changeMessage } from '../../workspaces/threads/messages';
+import { closeRequest, findRequest } from '../../workspaces/threads/userRequests';
+import { finishRun } from '../routineRuns/routineScheduler';
+import { settleRequest } from './decide';
+
+const CHECK_INTERVAL = 1000;
+
+/**
+ * Sends a request that the user has confirmed. The state change makes sure that it is sent only
+ * once, even if several devices confirm it.
+ */
+export function approveMutation(w: Workspace, id: string): void {
+  w.db.transaction(() => {
+    const mutation = requirePendingMutation(w, id);
+    requireConfirmable(mutation);
+    const access = findServiceAccess(w, mutation);
+    changeMutationState(w, id, 'pending_approval', 'approved');
+    recordDecision(w, mutation, 'user-approved');
+    w.db.afterCommit(() => void sendApproved(w, mutation, access).catch(console.error));
+  });
+}
+
+function requireConfirmable({ riskTier, method, url }: Mutation): void {
+  const isUsual = url.startsWith('https://') && ['POST', 'PUT', 'PATCH'].includes(method);
+  if (riskTier === 'standard' && isUsual) return;
+  const code =
+    riskTier === 'financial'
+      ? 'financial_mutations_blocked_separate_uid_required'
+      : 'mutation_not_supported';
+  throw new ApiError(403, code, 'This kind of action cannot be confirmed here.');
+}
+
+export function denyMutation(w: Workspace, id: string): void {
+  w.db.transaction(() => {
+    const mutation = requirePendingMutation(w, id);
+    changeMutationState(w, id, 'pending_approval', 'denied');
+    recordDecision(w, mutation, 'user-denied');
+    const outcome = 'The user said no. Do not try this again unless they ask for it.';
+    resumeBot(w, mutation, 'denied', outcome);
+  });
+}
+
+function recordDecision(
+  w: Workspace,
+  { id: requestId, threadId }: Mutation,
+  decision: 'user-approved' | 'user-denied',
+): void {
+  const request = findRequest(w, threadId, requestId);
+  if (!request) return;
+  const { botId } = request;
+  closeRequest(w, request);
+  publishBot(w, botId, threadId);
+  const tool = 'service_request';
+  logDecision(w, { decision, requestId, tool, source: 'user', botId, threadId });
+}
+
+/** Stores the outcome on the card and lets the bot continue with it. */
+function resumeBot(
+  w: Workspace,
+  { id, threadId }: Mutation,
+  state: MutationState,
+  outcome: string,
+) {
+  const request = findRequest(w, threadId, id);
+  if (request) settleRequest(w, request, () => ({ mutation: { intentId: id, state, outcome } }));
+}
+
+async function sendApproved(w: Workspace, mutation: Mutation, access: ServiceAccess) {
+  const { id } = mutation;
+  // This state is stored before the request is sent. After a crash, a request in this state is
+  // never sent again.
+  if (!changeMutationState(w, id, 'approved', 'in_flight')) return;
+  const { state, outcome } = await sendMutation(w, mutation, access);
+  if (w.shutdownSignal.aborted) return;
+  const finish = () => {
+    if (changeMutationState(w, id, 'in_flight', state)) resumeBot(w, mutation, state, outcome);
+  };
+  await w.db.retryUntilStored(() => w.db.transaction(finish));
+}
+
+interface OpenRow {
+  id: string;
+  accountId: string;
+}
+
+/**
+ * Closes the requests that the previous process left unfinished, then expires unconfirmed ones in
+ * time.
+ */
+export function watchMutations(engine: Engine): NodeJS.Timeout {
+  const unfinished = engine.db.all<OpenRow>(
+    "SELECT id, accountId FROM mutations WHERE state IN ('approved', 'in_flight')",
+  );
+  for (const { id, accountId } of unfinished) {
+    const w = workspaceOf(engine, accountId);
+    const endUncertain = () => {
+      const mutation = findMutation(w, id);
+      const { state, outcome } = uncertainOutcome();
+      if (changeMutationState(w, id, mutation.state, state)) resumeBot(w, mutation, state, outcome);
+    };
+    void engine.db.retryUntilStored(() => engine.db.transaction(endUncertain));
+  }
+  return repeat(CHECK_INTERVAL, () => expirePending(engine));
+}
+
+/**
+ * Expires requests that were not confirmed in time. The bot is not started for this: it reads the
+ * outcome in its next turn.
+ */
+function expirePending(engine: Engine): void {
+  const expired = engine.db.all<OpenRow & { threadId: string }>(
+    `SELECT id, accountId, threadId FROM mutations
+      WHERE state = 'pending_approval' AND expiresAt <= ?`,
+    engine.clock.now(),
+  );
+  for (const { id, accountId, threadId } of expired) {
+    const w = workspaceOf(engine, accountId);
+    engine.db.transaction(() => {
+      changeMutationState(w, id, 'pending_approval', 'expired');
+      const request = findRequest(w, threadId, id);
+      if (!request) return;
+      const outcome = 'Nobody confirmed this in time, so nothing was sent.';
+      const mutation = { intentId: id, state: 'expired', outcome };
+      changeMessage(w, threadId, request.messageId, () => ({ mutation }));
+      closeRequest(w, request);
+      finishRun(w, threadId, { state: 'broken', text: outcome });
+      publishBot(w, request.botId, threadId);
+      w.db.afterCommit(() => w.turns.cancelWait(threadId));
+    });
+  }
+}

@@ -1,0 +1,294 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+
+let tolva: TestEngine;
+let bot: { id: string; threadId: string };
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  bot = await tolva.mainBot();
+});
+afterEach(() => tolva.remove());
+
+const routines = async () =>
+  (await tolva.call<{ routines: unknown[] }>('GET', '/api/routines')).body.routines;
+const respond = (message: MessageRecord, behavior: string, more = {}) =>
+  tolva.call('POST', `/api/threads/${bot.threadId}/respond`, {
+    requestId: message.card?.requestId,
+    behavior,
+    ...more,
+  });
+const isWaiting = async () => {
+  const path = `/api/bots/${bot.id}/threads/${bot.threadId}`;
+  return (await tolva.call<{ thread: { waiting?: boolean } }>('GET', path)).body.thread.waiting;
+};
+
+test('nothing happens before a yes, and the yes counts once', async () => {
+  const card = await tolva.ask('ask');
+  expect(await routines()).toHaveLength(0);
+  expect(await isWaiting()).toBe(true);
+  tolva = await tolva.restart();
+  expect(await routines()).toHaveLength(0);
+
+  expect((await respond(card, 'allow')).body.outcome).toBe('allowed');
+  expect((await respond(card, 'allow')).status).toBe(409);
+  expect(await routines()).toMatchObject([{ name: 'Morning summary', enabled: true }]);
+  expect(await isWaiting()).toBeUndefined();
+  const after = await tolva.waitUntilIdle();
+  expect(after.find(({ id }) => id === card.id)?.card?.answered).toBe('Allow');
+  expect(after.at(-1)?.text).toContain('Done');
+});
+
+test('work that repeats is said in plain words, and agreed to with its times in view', async () => {
+  const card = await tolva.ask('Every morning at 8 give me a table');
+  expect(card.card).toMatchObject({
+    title: 'Give me a table',
+    subtitle: expect.stringMatching(/Runs: .* 08:00 · .* 08:00/),
+  });
+  await respond(card, 'allow');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(
+    /runs for the first time on \w+, \w+ \d+, 08:00/,
+  );
+  const schedule = { type: 'daily', time: '08:00' };
+  expect(await routines()).toMatchObject([{ prompt: 'Give me a table', schedule, enabled: true }]);
+
+  await respond(await tolva.ask('Delete the routine Give me a table'), 'allow');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Done. It is gone.');
+  expect(await routines()).toEqual([]);
+});
+
+test('a routine is moved by a word in the chat, after a yes and with a way back', async () => {
+  await respond(await tolva.ask('Every morning at 8 give me a table'), 'allow');
+  await tolva.waitUntilIdle();
+  const card = await tolva.ask('Move it to 10');
+  expect(card.card).toMatchObject({
+    title: 'Change “Give me a table”',
+    subtitle: expect.stringMatching(/Runs: .* 10:00 · .* 10:00/),
+  });
+  const times = async () =>
+    (await routines()).map((routine) => (routine as { schedule: { time: string } }).schedule.time);
+  expect(await times()).toEqual(['08:00']);
+  await respond(card, 'allow', { always: true });
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toMatch(/runs next on \w+, \w+ \d+, 10:00/);
+  expect(await times()).toEqual(['10:00']);
+
+  const done = await tolva.ask('Move the table to 11:30');
+  expect(await times()).toEqual(['11:30']);
+  await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, {
+    requestId: done.card?.requestId,
+  });
+  expect(await times()).toEqual(['10:00']);
+  expect((await tolva.ask('Move the sofa to 9')).card).toBeUndefined();
+});
+
+test('a paused routine runs again with the yes to its next runs, and rests after Undo', async () => {
+  await respond(await tolva.ask('Every morning at 8 give me a table'), 'allow');
+  await tolva.waitUntilIdle();
+  const [routine] = (await routines()) as { id: string }[];
+  const pause = () => tolva.call('PATCH', `/api/routines/${routine?.id}`, { enabled: false });
+  await pause();
+  const card = await tolva.ask('Move it to 10');
+  expect(card.card?.subtitle?.split('\n')).toEqual([
+    expect.stringMatching(/^Runs: .* 10:00/),
+    expect.stringMatching(/^Until now: \w+, \w+ \d+, 08:00 …$/),
+    'It was paused until now.',
+  ]);
+  expect(await routines()).toMatchObject([{ enabled: false, nextRunAt: null }]);
+  await respond(card, 'allow', { always: true });
+  await tolva.waitUntilIdle();
+  expect(await routines()).toMatchObject([{ enabled: true, nextRunAt: expect.any(Number) }]);
+
+  await pause();
+  const { card: done } = await tolva.ask('Move it to 11');
+  expect(await routines()).toMatchObject([{ enabled: true }]);
+  await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId: done?.requestId });
+  expect(await routines()).toMatchObject([{ enabled: false, schedule: { time: '10:00' } }]);
+});
+
+test('a routine that is only prepared names no run as if it came by itself', async () => {
+  const { card } = await tolva.ask('undo');
+  expect(card?.subtitle).toMatch(/\nOnce you switch it on, it runs: .* 09:00/);
+  expect(await routines()).toMatchObject([{ enabled: false }]);
+});
+
+test('a no leaves everything as it was', async () => {
+  const card = await tolva.ask('ask');
+  await respond(card, 'deny', { message: 'Not now' });
+  expect(await routines()).toHaveLength(0);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toContain('Not now');
+  expect((await tolva.ask('ask')).card?.autoApplied).toBeUndefined();
+});
+
+test('of two requests each answer names its own; one alone needs no name', async () => {
+  const [first, second] = [await tolva.ask('ask'), await tolva.ask('ask')];
+  await respond(first, 'allow');
+  await respond(second, 'deny');
+  const [yes, no] = (await tolva.waitUntilIdle()).filter(({ kind }) => kind === 'text').slice(-2);
+  expect([yes?.replyToId, no?.replyToId]).toEqual([first.id, second.id]);
+  expect(yes?.text).toContain('Done');
+  expect(no?.text).toContain('Nothing was changed');
+
+  await respond(await tolva.ask('ask'), 'deny');
+  expect((await tolva.waitUntilIdle()).at(-1)?.replyToId).toBeUndefined();
+});
+
+test.each([
+  ['allowed for the session', (card: MessageRecord) => respond(card, 'allow', { always: true })],
+  [
+    'always allowed',
+    (card: MessageRecord) =>
+      tolva.call('POST', `/api/bots/${bot.id}/always-allow`, { allowKey: card.card?.allowKey }),
+  ],
+  [
+    'the bot works on its own',
+    () => tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'auto' }),
+  ],
+])('%s: the action happens at once and can be taken back', async (_, allow) => {
+  await allow(await tolva.ask('ask'));
+  await tolva.waitUntilIdle();
+  const before = (await routines()).length;
+  const done = await tolva.ask('ask');
+  expect(done.card).toMatchObject({ autoApplied: true });
+  expect(await routines()).toHaveLength(before + 1);
+  const undo = { requestId: done.card?.requestId };
+  const path = `/api/threads/${bot.threadId}/undo`;
+  expect((await tolva.call('POST', path, undo)).status).toBe(200);
+  expect(await routines()).toHaveLength(before);
+  // A repeated request, for example from another window, has no further effect.
+  expect((await tolva.call('POST', path, undo)).status).toBe(200);
+  expect(await routines()).toHaveLength(before);
+  expect((await tolva.messages()).at(-1)?.card).toMatchObject({
+    undone: true,
+    subtitle: 'It has been removed.',
+  });
+});
+
+test('what a yes allows is said in the language of whoever reads the card', async () => {
+  const card = await tolva.ask('ask');
+  const read = async (language: string) => {
+    const path = `/api/threads/${bot.threadId}/messages`;
+    const headers = { 'accept-language': language };
+    const answer = tolva.call<{ messages: MessageRecord[] }>('GET', path, undefined, headers);
+    const { messages } = (await answer).body;
+    return messages.find(({ id }) => id === card.id)?.card;
+  };
+  expect((await read('ru'))?.allowScope).toBe('создавать любые автоматизации');
+  expect((await read('en'))?.allowScope).toBe('set up any automation');
+  await respond(card, 'allow');
+  expect((await read('ru'))?.answeredText).toBe('Разрешить один раз');
+  expect((await read('en'))?.answeredText).toBe('Allow once');
+});
+
+test('what is always allowed is said on its card, listed, and taken back', async () => {
+  const always = `/api/bots/${bot.id}/always-allow`;
+  const listAllowed = async () => (await tolva.call<{ allowed: object[] }>('GET', always)).body;
+  const card = await tolva.ask('ask');
+  const { allowKey, allowScope } = card.card ?? {};
+  expect(allowScope).toBe('set up any automation');
+  await tolva.call('POST', always, { allowKey, threadId: bot.threadId });
+  await respond(card, 'allow');
+  const answered = (await tolva.waitUntilIdle()).find(({ id }) => id === card.id);
+  expect(answered?.card?.answeredText).toBe('Allow always (set up any automation)');
+  expect(await listAllowed()).toEqual({
+    allowed: [{ allowKey, threadId: '', threadTitle: null, scope: allowScope }],
+  });
+  expect((await tolva.ask('ask')).text).toContain('You allowed this before');
+
+  await tolva.call('DELETE', always, { allowKey });
+  expect(await listAllowed()).toEqual({ allowed: [] });
+  const again = await tolva.ask('ask');
+  expect(again.card?.autoApplied).toBeUndefined();
+
+  // A permission for a single chat is revoked on its own.
+  await respond(again, 'allow', { always: true });
+  const { threadId } = bot;
+  expect(await listAllowed()).toMatchObject({ allowed: [{ allowKey, threadId }] });
+  await tolva.call('DELETE', always, { allowKey });
+  expect((await listAllowed()).allowed).toHaveLength(1);
+  await tolva.call('DELETE', always, { allowKey, threadId });
+  await tolva.waitUntilIdle();
+  expect((await tolva.ask('ask')).card?.autoApplied).toBeUndefined();
+
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { approvalMode: 'full' });
+  expect((await tolva.ask('ask')).text).toContain('I may act here without asking');
+});
+
+test('no rule outlives a denial: it is refused after one, and goes with one', async () => {
+  const always = `/api/bots/${bot.id}/always-allow`;
+  const card = await tolva.ask('ask');
+  const rule = { allowKey: card.card?.allowKey, threadId: bot.threadId };
+  const listAllowed = async () =>
+    (await tolva.call<{ allowed: object[] }>('GET', always)).body.allowed;
+  expect((await tolva.call('POST', always, rule)).status).toBe(200);
+  expect(await listAllowed()).toHaveLength(1);
+  await respond(card, 'deny');
+  await tolva.waitUntilIdle();
+  expect((await tolva.call('POST', always, rule)).status).toBe(409);
+  expect(await listAllowed()).toEqual([]);
+});
+
+test('a question is answered by its card or by simply writing', async () => {
+  const card = await tolva.ask('question');
+  expect((await respond(card, 'allow')).status).toBe(400);
+  await respond(card, 'answer', { message: 'Saturday' });
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toContain('Saturday');
+  const second = await tolva.ask('question');
+  expect((await tolva.ask('My birthday')).text).toContain('My birthday');
+  const closed = (await tolva.messages()).find(({ id }) => id === second.id);
+  expect(closed?.card?.answered).toBe('My birthday');
+
+  // Once another message follows the question, a new text no longer answers the question.
+  const third = await tolva.ask('question');
+  await tolva.ask('help');
+  await tolva.ask('Never mind');
+  const open = (await tolva.messages()).find(({ id }) => id === third.id);
+  expect(open?.card?.answered).toBeUndefined();
+});
+
+test('a form is taken once and its answer shows as a message', async () => {
+  const form = await tolva.ask('form');
+  const values = { dish: 'Soup', guests: '4' };
+  const send = (sendId: string, rev = 1) =>
+    tolva.send('', { sendId, widgetAction: { messageId: form.id, ref: 'go', rev, values } });
+  expect((await send('early', 0)).status).toBe(409);
+  const sent = await send('form');
+  expect((await send('form')).body).toEqual(sent.body);
+  expect((await send('late')).status).toBe(409);
+  const messages = await tolva.waitUntilIdle();
+  expect(messages.find(({ id }) => id === form.id)?.widget?.settled).toMatchObject({ values });
+  expect(messages.at(-1)?.text).toContain('room for 4');
+});
+
+test('a secret stands nowhere but in the safe', async () => {
+  const value = 'correct horse battery staple';
+  const card = await tolva.ask('secret');
+  const path = `/api/bots/${bot.id}/secret-cards/${card.id}/save`;
+  const stream = await tolva.stream();
+  const saved = await tolva.call('POST', path, { threadId: bot.threadId, value });
+  const messages = await tolva.waitUntilIdle();
+  const vault = await tolva.call('GET', '/api/vault');
+  expect(vault.body.secrets).toMatchObject([{ name: 'Practice key', bots: [bot.id] }]);
+  const seen = JSON.stringify([saved.body, messages, vault.body, stream.frames]);
+  expect(seen).not.toContain(value);
+  for (const file of ['tolva.db', 'tolva.db-wal']) {
+    expect(readFileSync(join(tolva.folder, file)).includes(value)).toBe(false);
+  }
+  const row = tolva.engine.db.first<{ sealed: string }>('SELECT sealed FROM secrets');
+  expect(tolva.engine.vault.decrypt(row?.sealed ?? '')).toBe(value);
+  expect((await tolva.call('POST', path, { threadId: bot.threadId, value })).status).toBe(409);
+});
+
+test('work handed to a colleague is done in a thread of its own and comes back', async () => {
+  const answer = await tolva.ask('team');
+  const messages = await tolva.messages();
+  const sent = messages.find((message) => message.handoff);
+  const reply = messages.find((message) => message.roomRequest);
+  expect(sent?.handoff?.state).toBe('done');
+  const theirs = await tolva.messages(sent?.threadRef?.threadId);
+  expect(reply?.tool?.output).toBe(theirs.at(-1)?.text);
+  expect(answer.turnTerminal).toBe(true);
+  const job = await tolva.call('GET', `/api/threads/${bot.threadId}/job?since=0`);
+  expect(job.body.nodes).toMatchObject([{ status: 'completed' }, { status: 'completed' }]);
+});

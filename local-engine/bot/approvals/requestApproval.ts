@@ -1,0 +1,142 @@
+import { newId } from '../../base/ids';
+import { translate } from '../../base/texts/language';
+import {
+  addMutation,
+  type MutationRequest,
+  newMutationId,
+} from '../../integrations/connectors/mutations';
+import { isAutonomous } from '../../people/confirmRights';
+import { getBrowserAccess } from '../../sharing/loan';
+import type { CardRecord, ToolCall } from '../../wire';
+import { requireBot } from '../../workspaces/bots/bots';
+import { applyCardChange } from '../../workspaces/threads/cardChanges';
+import { isActionAllowed, logDecision } from '../../workspaces/threads/decisions';
+import { requireThread } from '../../workspaces/threads/threads';
+import type { Answer, Turn } from '../turn/turn';
+
+type Proposal = CardRecord & { tool: string };
+export type ApprovalSource = 'allowlist' | 'mode' | 'rule';
+
+/**
+ * Shows an approval card. Without an `allowKey` the user is asked every time and cannot allow the
+ * action permanently.
+ */
+export function requestApproval(turn: Turn, text: string, card: Proposal): Answer {
+  const { w, botId, threadId } = turn;
+  const { requestId = newId(), allowKey } = card;
+  const allowSession = allowKey !== undefined;
+  const beforeStore = () => {
+    const log = { requestId, tool: card.tool, botId, threadId };
+    logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
+    const options = ['Allow', 'Deny'];
+    const request = { options, requestId, requestType: 'permission' as const };
+    return { card: { ...card, ...request, allowSession } };
+  };
+  return { text, beforeStore };
+}
+
+/** Shows an approval card for a call of a built-in tool. The tool runs once the user approves. */
+export const requestToolApproval = (turn: Turn, card: Proposal): Answer =>
+  requestApproval(turn, '', { ...card, ownCall: true });
+
+/**
+ * Asks the user to confirm a request to an external service. The message links to a page with
+ * everything that would be sent.
+ */
+export function requestConfirmation(
+  turn: Turn,
+  serviceName: string,
+  request: MutationRequest,
+): Answer {
+  const { w, botId, threadId } = turn;
+  const intentId = newMutationId();
+  const beforeStore = () => {
+    addMutation(w, threadId, intentId, request);
+    const log = { requestId: intentId, tool: 'service_request', botId, threadId };
+    logDecision(w, { ...log, decision: 'card-shown', source: 'card' });
+    return { mutation: { intentId, state: 'pending_approval' } };
+  };
+  const text =
+    'I have prepared this for **{service}**. It is only sent with your yes:\n\n[See what will be sent](/?c9={intentId})';
+  return { text: translate(w, text, { service: serviceName, intentId }), beforeStore };
+}
+
+/** Applies a change without asking, and shows it with an Undo button. */
+export function applyWithUndo(
+  turn: Turn,
+  text: string,
+  card: Proposal,
+  source: ApprovalSource,
+): Answer {
+  const { w, botId, threadId } = turn;
+  const requestId = newId();
+  const beforeStore = () => {
+    const log = { requestId, tool: card.tool, botId, threadId };
+    logDecision(w, { ...log, decision: 'auto-approved', source });
+    return { card: { ...card, ...applyCardChange(w, botId, card), requestId, autoApplied: true } };
+  };
+  return { text, beforeStore };
+}
+
+/** Asks for approval of a change, or applies it at once if it is already allowed. */
+export function proposeChange(
+  turn: Turn,
+  card: Proposal & { allowKey: string },
+  formatText: (allowedBy: ReturnType<typeof findApprovalSource>) => string = () => '',
+): Answer {
+  const allowedBy = findApprovalSource(turn, card.allowKey);
+  const text = formatText(allowedBy);
+  return allowedBy ? applyWithUndo(turn, text, card, allowedBy) : requestApproval(turn, text, card);
+}
+
+/**
+ * Like `proposeChange`, but for a tool call of a model. If the change is already allowed, the
+ * turn continues after it.
+ */
+export function proposeToolChange(
+  turn: Turn,
+  card: Proposal & { allowKey: string },
+  call: ToolCall,
+): Answer {
+  const allowedBy = findApprovalSource(turn, card.allowKey);
+  if (!allowedBy) return { ...requestToolApproval(turn, card), call };
+  return { ...applyWithUndo(turn, '', card, allowedBy), call, isDone: true };
+}
+
+/**
+ * Asks for approval of a tool call that runs afterwards. Returns null, and logs the decision, if
+ * the call is already allowed.
+ */
+export function requestCallApproval(
+  turn: Turn,
+  card: Proposal & { allowKey: string },
+  call: ToolCall,
+): Answer | null {
+  const { w, botId, threadId } = turn;
+  const { tool } = card;
+  const source = findApprovalSource(turn, card.allowKey);
+  const isExternal = Boolean(card.serviceCall || card.serverCall);
+  if (!source)
+    return {
+      ...(isExternal ? requestApproval(turn, '', card) : requestToolApproval(turn, card)),
+      call,
+    };
+  logDecision(w, { decision: 'auto-approved', requestId: newId(), tool, source, botId, threadId });
+  return null;
+}
+
+/**
+ * Returns what already allows an action: the allowlist or the approval mode of the chat. Returns
+ * null if the user must be asked.
+ */
+export function findApprovalSource(
+  turn: Turn,
+  allowKey: string,
+): Exclude<ApprovalSource, 'rule'> | null {
+  const { w, botId, threadId } = turn;
+  if (allowKey.startsWith('browser:') && getBrowserAccess(w, botId) !== 'act') return null;
+  if (isActionAllowed(w, botId, allowKey, threadId)) return 'allowlist';
+  const { settings } = requireBot(w, botId);
+  const mode = requireThread(w, threadId).settings.approvalMode ?? settings.approvalMode;
+  return isAutonomous(mode) ? 'mode' : null;
+}

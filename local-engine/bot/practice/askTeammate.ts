@@ -1,0 +1,55 @@
+import { translate } from '../../base/texts/language';
+import { type Bot, listBots } from '../../workspaces/bots/bots';
+import { delegate } from '../tools/delegate';
+import { searchEarlierChats } from '../tools/searchChats';
+import type { Turn, TurnHandler } from '../turn/turn';
+
+const TASK = 'Find three good places for a picnic';
+
+const picnicPlaces = `The old orchard is the best of them.
+
+1. **The old orchard**: shade, a table, and nobody minds a guitar.
+2. **The meadow by the mill**: the finest view, but bring a blanket.
+3. **The lake steps**: lovely in the evening, crowded at noon.`;
+
+const findPlaces: TurnHandler = async (turn) => {
+  const found = await turn.steps.run({
+    name: 'session_search',
+    detail: 'picnic',
+    delayMs: 1800,
+    work: () => `${searchEarlierChats(turn, 'picnic', 'messages').length} messages speak of it`,
+  });
+  const { w } = turn;
+  const search = translate(w, 'I looked through our conversations first: {known}.', {
+    known: found,
+  });
+  return { text: `${translate(w, picnicPlaces)}\n\n${search}` };
+};
+
+const findFreeTeammate = ({ w, botId }: Turn): Bot | undefined =>
+  listBots(w).find(({ id, threadId, settings }) => {
+    return id !== botId && !settings.hidden && !w.turns.get(threadId);
+  });
+
+/** Shows how one bot gives a task to another. */
+export const askTeammate: TurnHandler = async (turn) => {
+  const { w } = turn;
+  const helper = findFreeTeammate(turn);
+  if (!helper) {
+    return { text: 'There is no colleague free to help. Create a second bot and ask me again.' };
+  }
+  const { name } = helper.settings;
+  await turn.steps.run({ name: 'coordinate_bots', detail: name, work: () => `${name} takes it.` });
+
+  const { state } = await delegate(turn, {
+    helper,
+    title: translate(w, TASK),
+    request: `${TASK}, please. Shade would be good, and a view would be better.`,
+    start: (threadId) => w.turns.start(w, helper.id, threadId, findPlaces),
+  });
+  const outcome =
+    state === 'done'
+      ? 'I asked {name}, and the advice is clear: take **the old orchard**.'
+      : '{name} could not finish. Ask me again, and I try once more.';
+  return { text: translate(w, outcome, { name }) };
+};

@@ -1,0 +1,112 @@
+import { translate } from '../../base/texts/language';
+import { requireBot } from '../../workspaces/bots/bots';
+import { changeChat, findChat } from '../tools/chatTools';
+import { AmbiguousName } from '../tools/findByName';
+import { makeRemovalCard } from '../tools/removeAutomation';
+import type { Answer, Turn, TurnHandler } from '../turn/turn';
+import { describeNameError } from './describeNameError';
+import { proposeRoutine } from './practiceCards';
+
+/** These match the current name of the chat, then its new name. */
+const renameOtherPatterns = [
+  /^(?:please )?rename (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))?(?! (?:to|into)\b|:) (.+?) (?:to|into):? (.+)$/is,
+  /^(?:пожалуйста, )?переименуй(?:те)? (?:чат|диалог)(?: (?:об?|про|с))?(?! в |:) (.+?) в:? (.+)$/is,
+];
+const renameThisPatterns = [
+  /^(?:please )?(?:call|name|rename) (?:this|the) (?:chat|thread)(?: (?:to|into))?:? (.+)$/is,
+  /^(?:пожалуйста, )?(?:назови|переименуй)(?:те)? (?:этот )?(?:чат|диалог)(?: в)?:? (.+)$/is,
+];
+const archivePatterns = [
+  /^(?:please )?archive (?:this|the|my) (?:chat|thread)(?:(?: (?:about|on|called|named|with))? (.+))?$/is,
+  /^(?:please )?put (?:this|the|my) (?:chat|thread)(?:(?: (?:about|on|called|named|with))? (.+?))? away$/is,
+  /^(?:пожалуйста, )?(?:архивируй|убери в архив|отправь в архив)(?:те)? (?:этот )?(?:чат|диалог)(?:(?: (?:об?|про|с))? (.+))?$/is,
+];
+const restorePatterns = [
+  /^(?:please )?bring (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+?) back(?: from the archive)?$/is,
+  /^(?:please )?(?:bring back|unarchive|restore) (?:the|my) (?:chat|thread)(?: (?:about|on|called|named|with))? (.+?)(?: from the archive)?$/is,
+  /^(?:пожалуйста, )?(?:верни|достань)(?:те)? (?:из архива )?(?:чат|диалог)(?: (?:об?|про|с))? (.+?)(?: из архива)?$/is,
+];
+const removeAutomationPatterns = [
+  /^(?:please )?(?:remove|delete) (?:the|my|this) (?:routine|webhook|automation)(?: (?:about|on|called|named|with|for))? (.+)$/is,
+  /^(?:пожалуйста, )?(?:удали|убери)(?:те)? (?:рутину|вебхук|webhook|автоматизацию)(?: (?:об?|про|с|для))? (.+)$/is,
+];
+
+/** Returns the names that a message contains, in order. Empty if no pattern matches. */
+const matchNames = (patterns: RegExp[], text: string): string[] => {
+  const found = patterns.map((pattern) => pattern.exec(text)).find((match) => match !== null);
+  return (found ?? []).slice(1).map((name = '') => name.replace(/^["'“„«]+|["'”“»]+$/g, '').trim());
+};
+
+const resultTexts = {
+  title: 'This chat is now called **{title}**. **Undo** stands in my main chat.',
+  titleByName: '**{before}** is now called **{title}**. **Undo** stands in my main chat.',
+  archive: '**{title}** is in the archive. **Undo** stands in my main chat.',
+  main: 'This is my main chat: it keeps its name and its place. I can do that with every other one.',
+};
+
+const sameNameTexts = {
+  open: 'Several chats are called **{name}**. Open the one you mean and tell me there.',
+  archived:
+    'Several chats are called **{name}**. The search finds the one you mean by what was said there, and brings it back.',
+};
+
+/** If all matching chats have the same name, asking for a name would not help. */
+function describeChatError(turn: Turn, error: unknown, state: keyof typeof sameNameTexts): Answer {
+  const [name = '', ...others] = error instanceof AmbiguousName ? error.names : [];
+  const isSame = others.length > 0 && others.every((other) => other === name);
+  return isSame
+    ? { text: translate(turn.w, sameNameTexts[state], { name }) }
+    : describeNameError(turn, error);
+}
+
+function restoreChat(turn: Turn, query: string): Answer {
+  try {
+    const chat = findChat(turn, query, 'archived');
+    changeChat(turn, chat, { isArchived: false });
+    return { text: translate(turn.w, '**{title}** is back in the list.', { title: chat.title }) };
+  } catch (error) {
+    return describeChatError(turn, error, 'archived');
+  }
+}
+
+function renameOrArchive(turn: Turn, query: string, title?: string): Answer {
+  const isHere = !query && turn.threadId === requireBot(turn.w, turn.botId).threadId;
+  if (isHere) return { text: translate(turn.w, resultTexts.main) };
+  try {
+    const chat = findChat(turn, query);
+    changeChat(turn, chat, title ? { title } : { isArchived: true });
+    const done = title ? (query ? 'titleByName' : 'title') : 'archive';
+    const values = { before: chat.title, title: title ?? chat.title };
+    return { text: translate(turn.w, resultTexts[done], values) };
+  } catch (failure) {
+    return describeChatError(turn, failure, 'open');
+  }
+}
+
+function removeAutomation(turn: Turn, name: string): Answer {
+  try {
+    return proposeRoutine(turn, makeRemovalCard(turn, name), (allowedBy) =>
+      translate(turn.w, allowedBy ? 'It is gone. **Undo** brings it back.' : 'Shall it go?'),
+    );
+  } catch (error) {
+    return describeNameError(turn, error);
+  }
+}
+
+/**
+ * Returns the handler for a message that renames, archives or restores a chat or removes an
+ * automation, or null.
+ */
+export function findChatHandler(message: string): TurnHandler | null {
+  const text = message.trim().replace(/(?:,? please)?[.!]?$/i, '');
+  const [currentName, newTitle] = matchNames(renameOtherPatterns, text);
+  if (currentName && newTitle) return async (turn) => renameOrArchive(turn, currentName, newTitle);
+  const [title] = matchNames(renameThisPatterns, text);
+  if (title) return async (turn) => renameOrArchive(turn, '', title);
+  const [chat] = matchNames(archivePatterns, text);
+  if (chat !== undefined) return async (turn) => renameOrArchive(turn, chat);
+  const [archivedName] = matchNames(restorePatterns, text);
+  if (archivedName) return async (turn) => restoreChat(turn, archivedName);
+  const [name] = matchNames(removeAutomationPatterns, text);
+  return name ? async (turn) => removeAutomation(turn, name) : null;
+}

@@ -1,0 +1,107 @@
+import { translate } from '../../base/texts/language';
+import type { Workspace } from '../../context';
+import type { CardRecord, MessageRecord, WidgetRecord } from '../../wire';
+import type { RoutineRequest } from '../../workspaces/threads/cardChanges';
+import { requireMessage } from '../../workspaces/threads/messages';
+import { isCallRequest } from '../../workspaces/threads/threadContext';
+import type { UserRequest } from '../../workspaces/threads/userRequests';
+import { formatNextRuns } from '../tools/routineProposal';
+import type { TurnHandler } from '../turn/turn';
+import { createBotFromForm, NEW_BOT_FORM } from './overviewIntents';
+import { PRACTICE_TOOL } from './practiceCards';
+
+/** Returns a handler that replies to the user's decision, as it is now stored in the message. */
+export const continuePractice =
+  (w: Workspace, { threadId, messageId, kind }: UserRequest): TurnHandler =>
+  async (turn) => {
+    const message = requireMessage(w, threadId, messageId);
+    await turn.think(translate(w, 'The answer is here, so I go on from it.'));
+    if (message.widget?.root.ref === NEW_BOT_FORM) return createBotFromForm(turn, message.widget);
+    return { text: replies[kind](message, (text, values) => translate(w, text, values), w) };
+  };
+
+type Translate = (text: string, values?: Record<string, string>) => string;
+
+type FormatReply = (message: MessageRecord, say: Translate, w: Workspace) => string;
+
+const replies: Record<UserRequest['kind'], FormatReply> = {
+  permission: ({ card }, translate, w) => (card ? afterPermission(card, translate, w) : ''),
+  owner: ({ card }, translate, w) => (card ? afterPermission(card, translate, w) : ''),
+  question: ({ card }, translate) => translate(dayPlan, { day: card?.answeredText ?? '' }),
+  widget: ({ widget }, translate) => (widget ? afterForm(widget, translate) : ''),
+  secret: ({ secret }, translate) =>
+    secret?.dismissed
+      ? translate('No hurry. Ask me again when you have the key at hand.')
+      : translate(
+          'Thank you. **{label}** is in your vault and I may use it. I never saw the value itself, and no message holds it.',
+          { label: secret?.label ?? '' },
+        ),
+  signIn: ({ signIn }, translate) =>
+    signIn?.cancelled
+      ? translate('All right, we leave it. Nothing was opened.')
+      : translate(
+          'Good, you are signed in to **{site}**. With a real site I would go on there; this one is only for practice.',
+          { site: signIn?.site ?? '' },
+        ),
+  mutation: ({ mutation }, translate) => translate(afterMutation[mutation?.state ?? ''] ?? ''),
+  // Requests for access do not come from a bot.
+  access: () => '',
+};
+
+const afterMutation: Record<string, string> = {
+  succeeded: 'Done. The service has taken it.',
+  rejected_remote: 'The service did not take it. I have not tried again.',
+  uncertain:
+    'I cannot tell whether the service has done it. Please look there before you ask me again.',
+  denied: 'All right, I leave it as it is. Nothing was changed.',
+};
+
+function afterPermission(card: CardRecord, translate: Translate, w: Workspace): string {
+  const routine = card.routineRequest as RoutineRequest | undefined;
+  if (card.answered === 'Deny') {
+    const unchanged = translate('All right, I leave it as it is. Nothing was changed.');
+    if (!card.denyReason) return unchanged;
+    return `${unchanged} ${translate('I noted your reason: “{reason}”', { reason: String(card.denyReason) })}`;
+  }
+  if (isCallRequest(card)) return translate('Thank you. The step above says how it went.');
+  if (card.tool === PRACTICE_TOOL) {
+    return translate(
+      'Thank you. With a real task I would begin now; this one is only for practice.',
+    );
+  }
+  if (routine?.isRemoved || card.webhookRequest) return translate('Done. It is gone.');
+  if (!routine) return translate('Thank you. You allowed it, so I went ahead.');
+  const time = formatNextRuns(w, routine.schedule)[0] ?? '';
+  if (routine.earlier)
+    return translate('Done. **{name}** runs next on {time}.', { name: routine.name, time });
+  return translate(
+    'Done. **{name}** runs for the first time on {time}. Each run opens a chat of its own here.',
+    { name: routine.name, time },
+  );
+}
+
+const dayPlan = `A plan for **{day}**:
+
+1. A slow breakfast, and nothing else before ten.
+2. One thing that has waited for long. Only one.
+3. A walk, whatever the weather says.
+4. Something good to eat, with somebody you like.`;
+
+function afterForm({ settled }: WidgetRecord, translate: Translate): string {
+  const values = (settled?.values ?? {}) as Record<string, unknown>;
+  const dish = values.dish === '__other__' ? values.dishOther : values.dish;
+  return translate(invitation, {
+    day: values.day ? translate(' on **{day}**', { day: String(values.day) }) : translate(' soon'),
+    dish: translate(String(dish ?? 'something good')).toLowerCase(),
+    guests: String(values.guests ?? translate('all of you')),
+    music: values.music === true ? translate(' Somebody brings a guitar.') : '',
+  });
+}
+
+const invitation = `Here is your invitation:
+
+> Dear friends,
+>
+> come to dinner{day}! There will be {dish} and room for {guests} at the table.{music}
+>
+> Bring only yourselves.`;

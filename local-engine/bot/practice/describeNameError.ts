@@ -1,0 +1,23 @@
+import { translate } from '../../base/texts/language';
+import { AmbiguousName } from '../tools/findByName';
+import { OwnedByOtherBot } from '../tools/otherBots';
+import type { Answer, Turn } from '../turn/turn';
+
+const otherBotText =
+  '**{name}** belongs to **{owner}**. Please ask {owner}: I can change only what is mine.';
+
+/**
+ * Explains why a name in a message could not be resolved: it matches nothing, several things, or
+ * something that belongs to another bot.
+ */
+export function describeNameError({ w }: Pick<Turn, 'w'>, error: unknown): Answer {
+  if (error instanceof OwnedByOtherBot) {
+    const { what: name, owner } = error;
+    return { text: translate(w, otherBotText, { name, owner }) };
+  }
+  if (!(error instanceof AmbiguousName)) throw error;
+  const names = error.names.map((name) => `**${name}**`).join(', ');
+  return names
+    ? { text: translate(w, 'I cannot tell which one you mean. There are: {names}.', { names }) }
+    : { text: translate(w, 'I have nothing like that yet.') };
+}

@@ -1,0 +1,202 @@
+import { translate, translateAnswer } from '../../base/texts/language';
+import type { Workspace } from '../../context';
+import { listTrustedServers } from '../../integrations/computers/workPlace';
+import { modelSelectionOf } from '../../integrations/models/modelSelection';
+import { findConnectedModel } from '../../integrations/models/replacePracticeModel';
+import { getHostedPlace } from '../../sharing/loan';
+import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
+import { requireThread } from '../../workspaces/threads/threads';
+import { toSingleLine } from '../../workspaces/threads/toSingleLine';
+import { findFolderFileHandler } from '../tools/folderFiles';
+import type { Answer, Turn, TurnHandler } from '../turn/turn';
+import { findBrowseHandler } from './browse';
+import { findChatHandler } from './chatIntents';
+import { findHandoverHandler } from './handover';
+import { findKeywords, getKeywordName, keywords } from './keywords';
+import { findMemoryHandler } from './memoryIntents';
+import { findOverviewHandler } from './overviewIntents';
+import { findRescheduleHandler, proposeRequestedRoutine } from './practiceCards';
+import { parseRoutineIntent } from './routineIntents';
+import { findServerHandler } from './serverIntent';
+
+const routineExample = {
+  word: 'every morning at 8',
+  russian: 'каждое утро в 8',
+  about: 'whatever you write with it, again and again',
+};
+
+const archiveExample = {
+  word: 'archive the chat about taxes',
+  russian: 'убери в архив чат про налоги',
+  about: 'one chat less; **call this chat Taxes** gives it a name',
+};
+
+const serverExamples = [
+  {
+    word: 'list the files on my server',
+    russian: 'покажи файлы на моём сервере',
+    about: 'what lies in its home folder',
+  },
+  {
+    word: 'run df -h on my server',
+    russian: 'выполни df -h на моём сервере',
+    about: 'the answer of a command, once you have allowed it',
+  },
+];
+
+function formatHelp(w: Workspace): string {
+  const hasServer = listTrustedServers(w).length > 0;
+  const rows = [
+    ...keywords,
+    routineExample,
+    archiveExample,
+    ...(hasServer ? serverExamples : []),
+  ].map((word) => `| **${getKeywordName(w, word)}** | ${translate(w, word.about)} |`);
+  const text =
+    'I am a practice bot: I answer on this computer, without a model and without any outside service. Begin a message with one of these words, or with several at once:\n\n| Word | You get |\n| --- | --- |\n{rows}';
+  return translate(w, text, { rows: rows.join('\n') });
+}
+
+/** "Help" within a longer sentence is part of another request. */
+export const isHelpRequest = (text: string): boolean =>
+  /\bhelp\b|помощь/i.test(text) && withoutAttachmentTags(text).trim().split(/\s+/).length <= 3;
+
+const noModelText =
+  'I only practise here: connect a model under **Settings**, **AI & Models** for real answers, or write **help**.';
+
+/** Readers in a room or a demo cannot open the settings of the bot's owner. */
+const noModelInRoomText =
+  'I only practise here, because no model is connected for me yet. Write **help** to see what I can show.';
+
+const practiceChosenText =
+  'This chat practises, because **Practice** is its model. Choose **{model}** above the chat for real answers, or write **help**.';
+
+/**
+ * Explains that no model is connected, or that the user has chosen the practice bot although a
+ * model is connected.
+ */
+function describeMissingModel(turn: Turn): string {
+  const { w } = turn;
+  if (getHostedPlace(turn)) return translate(w, noModelInRoomText);
+  const own = findConnectedModel(w);
+  return own ? translate(w, practiceChosenText, { model: own.model }) : translate(w, noModelText);
+}
+
+const appChoiceText =
+  'Your choice in **{app}** has arrived. A real model would go on from here with what you chose.';
+
+/** Answers a message without a keyword: greetings, thanks, requests for help. */
+function getDefaultAnswer(turn: Turn, text: string): string {
+  const { w } = turn;
+  if (/^\s*(hi|hello|hey|good (morning|evening|day)|привет|здравствуй)/i.test(text)) {
+    return translate(
+      w,
+      'Hello! Good to see you. I am a practice bot, so I have no model behind me, but I can show you around. Write **help** to see what I know, or try **page** for a start.',
+    );
+  }
+  if (/\b(thanks|thank you)\b|спасибо/i.test(text)) {
+    return translate(w, 'You are welcome. I am here whenever you need me.');
+  }
+  if (isHelpRequest(text)) return formatHelp(w);
+  const [, app] = /^🧩 .*?«(.+?)»/u.exec(text) ?? [];
+  if (app) return translate(w, appChoiceText, { app: toSingleLine(app, 80) });
+  return describeMissingModel(turn);
+}
+
+const filesReceivedText =
+  'Thank you, {files} arrived. You find everything in your message whenever you like. I am a practice bot and cannot look inside.';
+
+/** Merges two answers into one message. Returns null if both use the same part, such as a card. */
+function mergeAnswers(first: Answer, second: Answer): Answer | null {
+  const taken = Object.keys(first).filter((part) => part !== 'text' && part in second);
+  if (taken.length > 0 || first.failureReason || first.durationMs || second.durationMs) return null;
+  return { ...first, ...second, text: `${first.text}\n\n${second.text}` };
+}
+
+const reminderPattern =
+  /^\s*(?:please\s+)?(?:remind me (?:to|of|about|that)|напомни(?:те)?(?: мне)?(?:,? что| о| про)?)\s+(.+)/isu;
+
+/** Returns the text of a reminder when its routine runs. */
+function getReminder({ w, threadId }: Turn, text: string): Answer | null {
+  const [, task] = reminderPattern.exec(text) ?? [];
+  if (!task || !requireThread(w, threadId).settings.automation) return null;
+  return { text: translate(w, 'Your reminder: **{task}**', { task: toSingleLine(task, 200) }) };
+}
+
+const usesQuickModel = (turn: Turn): boolean => modelSelectionOf(turn).model === 'practice-quick';
+
+const continuePattern = /^\s*(please )?(continue|go on)\b|^\s*продолж(и|ай)/i;
+const nothingToContinueText =
+  'There is nothing I could go on with. Ask me again, and I answer from the beginning.';
+
+const textOnlyText =
+  'Here I can show only words. Write **{word}** to me in a chat of your own, and you see what I mean.';
+
+/** In characters. Longer messages are not searched for requests, except for facts to remember. */
+const MAX_REQUEST_LENGTH = 2000;
+
+const answerMessage =
+  (text: string): TurnHandler =>
+  async (turn) => {
+    const due = getReminder(turn, withoutAttachmentTags(text));
+    if (due) return due;
+    const request = text.length <= MAX_REQUEST_LENGTH ? text : '';
+    const serverHandler = findServerHandler(turn, request);
+    if (serverHandler) return translateAnswer(turn.w, await serverHandler(turn));
+    const browseHandler = findBrowseHandler(request);
+    if (browseHandler) return browseHandler(turn);
+    const fileHandler = findFolderFileHandler(turn, withoutAttachmentTags(text));
+    if (fileHandler) return fileHandler(turn);
+    const knownHandler =
+      findHandoverHandler(request) ??
+      findMemoryHandler(text) ??
+      findChatHandler(withoutAttachmentTags(request)) ??
+      findOverviewHandler(request);
+    if (knownHandler) return translateAnswer(turn.w, await knownHandler(turn));
+    if (continuePattern.test(text)) {
+      return (
+        turn.w.turns.takeRemainder(turn.threadId) ?? {
+          text: translate(turn.w, nothingToContinueText),
+        }
+      );
+    }
+    const rescheduleHandler = findRescheduleHandler(turn, withoutAttachmentTags(request));
+    if (rescheduleHandler) return translateAnswer(turn.w, await rescheduleHandler(turn));
+    const requested = parseRoutineIntent(withoutAttachmentTags(request), turn.w.clock.now());
+    if (requested) return translateAnswer(turn.w, await proposeRequestedRoutine(turn, requested));
+    const keywords = findKeywords(withoutAttachmentTags(text));
+    if (!usesQuickModel(turn)) {
+      const requested = keywords.map((word) => getKeywordName(turn.w, word)).join(', ');
+      const thought = requested
+        ? 'The message asks for {words}. I have that ready, so I only put it in order.'
+        : 'No word here asks for anything in particular. I answer briefly and say what I can do.';
+      await turn.think(translate(turn.w, thought, { words: requested }));
+    }
+    let answer: Answer | null = null;
+    const showsOnlyWords = getHostedPlace(turn) !== undefined;
+    for (const word of keywords) {
+      const next: Answer =
+        showsOnlyWords && word.isChatOnly
+          ? { text: translate(turn.w, textOnlyText, { word: getKeywordName(turn.w, word) }) }
+          : translateAnswer(turn.w, await word.handler(turn));
+      const joined: Answer | null = answer ? mergeAnswers(answer, next) : next;
+      if (!joined && answer) await turn.sendMessage(answer);
+      answer = joined ?? next;
+    }
+    if (answer) return answer;
+    const files = parseAttachments(turn.w, text).map(({ name }) => `**${name}**`);
+    if (files.length === 0) return { text: getDefaultAnswer(turn, withoutAttachmentTags(text)) };
+    return { text: translate(turn.w, filesReceivedText, { files: files.join(', ') }) };
+  };
+
+/** Rooms show plain text, where the asterisks would be visible. */
+const removeBold = (answer: Answer): Answer =>
+  answer.text ? { ...answer, text: answer.text.replace(/\*\*(.+?)\*\*/g, '$1') } : answer;
+
+/** Returns a handler that answers a message by its keywords, without a model. */
+export const answerWithPracticeBot =
+  (text: string): TurnHandler =>
+  async (turn) => {
+    const answer = await answerMessage(text)(turn);
+    return getHostedPlace(turn) === 'room' ? removeBold(answer) : answer;
+  };

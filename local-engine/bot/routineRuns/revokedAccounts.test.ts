@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { invite, revokeInvitation } from '../../people/invitations';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { Guest } from '../../sharing/testSharing';
+import { TestEngine } from '../../testEngine';
+import { requireTrigger } from '../../workspaces/routines/appTriggers';
+import { listRuns } from '../../workspaces/routines/routines';
+import { pollTriggers } from './watchApps';
+
+const HOUR = 3600_000;
+const email = 'ada@example.test';
+
+let tolva: TestEngine;
+let ada: Guest;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  tolva.awayFromMidnight('UTC');
+  ada = new Guest(tolva, email);
+});
+afterEach(() => tolva.remove());
+
+const owner = () => workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+const runs = () => listRuns(workspaceOf(tolva.engine, ada.accountId), 0);
+const running = () => tolva.engine.turns.listByAccount(ada.accountId).length;
+const waitForCheck = () => new Promise((resolve) => setTimeout(resolve, 1500));
+
+test('the routines of whoever is put out rest, and go on without what was missed', async () => {
+  const { clock } = tolva.engine;
+  const [bot] = await ada.bots();
+  const routine = { name: 'Hourly', prompt: 'table', botId: bot?.id, enabled: true };
+  const hourly = { type: 'interval', everyMinutes: 60, anchorAt: clock.now() };
+  await ada.call('POST', '/api/routines', { ...routine, schedule: hourly });
+  revokeInvitation(owner(), email);
+  for (let hour = 0; hour < 2; hour++) {
+    clock.advance(HOUR + 1000);
+    await waitForCheck();
+  }
+  expect(runs()).toEqual([]);
+
+  invite(owner(), email);
+  await waitForCheck();
+  expect(runs()).toEqual([]);
+  clock.advance(HOUR);
+  await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
+});
+
+test('the bots of whoever is put out fall silent, and later go on with what was waiting', async () => {
+  const [{ id, threadId } = { id: '', threadId: '' }] = await ada.bots();
+  const send = (text: string, isFollowUp: boolean) =>
+    ada.call('POST', `/api/bots/${id}/messages`, {
+      ...{ text, threadId, sendId: text },
+      ...(isFollowUp && { followUp: 'queue' }),
+    });
+  await send('slow', false);
+  expect((await send('table', true)).body).toMatchObject({ queued: true });
+  revokeInvitation(owner(), email);
+  await expect.poll(running).toBe(0);
+  await waitForCheck();
+  expect(running()).toBe(0);
+
+  tolva = await tolva.restart();
+  expect(running()).toBe(0);
+  invite(owner(), email);
+  await expect.poll(running).toBe(1);
+});
+
+test('nobody looks into the apps of whoever is put out, and what came meanwhile is over', async () => {
+  const w = workspaceOf(tolva.engine, ada.accountId);
+  const [bot] = await ada.bots();
+  tolva.engine.db.run(
+    `INSERT INTO appTriggers (id, accountId, botId, isEnabled, record, known)
+      VALUES ('watch', ?, ?, 1, '{"app":"email","event":"new_email","problem":""}', '{"old":1}')`,
+    w.accountId,
+    bot?.id ?? '',
+  );
+  const known = () => tolva.engine.db.first('SELECT known FROM appTriggers');
+  revokeInvitation(owner(), email);
+  await pollTriggers(tolva.engine);
+  expect(requireTrigger(w, 'watch').problem).toBe('');
+  expect(known()).toEqual({ known: null });
+  invite(owner(), email);
+  await pollTriggers(tolva.engine);
+  expect(requireTrigger(w, 'watch').problem).not.toBe('');
+});
+
+test('what somebody has lent rests while they are out', async () => {
+  const [bot] = await ada.bots();
+  const lent = await ada.call('POST', '/api/bot-invites', {
+    sponsor_bot_id: bot?.id,
+    trust_tier: 'client_scoped',
+    sponsor_instance_id: 'practice',
+    allowed_model_id: 'practice-1',
+    cap_amount: 1_000_000,
+  });
+  const bob = new Guest(tolva, 'bob@example.test');
+  const redeeming = { code: lent.body.code, claim_id: 'clm_bob' };
+  await bob.call('POST', '/api/bot-invites/redeem', redeeming);
+  const borrowed = (await bob.bots()).find(({ shared }) => shared);
+  const ask = (text: string) => {
+    const sending = { text, threadId: borrowed?.threadId, sendId: text };
+    return bob.call('POST', `/api/bots/${borrowed?.id}/messages`, sending);
+  };
+  expect((await ask('slow')).status).toBeLessThan(300);
+  revokeInvitation(owner(), email);
+  const { turns } = tolva.engine;
+  await expect.poll(() => turns.listByAccount(bob.accountId).length).toBe(0);
+  expect((await ask('table')).body).toMatchObject({ code: 'ERR_GRANT_PAUSED' });
+  invite(owner(), email);
+  expect((await ask('code')).status).toBeLessThan(300);
+});

@@ -1,0 +1,230 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestEngine } from '../../testEngine';
+import type { Run } from '../../workspaces/routines/routines';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  tolva.awayFromMidnight('UTC');
+});
+afterEach(() => tolva.remove());
+
+const HOUR = 3600_000;
+const DAY = 24 * HOUR;
+const runs = async () => (await tolva.call<{ runs: Run[] }>('GET', '/api/routines')).body.runs;
+
+interface Planned {
+  nextRunAt: number;
+  schedule: object;
+}
+const plan = async () =>
+  (await tolva.call<{ routines: Planned[] }>('GET', '/api/routines')).body.routines[0] as Planned;
+
+async function create(prompt: string, schedule: object) {
+  const { id: botId } = await tolva.mainBot();
+  const body = { name: 'Daily', prompt, botId, enabled: true, schedule };
+  const { status, body: answer } = await tolva.call('POST', '/api/routines', body);
+  return { status, answer, routine: answer.routine as { id: string; nextRunAt: number } };
+}
+const nightly = { type: 'cron', expression: '0 3 * * *', timeZone: 'UTC' };
+
+test('a run works in a thread of its own, and every page follows it', async () => {
+  const { routine } = await create('table', nightly);
+  const stream = await tolva.stream();
+  const started = await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
+  expect(started.body.run).toMatchObject({ status: 'queued', routineName: 'Daily' });
+  const ended = (await stream.next(({ run }) => run?.status === 'completed')).run;
+  const told = stream.frames.flatMap(({ run }) => run?.status ?? []);
+  expect(told).toEqual(['queued', 'running', 'completed']);
+  expect(ended?.output).toBe((await tolva.messages(ended?.threadId)).at(-1)?.text);
+  stream.close();
+});
+
+test('a reminder says what it is about', async () => {
+  const { routine } = await create('Remind me to plan a page', nightly);
+  const stream = await tolva.stream();
+  await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
+  const ended = (await stream.next(({ run }) => run?.status === 'completed')).run;
+  expect(ended?.output).toBe('Your reminder: **plan a page**');
+  stream.close();
+});
+
+test('a slot runs once when its time comes, and waits for a yes where one is needed', async () => {
+  const { routine } = await create('ask', nightly);
+  const untilThen = routine.nextRunAt - tolva.engine.clock.now();
+  await tolva.call('POST', '/__control', { do: 'advance', ms: untilThen + 1000 });
+  await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
+  const [run] = await runs();
+  expect(run?.scheduledFor).toBe(routine.nextRunAt);
+  const threadId = run?.threadId ?? '';
+  const requestId = (await tolva.messages(threadId)).at(-1)?.card?.requestId;
+  const no = { requestId, behavior: 'deny' };
+  expect((await tolva.call('POST', `/api/threads/${threadId}/respond`, no)).status).toBe(200);
+  await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
+});
+
+test('what waits for a yes waits for days: it asks once, and silence changes nothing', async () => {
+  const { routine } = await create('ask', nightly);
+  tolva.engine.clock.advance(routine.nextRunAt - tolva.engine.clock.now());
+  await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
+  const [{ threadId = '', attention } = {} as Run] = await runs();
+  expect(attention).toMatch(/^I can sum up each working day/);
+  tolva.engine.clock.advance(DAY);
+  tolva = await tolva.restart();
+  await expect.poll(async () => (await plan()).nextRunAt > tolva.engine.clock.now()).toBe(true);
+  expect(await runs()).toMatchObject([
+    { status: 'waiting', leftOut: 1, attention: `${attention}\n\nRuns left out since then: 1.` },
+  ]);
+  const russian = { 'accept-language': 'ru' };
+  const inRussian = await tolva.call<{ runs: Run[] }>('GET', '/api/routines', undefined, russian);
+  expect(inRussian.body.runs[0]?.attention).toMatch(/Пропущено запусков с тех пор: 1\.$/);
+  expect((await tolva.call('GET', '/api/routines')).body.routines).toHaveLength(1);
+  const { body } = await tolva.call<{ rows: { origin: object }[] }>('GET', '/api/inbox');
+  expect(body.rows).toMatchObject([{ origin: { threadId }, tab: 'inbox' }]);
+
+  const requestId = (await tolva.messages(threadId)).at(-1)?.card?.requestId;
+  const stream = await tolva.stream();
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, { requestId, behavior: 'allow' });
+  const end = await stream.next(({ run }) => run?.status === 'completed');
+  expect(stream.frames.flatMap(({ run }) => run?.status ?? [])).toEqual(['running', 'completed']);
+  expect(end.run?.attention).toBeUndefined();
+  stream.close();
+});
+
+test('a run that asks a question ends when the user simply writes the answer', async () => {
+  const { routine } = await create('question', nightly);
+  await tolva.call('POST', `/api/routines/${routine.id}/run`, {});
+  await expect.poll(runs).toMatchObject([{ status: 'waiting' }]);
+  const [{ threadId } = {} as Run] = await runs();
+  await tolva.send('On Sunday', { threadId });
+  await expect
+    .poll(runs)
+    .toMatchObject([{ status: 'completed', output: expect.stringMatching(/On Sunday/) }]);
+});
+
+test('after three days of sleep each routine runs once, or says that it was missed', async () => {
+  const clock = tolva.engine.clock;
+  const minutes = (count: number) => ({
+    type: 'interval',
+    everyMinutes: count,
+    anchorAt: clock.now(),
+  });
+  const early = new Date(clock.now() + 3 * DAY - HOUR).getUTCHours();
+  const late = new Date(clock.now() + 3 * DAY + HOUR).getUTCHours();
+  const daily = (hour: number) => ({ ...nightly, expression: `0 ${hour} * * *` });
+  const slots = [
+    (await create('table', minutes(15))).routine,
+    (await create('table', daily(early))).routine,
+    (await create('table', { type: 'once', at: clock.now() + HOUR })).routine,
+    (await create('table', daily(late))).routine,
+  ];
+  clock.advance(3 * DAY);
+  const statuses = async () => {
+    const all = await runs();
+    return slots.map(({ id }) =>
+      all.filter((run) => run.routineId === id).map((run) => run.status),
+    );
+  };
+  const once = [['completed'], ['completed'], ['missed'], ['missed']];
+  await expect.poll(statuses).toEqual(once);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(await statuses()).toEqual(once);
+  const missed = (await runs()).find(({ routineId }) => routineId === slots[3]?.id);
+  expect(missed?.scheduledFor).toBe((slots[3]?.nextRunAt ?? 0) + 2 * DAY);
+});
+
+test('a computer that has just woken up gets a moment to find its network', async () => {
+  const { routine } = await create('table', nightly);
+  const read = Date.now;
+  let ahead = routine.nextRunAt - tolva.engine.clock.now();
+  const wait = () => new Promise((resolve) => setTimeout(resolve, 1500));
+  vi.spyOn(Date, 'now').mockImplementation(() => read() + ahead);
+  await wait();
+  expect(await runs()).toEqual([]);
+  ahead += 15_000;
+  await wait();
+  ahead += 15_000;
+  await expect.poll(runs).toMatchObject([{ status: 'completed' }]);
+});
+
+test('a slot that passed long ago, with nobody at work, is told as missed', async () => {
+  const { routine } = await create('table', nightly);
+  const untilThen = routine.nextRunAt - tolva.engine.clock.now();
+  tolva.engine.clock.advance(untilThen + 13 * HOUR);
+  await expect.poll(runs).toMatchObject([{ status: 'missed' }]);
+});
+
+test('a time of day is meant where the user was when it was set', async () => {
+  const zone = (timeZone: string) => ({ 'x-tolva-time-zone': timeZone });
+  const { id: botId } = await tolva.mainBot();
+  const schedule = { type: 'daily', time: '09:00' };
+  const body = { name: 'Daily', prompt: 'table', botId, schedule };
+  const { routine } = (await tolva.call('POST', '/api/routines', body, zone('Asia/Tokyo'))).body;
+  const { id, nextRunAt } = routine as { id: string; nextRunAt: number };
+  const inTokyo = new Date(nextRunAt).toISOString().slice(11, 16);
+  expect(inTokyo).toBe('00:00');
+
+  const path = `/api/routines/${id}`;
+  for (const change of [{ enabled: false }, { enabled: true }]) {
+    await tolva.call('PATCH', path, change, zone('America/Lima'));
+  }
+  expect((await plan()).nextRunAt).toBe(nextRunAt);
+  await tolva.call('PATCH', path, { schedule }, zone('Not/There'));
+  expect(new Date((await plan()).nextRunAt).toISOString().slice(11, 16)).toBe('14:00');
+  expect((await plan()).schedule).toEqual(schedule);
+});
+
+test('runs that come often leave the list of threads and the history of others as they were', async () => {
+  const rare = (await create('table', nightly)).routine;
+  const often = (await create('table', nightly)).routine;
+  const run = async (id: string) => {
+    const { threadId = '' } = (
+      await tolva.call<{ run: Run }>('POST', `/api/routines/${id}/run`, {})
+    ).body.run;
+    await tolva.waitUntilIdle(threadId);
+    return threadId;
+  };
+  const first = await run(rare.id);
+  const threads = [];
+  for (let count = 0; count < 8; count += 1) threads.push(await run(often.id));
+  const { id } = await tolva.mainBot();
+  const { body } = await tolva.call<{ threads: { threadId: string }[] }>(
+    'GET',
+    `/api/bots/${id}/threads?state=open&limit=40`,
+  );
+  const open = body.threads.map(({ threadId }) => threadId);
+  expect(open).toEqual(expect.arrayContaining([first, ...threads.slice(-6)]));
+  expect(open).not.toContain(threads[0]);
+
+  tolva.engine.clock.advance(40 * DAY);
+  await tolva.call('PATCH', `/api/routines/${rare.id}`, { enabled: false });
+  const since = tolva.engine.clock.now() - 30 * DAY;
+  const listed = await tolva.call<{ runs: Run[] }>('GET', `/api/routines?since=${since}`);
+  expect(listed.body.runs.some(({ routineId }) => routineId === rare.id)).toBe(true);
+});
+
+test.each([
+  ['a broken expression', { type: 'cron', expression: '61 * * * *' }, 'expression'],
+  ['an unknown zone', { ...nightly, timeZone: 'Europe/Nowhere' }, 'timeZone'],
+  ['a time that is over', { type: 'once', at: 5 }, 'schedule'],
+  ['an unknown kind', { type: 'sometimes' }, 'schedule.type'],
+])('refuses %s', async (_, schedule, field) => {
+  expect(await create('table', schedule)).toMatchObject({ status: 400, answer: { field } });
+});
+
+test('a bot in the archive sleeps through its slots, and works again when it is back', async () => {
+  const { body } = await tolva.call('POST', '/api/bots', { name: 'Nora' });
+  const path = `/api/bots/${body.id}`;
+  await tolva.call('POST', '/api/routines', {
+    ...{ name: 'Daily', prompt: 'table', botId: body.id, schedule: nightly },
+  });
+  const { nextRunAt } = await plan();
+  await tolva.call('PATCH', path, { hidden: true });
+  expect(await plan()).toMatchObject({ enabled: true, nextRunAt: null });
+  tolva.engine.clock.advance(5 * DAY);
+
+  await tolva.call('PATCH', path, { hidden: false });
+  expect((await plan()).nextRunAt).toBe(nextRunAt + 5 * DAY);
+  tolva.engine.clock.advance(DAY);
+  await expect.poll(runs).toHaveLength(1);
+});

@@ -1,0 +1,230 @@
+import { jsonFieldSql } from '../../base/database/jsonFieldSql';
+import { newId } from '../../base/ids';
+import { repeat } from '../../base/repeat';
+import type { TextLine } from '../../base/texts/translatableText';
+import { type Engine, type Workspace, workspaceOf } from '../../context';
+import { usesPracticeScript } from '../../integrations/models/providers';
+import { findBlockingCap } from '../../integrations/models/spendCaps';
+import { TurnAborted } from '../../integrations/models/turnErrors';
+import { isBlocked } from '../../people/invitations';
+import { publishBot, requireBot } from '../../workspaces/bots/bots';
+import {
+  archiveEarlierRuns,
+  changeRoutine,
+  findLastRun,
+  findRunOfThread,
+  holdRoutine,
+  type Routine,
+  type Run,
+  releaseHeldRoutines,
+  requireRoutine,
+  saveRun,
+  scheduleNextRun,
+} from '../../workspaces/routines/routines';
+import { nextRunAfter } from '../../workspaces/routines/schedule';
+import { isWaitingForModel } from '../../workspaces/routines/waitingRun';
+import { parseAttachments } from '../../workspaces/threads/attachments';
+import { addMessage, requireMessage } from '../../workspaces/threads/messages';
+import { readBranch } from '../../workspaces/threads/threadContext';
+import { createThread } from '../../workspaces/threads/threads';
+import { listOpenRequests } from '../../workspaces/threads/userRequests';
+import { answerMessage } from '../turn/answerMessage';
+import type { TurnHandler, TurnOutcome } from '../turn/turn';
+import { resolveModel } from '../turn/turnResources';
+
+const CHECK_INTERVAL = 1000;
+/**
+ * A run that was missed, for example because the computer slept, is made up for within this time.
+ */
+const MAX_DELAY = 12 * 3600_000;
+/** The time that a computer gets after waking up to reconnect to its network. */
+const WAKE_UP_DELAY = 20_000;
+const MAX_OUTPUT_LENGTH = 4000;
+
+/** Runs a routine or another trigger once, in a new thread. */
+export function runRoutine(
+  w: Workspace,
+  { id: routineId, botId, name, prompt }: Pick<Routine, 'id' | 'botId' | 'name' | 'prompt'>,
+  scheduledFor = w.clock.now(),
+): Run {
+  return w.db.transaction(() => {
+    const settings = { automation: true };
+    const { id: threadId } = createThread(w, { botId, title: name, settings });
+    const queued = { id: newId(), routineId, routineName: name, botId, threadId, scheduledFor };
+    const run = saveRun(w, { ...queued, status: 'queued' });
+    const files = parseAttachments(w, prompt);
+    const attachments = files.length > 0 ? files : undefined;
+    addMessage(w, threadId, { role: 'user', text: prompt, attachments, automation: true });
+    // The turn may have to wait for a free slot, so the run only counts as running from here.
+    const handler: TurnHandler = (turn) => {
+      saveRun(w, { ...run, status: 'running', startedAt: w.clock.now() });
+      return answerMessage(prompt, { isUnattended: true })(turn);
+    };
+    w.turns.start(w, botId, threadId, handler);
+    if (archiveEarlierRuns(w, routineId) > 0) publishBot(w, botId);
+    return run;
+  });
+}
+
+/**
+ * Returns a handler that continues a run whose model was busy when the engine stopped. The steps
+ * so far are stored in the thread.
+ */
+export const makeResumeHandler = (w: Workspace, threadId: string): TurnHandler => {
+  const [first] = readBranch(w, threadId);
+  return answerMessage(first?.text ?? '', { isUnattended: true });
+};
+
+/** Describes the open request of a run, and how many runs were skipped because of it. */
+function describeOpenRequest(
+  w: Workspace,
+  { threadId, leftOut: count }: Run,
+): TextLine | undefined {
+  const [request] = threadId ? listOpenRequests(w, threadId) : [];
+  if (!threadId || !request) return undefined;
+  const { text, wording, card } = requireMessage(w, threadId, request.messageId);
+  const question = wording ?? (text || card?.words?.head || card?.title || '…');
+  if (!count) return question;
+  const leftOut = { text: 'Runs left out since then: {count}.', values: { count } };
+  return { text: '{question}\n\n{leftOut}', values: { question, leftOut } };
+}
+
+function applyOutcome(
+  w: Workspace,
+  { attention: _, ...run }: Run,
+  { state, text }: TurnOutcome,
+): Run {
+  const finishedAt = w.clock.now();
+  if (state === 'stopped') return { ...run, finishedAt, status: 'cancelled' };
+  if (state === 'broken') return { ...run, finishedAt, status: 'failed', error: text };
+  const attention = describeOpenRequest(w, run);
+  if (attention) return { ...run, status: 'waiting', attention };
+  return { ...run, finishedAt, status: 'completed', output: text.slice(0, MAX_OUTPUT_LENGTH) };
+}
+
+const isUnfinished = ({ status }: Run): boolean =>
+  ['queued', 'running', 'waiting'].includes(status);
+
+/** Marks a waiting run as running again after the user's decision. */
+export function resumeRun(w: Workspace, threadId: string): void {
+  const run = findRunOfThread(w, threadId);
+  if (run?.status === 'waiting') saveRun(w, { ...run, status: 'running', attention: undefined });
+}
+
+/** Stores the outcome of a finished turn on the run of its thread, if there is one. */
+export function finishRun(w: Workspace, threadId: string, outcome: TurnOutcome): void {
+  const run = findRunOfThread(w, threadId);
+  if (run && isUnfinished(run)) saveRun(w, applyOutcome(w, run, outcome));
+}
+
+/**
+ * Returns the last run if it is still working or waiting for the user. A routine does not run
+ * again until then, so that the same question does not pile up. A run that waits for a busy model
+ * is stopped instead.
+ */
+function findActiveRun(w: Workspace, routineId: string): Run | undefined {
+  const run = findLastRun(w, routineId);
+  if (!run?.threadId || !isUnfinished(run)) return undefined;
+  const turn = w.turns.get(run.threadId);
+  if (turn && isWaitingForModel(run)) {
+    turn.failNow(new TurnAborted('The model is busy.'));
+    return undefined;
+  }
+  return turn || listOpenRequests(w, run.threadId).length > 0 ? run : undefined;
+}
+
+function countSkippedRun(w: Workspace, run: Run): void {
+  const counted = { ...run, leftOut: (run.leftOut ?? 0) + 1 };
+  const attention = run.status === 'waiting' ? describeOpenRequest(w, counted) : undefined;
+  saveRun(w, { ...counted, attention });
+}
+
+/**
+ * Returns the latest time at which the routine should have run. Earlier missed times are dropped.
+ */
+function findLatestSlot({ schedule, timeZone, nextRunAt }: Routine, now: number): number {
+  const first = nextRunAt ?? now;
+  // The search window doubles each time, so that a year of short intervals is not walked through
+  // one by one.
+  for (let lookback = MAX_DELAY; ; lookback *= 2) {
+    let slot = Math.max(first, now - lookback);
+    const from = slot;
+    let next = nextRunAfter(schedule, from, timeZone);
+    while (next !== null && next <= now) {
+      slot = next;
+      next = nextRunAfter(schedule, next, timeZone);
+    }
+    if (slot > from || from === first) return slot;
+  }
+}
+
+function handleDueRoutine(w: Workspace, routine: Routine): void {
+  const { id, botId, name, schedule } = routine;
+  const model = resolveModel({ w, botId }, requireBot(w, botId).settings.modelSelection);
+  const costsNothing = model.loan !== undefined || usesPracticeScript(w, model.choice);
+  const cap = costsNothing ? undefined : findBlockingCap(w, botId, true);
+  if (cap) {
+    holdRoutine(w, id, cap);
+    return;
+  }
+  const now = w.clock.now();
+  const scheduledFor = findLatestSlot(routine, now);
+  if (schedule.type === 'once') changeRoutine(w, id, { isEnabled: false });
+  else scheduleNextRun(w, id);
+  const activeRun = findActiveRun(w, id);
+  if (activeRun) {
+    countSkippedRun(w, activeRun);
+    return;
+  }
+  if (now - scheduledFor <= MAX_DELAY) runRoutine(w, routine, scheduledFor);
+  else {
+    const missed = { routineId: id, routineName: name, botId, scheduledFor };
+    saveRun(w, { ...missed, id: newId(), status: 'missed' });
+  }
+}
+
+function runDueRoutines(engine: Engine): void {
+  const due = engine.db.all<{ id: string; accountId: string }>(
+    'SELECT id, accountId FROM routines WHERE isEnabled = 1 AND nextRunAt <= ?',
+    engine.clock.now(),
+  );
+  for (const { id, accountId } of due) {
+    const w = workspaceOf(engine, accountId);
+    engine.db.transaction(() => {
+      const routine = requireRoutine(w, id);
+      if (!isBlocked(engine, accountId)) handleDueRoutine(w, routine);
+      // A revoked account skips its missed runs. A routine that is planned for a single time
+      // stays due, and its user sees it after being invited again.
+      else if (routine.schedule.type !== 'once') scheduleNextRun(w, id);
+    });
+  }
+}
+
+/** Closes the runs that the previous process left unfinished, then starts the scheduler. */
+export function startRoutineScheduler(engine: Engine): NodeJS.Timeout {
+  const interrupted = engine.db.all<{ accountId: string; record: string }>(
+    `SELECT accountId, record FROM runs
+      WHERE ${jsonFieldSql('record', '$.status')} IN ('queued', 'running')`,
+  );
+  for (const { accountId, record } of interrupted) {
+    const run: Run = JSON.parse(record);
+    // This run was resumed at the start and is already working again.
+    if (run.threadId && engine.turns.get(run.threadId)) continue;
+    const error = 'The engine was started again during this run.';
+    const finishedAt = engine.clock.now();
+    const failed = { ...run, status: 'failed', error, finishedAt } as const;
+    void engine.db.retryUntilStored(() => saveRun(workspaceOf(engine, accountId), failed));
+  }
+  void engine.db.retryUntilStored(() => releaseHeldRoutines(engine));
+  let checkedAt = Date.now();
+  let resumesAt = 0;
+  return repeat(CHECK_INTERVAL, () => {
+    const now = Date.now();
+    // Timers stop while the computer sleeps, so a gap means that it has just woken up.
+    if (now - checkedAt > WAKE_UP_DELAY) resumesAt = now + WAKE_UP_DELAY;
+    // The system clock was set back.
+    if (now < checkedAt) resumesAt = now;
+    checkedAt = now;
+    if (now >= resumesAt) runDueRoutines(engine);
+  });
+}

@@ -1,0 +1,72 @@
+import type { Locator } from 'playwright-core';
+import { translate } from '../../base/texts/language';
+import { readPress } from '../../integrations/browser/press';
+import type { Tab } from '../../integrations/browser/tab';
+import type { Turn } from '../turn/turn';
+
+/** The step text of each tool, with and without the name of the element that it uses. */
+const actionTexts: Record<string, [named: string, nameless: string]> = {
+  agent_browser_open: ['Opened {site}', 'Opened {site}'],
+  agent_browser_snapshot: ['Read {site}', 'Read {site}'],
+  agent_browser_screenshot: ['Took a picture of {site}', 'Took a picture of {site}'],
+  agent_browser_click: ['Pressed “{name}” on {site}', 'Pressed something on {site}'],
+  agent_browser_type: ['Filled in “{name}” on {site}', 'Filled in a field on {site}'],
+  agent_browser_select: ['Chose in “{name}” on {site}', 'Chose something on {site}'],
+  agent_browser_press: ['Pressed the key {name} on {site}', 'Pressed a key on {site}'],
+  agent_browser_upload: ['Gave the file “{name}” to {site}', 'Gave a file to {site}'],
+  agent_browser_dialog: ['Answered a question of {site}', 'Answered a question of {site}'],
+  agent_browser_send: ['Sent to {site}', 'Sent to {site}'],
+  fill_login: ['Filled in the login on {site}', 'Filled in the login on {site}'],
+};
+const navigationTexts: [string, string] = ['Moved on from {site}', 'Moved on from {site}'];
+
+export const getSite = ({ url }: Pick<Tab, 'url'>): string =>
+  URL.canParse(url) ? new URL(url).host : url;
+
+/**
+ * Formats an action for the user: what was done and on which site, never the text that was typed.
+ */
+export function formatBrowserAction(turn: Turn, tool: string, url: string, name = ''): string {
+  const site = getSite({ url });
+  const [named, nameless] = actionTexts[tool] ?? navigationTexts;
+  return translate(turn.w, name ? named : nameless, { name, site });
+}
+
+/** Returns the visible label of a field, or its placeholder or name. */
+const readFieldLabel = (field: Locator): Promise<string> =>
+  field.evaluate(
+    (element) => {
+      const { labels, placeholder, name } = element as HTMLInputElement;
+      // biome-ignore lint/performance/useDomNodeTextContent: only what people see is its name
+      const label = element.getAttribute('aria-label') || labels?.[0]?.innerText;
+      return (label || placeholder || name || '').trim().replace(/\s+/g, ' ').slice(0, 80);
+    },
+    undefined,
+    { timeout: 2000 },
+  );
+
+async function readTargetName(
+  tool: string,
+  tab: Tab,
+  input: Record<string, unknown>,
+): Promise<string> {
+  if (tool === 'agent_browser_press') return String(input.key ?? '');
+  if (tool === 'agent_browser_upload') return String(input.file ?? '');
+  if (!input.ref) return '';
+  const target = await tab.findElement(input.ref);
+  if (tool !== 'agent_browser_click') return readFieldLabel(target);
+  return (await readPress(target, false)).label;
+}
+
+/**
+ * Describes an action on the open page. The names come from the page itself, not from the bot,
+ * which could be wrong.
+ */
+export const describeBrowserAction = async (
+  turn: Turn,
+  tool: string,
+  tab: Tab,
+  input: Record<string, unknown>,
+): Promise<string> =>
+  // If the element no longer exists, the step itself fails and reports it.
+  formatBrowserAction(turn, tool, tab.url, await readTargetName(tool, tab, input).catch(() => ''));

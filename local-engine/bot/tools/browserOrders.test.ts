@@ -1,0 +1,228 @@
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { WebSocketServer } from 'ws';
+import { TestSite } from '../../integrations/browser/testSite';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+
+let tolva: TestEngine;
+let model: TestModel;
+let site: TestSite;
+let botId: string;
+let threadId: string;
+
+/** What the shop sends over this WebSocket is not an HTTP request. */
+const line = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+
+/** A long timeout, so that the tests also pass on a busy machine. */
+const patient = { timeout: 50_000 };
+
+/** Each button places an order in another way. Analytics go to a separate address. */
+const shop = `<title>Shop</title><h1>Tea</h1>
+  <script>
+    function count(what) { navigator.sendBeacon('/hits', what); }
+    function send(how) { fetch('/order?' + how, { method: 'POST', body: 'tea=1' }); }
+    count('page');
+    fetch('/session', { method: 'POST', body: 'hello' });
+    addEventListener('click', () => count('click'));
+    addEventListener('keydown', () => fetch('/teas', { method: 'POST', body: 'scrolled' }));
+    addEventListener('pagehide', () => navigator.sendBeacon('/bye', 'seen'));
+  </script>
+  <button onclick="fetch('/teas', { method: 'POST', body: 'page=2' })">Show more</button>
+  <select aria-label="Sort by" onchange="fetch('/teas', { method: 'POST' })"><option>Name<option>Price</select>
+  <a href="/green" onclick="history.pushState(0, '', '/green'); fetch('/v1/next', { method: 'POST', body: '7' }); return false">Green tea</a>
+  <a href="/cart" onclick="fetch('/cart/add', { method: 'POST', body: '7' }); return false">Two tins</a>
+  <a href="/order?link">Buy now</a>
+  <div style="cursor:pointer" onclick="fetch('/order?box')">Pay now</div>
+  <a href="/order?icon"><img alt="Zur Kasse" width="20" height="20"></a>
+  <form method="post" action="/order?form"><input name="size" aria-label="Size" value="L"><button>Go on</button></form>
+  <form action="/order?keys"><input name="gift" aria-label="Gift"><button>Оформить заказ</button></form>
+  <button onclick="send('script')">Continue</button>
+  <button onclick="navigator.sendBeacon('/order?beacon', 'tea=1')">Next</button>
+  <button onclick="setTimeout(send, 400, 'late')">Later</button>
+  <select aria-label="Cups" onchange="send('choice')"><option>One<option>Two</select>
+  <input aria-label="Code" oninput="send('typing')">
+  <iframe srcdoc="<button onclick=&quot;parent.send('frame')&quot;>Inside</button>"></iframe>
+  <button onclick="document.forms[0].submit()">Fine</button>
+  <button onclick="location = '/order/place?address=1'">Onward</button>`;
+
+beforeAll(async () => {
+  [model, tolva, site] = await Promise.all([
+    TestModel.start(),
+    TestEngine.start(),
+    TestSite.open({
+      '/': shop,
+      '/order': '<title>Thank you</title>Ordered.',
+      '/checkout': (_, answer) => {
+        answer.setHeader('content-type', 'text/html');
+        answer.end(`<title>Till</title><button onclick="line.send('tea')">Fine</button><script>
+          const line = new WebSocket('ws://127.0.0.1:${(line.address() as AddressInfo).port}');
+          </script>`);
+      },
+    }),
+  ]);
+  await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
+  ({ id: botId, threadId } = await tolva.mainBot());
+  const server = { displayName: 'My server', url: model.url };
+  const { body } = await tolva.call('POST', '/api/instances/openai-compat', server);
+  const modelSelection = { instanceId: body.instanceId, model: 'large' };
+  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection });
+});
+
+beforeEach(() => {
+  site.requests.length = 0;
+});
+
+afterAll(async () => {
+  await tolva.remove();
+  await model.stop();
+  site.close();
+  line.close();
+});
+
+/**
+ * Calls a browser tool. `ref` is the visible name of an element, which is looked up in the page
+ * text as a model would do.
+ */
+const callTool = (name: string, input: Record<string, unknown>): Reply => ({
+  get calls() {
+    const told = model.requests.at(-1)?.messages.map(({ content }) => content);
+    const named = new RegExp(`\\[(\\w+) \\w+ "${input.ref}"`, 'g');
+    const ref = [...(told?.join('\n') ?? '').matchAll(named)].at(-1)?.[1];
+    const args = JSON.stringify({ what: 'It', sends: false, ...input, ...(ref && { ref }) });
+    return [{ name: `agent_browser_${name}`, arguments: args }];
+  },
+});
+/** The address is only known once the test site is running. */
+const visit = (path: string): Reply => ({
+  get calls() {
+    return callTool('open', { address: site.urlOf(path) }).calls;
+  },
+});
+const open = visit('/');
+const press = (ref: string) => callTool('click', { ref });
+
+async function respond({ card }: MessageRecord, behavior: string): Promise<MessageRecord> {
+  const body = { requestId: card?.requestId, behavior };
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, body);
+  return (await tolva.waitUntilIdle()).at(-1) as MessageRecord;
+}
+
+const orders = () => site.requests.map(({ path }) => path).filter((path) => /^\/order/.test(path));
+
+const isHeld = () =>
+  (tolva.engine.browsers.find(botId)?.interceptor?.findHeld(threadId) ?? []).length > 0;
+
+/** A slow reply, which gives the page time to send something in the meantime. */
+const slowly = (reply: Reply): Reply => ({
+  ...reply,
+  get after() {
+    return expect.poll(isHeld, patient).toBe(true);
+  },
+});
+
+test('reading a shop, with all that it counts, never asks', async () => {
+  const sort = callTool('select', { ref: 'Sort by', option: 'Price' });
+  const scroll = callTool('press', { key: 'PageDown' });
+  const read = [callTool('snapshot', {}), scroll, press('Show more'), sort, press('Green tea')];
+  model.replies = [open, ...read, { text: 'Tea.' }];
+  expect((await tolva.ask('What do they have?')).text).toBe('Tea.');
+  const countHits = () => site.requests.filter(({ path }) => path === '/hits').length;
+  await expect.poll(countHits, patient).toBe(3);
+  expect(site.requests).toContainEqual({ method: 'POST', path: '/teas', body: 'page=2' });
+  expect(site.requests).toContainEqual({ method: 'POST', path: '/v1/next', body: '7' });
+});
+
+test('a link that does more than to show a page waits for the yes', async () => {
+  model.replies = [open, press('Two tins'), slowly({ text: 'Done.' })];
+  expect((await tolva.ask('Take two')).card?.subtitle).toMatch(/\/cart\/add/);
+  expect(site.requests.filter(({ path }) => path === '/cart/add')).toEqual([]);
+});
+
+test.each([
+  ['link', press('Buy now')],
+  ['link', visit('/order?link')],
+  ['box', press('Pay now')],
+  ['icon', press('Zur Kasse')],
+  ['form', press('Go on')],
+  ['keys', callTool('type', { ref: 'Gift', text: 'Yes', enter: true })],
+  ['script', press('Continue')],
+  ['beacon', press('Next')],
+  ['late', press('Later')],
+  ['choice', callTool('select', { ref: 'Cups', option: 'Two' })],
+  ['typing', callTool('type', { ref: 'Code', text: '7' })],
+  ['frame', press('Inside')],
+  ['form', press('Fine')],
+  ['address', press('Onward')],
+  ['address', visit('/order/place?address=1')],
+])('an order by %s waits for the yes, and is then sent once', async (way, order) => {
+  model.replies = [open, order, slowly({ text: 'Done.' })];
+  const asked = await tolva.ask('Order tea');
+  expect(asked.card?.title).toMatch(/^(Press|Send)/);
+  expect(orders()).toEqual([]);
+  model.replies = [{ text: 'Ordered.' }];
+  expect((await respond(asked, 'allow')).text).toBe('Ordered.');
+  expect(orders()).toEqual([expect.stringContaining(`?${way === 'keys' ? 'gift' : way}`)]);
+});
+
+test('where people order, a page with a line of its own asks before any unclear press', async () => {
+  const heard: string[] = [];
+  const connected = once(line, 'connection').then(([socket]) =>
+    socket.on('message', (data: Buffer) => heard.push(String(data))),
+  );
+  model.replies = [visit('/checkout'), press('Fine')];
+  const asked = await tolva.ask('Order tea');
+  await connected;
+  expect([asked.card?.title, heard]).toEqual([expect.stringMatching(/^Press “Fine”/), []]);
+  model.replies = [{ text: 'Ordered.' }];
+  await respond(asked, 'allow');
+  await expect.poll(() => heard, patient).toEqual(['tea']);
+});
+
+test('an address that orders is asked about once, also right after a press', async () => {
+  model.replies = [open, press('Green tea'), visit('/order/place?soon=1')];
+  const asked = await tolva.ask('Order tea');
+  expect(orders()).toEqual([]);
+  model.replies = [{ text: 'Ordered.' }];
+  expect((await respond(asked, 'allow')).text).toBe('Ordered.');
+  expect(orders()).toEqual(['/order/place?soon=1']);
+});
+
+test('what a page sends late is asked about before the bot goes on', async () => {
+  model.replies = [open, press('Later'), slowly(callTool('snapshot', {}))];
+  const asked = await tolva.ask('Order tea');
+  expect(asked.card?.title).toMatch(/^Send/);
+  model.replies = [{ text: 'Ordered.' }];
+  await respond(asked, 'allow');
+  expect(orders()).toEqual(['/order?late']);
+  const steps = (await tolva.messages()).flatMap(({ tool }) => tool?.label ?? []);
+  // The next step of the bot may follow.
+  expect(steps.slice(-2)).toContain(`Sent to ${new URL(site.urlOf('/')).host}`);
+});
+
+test('a no, and whatever comes after it, sends nothing', async () => {
+  model.replies = [open, press('Continue')];
+  const asked = await tolva.ask('Order tea');
+  expect(asked.card?.subtitle).toContain('Tea: 1');
+  model.replies = [{ text: 'Then not.' }];
+  const end = await respond(asked, 'deny');
+  expect(end).toMatchObject({ text: 'Then not.' });
+  expect(end.card).toBeUndefined();
+  model.replies = [open, { text: 'Here.' }];
+  await tolva.ask('Open it again');
+  expect(orders()).toEqual([]);
+});
+
+test('what the page has given up is sent with the same press, without a second question', async () => {
+  model.replies = [open, press('Continue')];
+  const asked = await tolva.ask('Order tea');
+  const tab = (await tolva.engine.browsers.find(botId)?.open())?.active;
+  await tab?.page.reload();
+  model.replies = [callTool('snapshot', {}), press('Continue'), { text: 'Ordered.' }];
+  expect((await respond(asked, 'allow')).text).toBe('Ordered.');
+  expect(orders()).toEqual(['/order?script']);
+  model.replies = [press('Continue')];
+  expect((await tolva.ask('Once more')).card?.title).toMatch(/^Send/);
+});

@@ -1,0 +1,210 @@
+import { type JSONSchema7, jsonSchema, type ToolSet, tool } from 'ai';
+import { type Fields, getText } from '../../base/http/input';
+import type { Workspace } from '../../context';
+import { createGithubChange, readGithub } from '../../integrations/github/githubApi';
+import { listMailMessages, openMailMessage } from '../../integrations/mail/readMail';
+import type { CardRecord, ToolCall } from '../../wire';
+import { addFile, toAttachment } from '../../workspaces/files/files';
+import { proposeToolChange, requestConfirmation } from '../approvals/requestApproval';
+import type { StepResult } from '../turn/steps';
+import type { Answer, Turn } from '../turn/turn';
+import { accessTool, hasGithub, hasMailbox } from './accessTool';
+import { askTools } from './askTools';
+import { browserTools } from './browserTools';
+import { chatTools } from './chatTools';
+import { dataTools } from './dataTools';
+import { attachFileTool } from './folderFiles';
+import { memoryTools } from './memoryTools';
+import { truncateDescription } from './normalizeSchema';
+import { paidTools } from './paidTools';
+import { readChatTool } from './readChat';
+import { readFileTool } from './readFile';
+import { removeAutomationTool } from './removeAutomation';
+import {
+  describeApprovedRoutine,
+  makeRoutineCard,
+  makeRoutineRequest,
+  parseSchedule,
+} from './routineProposal';
+import { searchChatsTool } from './searchChats';
+import { signInTools } from './signInTools';
+import { readSkill } from './skills';
+import { teamTools } from './teamTools';
+import { voiceNoteTool } from './voiceNotes';
+
+/** The part of a tool that the model receives. */
+export interface ToolDescription {
+  /** The client has a text for each tool name. */
+  name: string;
+  description: string;
+  /** The JSON schema of the arguments. */
+  schema: JSONSchema7;
+}
+
+export interface BotTool extends ToolDescription {
+  /**
+   * Returns whether the tool can be used now, for example because the service that it needs is
+   * connected.
+   */
+  isReady?: (w: Workspace, turn: Turn) => boolean;
+  /**
+   * The model is only offered this tool after it has called the one with this name. This saves
+   * space in the context window.
+   */
+  after?: string;
+  /** The tool changes nothing, so several calls may run in parallel. */
+  isReading?: boolean;
+  /** Returns the name of the step in the client, for tools that do several things. */
+  stepName?: (input: Fields) => string;
+  /** Returns the text that the user reads beside the step. */
+  detail: (input: Fields) => string;
+  /** Runs the tool. `agreed` is the approval card, if the call needed one. */
+  work?: (
+    turn: Turn,
+    input: Fields,
+    agreed?: CardRecord,
+  ) => string | StepResult | Promise<string | StepResult>;
+  /**
+   * Returns what the user has to decide first. The turn then ends, and the next one continues
+   * after the decision. If it returns null, the tool runs at once.
+   */
+  ask?: (turn: Turn, input: Fields, call: ToolCall) => Answer | null | Promise<Answer | null>;
+}
+
+const text: JSONSchema7 = { type: 'string' };
+
+const MB = 1024 * 1024;
+
+export interface BuiltInTool extends Omit<BotTool, 'schema'> {
+  fields: Record<string, JSONSchema7>;
+  needed: string[];
+}
+
+const tools: BuiltInTool[] = [
+  searchChatsTool,
+  readChatTool,
+  {
+    name: 'skill',
+    isReading: true,
+    description:
+      'Reads one of your skills by its name. With any other word it finds the skills that speak of it. Of a long one it gives the part that fits the question in "about".',
+    fields: { name: text, about: text },
+    needed: ['name'],
+    detail: (input) => getText(input, 'name'),
+    work: (turn, input) => readSkill(turn, getText(input, 'name'), getText(input, 'about')),
+  },
+  readFileTool,
+  {
+    name: 'write_file',
+    description: 'Gives the user a text file to open and save.',
+    fields: { name: text, content: text },
+    needed: ['name', 'content'],
+    detail: (input) => getText(input, 'name'),
+    work: async (turn, input) => {
+      const name = getText(input, 'name') || 'notes.txt';
+      const mime = /\.md$/i.test(name) ? 'text/markdown' : 'text/plain';
+      const content = Buffer.from(String(input.content ?? ''));
+      const { botId } = turn;
+      const file = await addFile(turn.w, { name, mime, content, maxBytes: 10 * MB, botId });
+      turn.post({ text: '', attachments: [toAttachment(file)] });
+      return `The user has the file ${name}.`;
+    },
+  },
+  {
+    name: 'trigger',
+    description:
+      'Plans work that repeats. The user must agree. The schedule is a cron expression with five fields in the time zone of the user. With the name of a routine that you have already it changes that one: then give only what shall be different. With a prompt and a schedule it is a new one beside it, unless "instead" is true.',
+    fields: { name: text, prompt: text, schedule: text, instead: { type: 'boolean' } },
+    needed: ['name'],
+    detail: (input) => getText(input, 'name'),
+    ask: (turn, input, call) => {
+      const [name, cron] = [getText(input, 'name'), getText(input, 'schedule')];
+      const schedule = cron ? parseSchedule(turn.w, cron) : null;
+      const words = { name, prompt: getText(input, 'prompt'), schedule };
+      const request = makeRoutineRequest(turn, { ...words, isInstead: input.instead === true });
+      const card = makeRoutineCard(turn, name, request);
+      return proposeToolChange(turn, card, call);
+    },
+    work: ({ w }, _, agreed) => describeApprovedRoutine(w, agreed),
+  },
+  removeAutomationTool,
+  {
+    name: 'read_mail',
+    isReading: true,
+    isReady: hasMailbox,
+    description:
+      'Reads the inbox of the user. Without arguments it lists the latest letters, with words those that hold them, and with the name of a letter from such a list it gives its text.',
+    fields: { words: text, letter: text },
+    needed: [],
+    detail: (input) => getText(input, 'letter') || getText(input, 'words'),
+    work: ({ w }, input) => {
+      const letter = getText(input, 'letter');
+      return letter ? openMailMessage(w, letter) : listMailMessages(w, getText(input, 'words'));
+    },
+  },
+  {
+    name: 'github_read',
+    isReading: true,
+    isReady: hasGithub,
+    description:
+      'Reads from GitHub with the account of the user: a GET call of its REST API, such as /search/issues?q=… or /repos/OWNER/REPO/issues.',
+    fields: { path: text },
+    needed: ['path'],
+    detail: (input) => getText(input, 'path'),
+    work: ({ w }, input) => readGithub(w, getText(input, 'path')),
+  },
+  {
+    name: 'github_change',
+    isReady: hasGithub,
+    description:
+      'Creates or changes something at GitHub by a call of its REST API. The user sees the whole call and must confirm it. Say in a few words what it does.',
+    fields: {
+      what: text,
+      method: { type: 'string', enum: ['POST', 'PUT', 'PATCH'] },
+      path: text,
+      body: { type: 'object' },
+    },
+    needed: ['what', 'method', 'path'],
+    detail: (input) => getText(input, 'what'),
+    ask: (turn, input, call) => {
+      const request = createGithubChange(turn.w, {
+        what: getText(input, 'what'),
+        method: getText(input, 'method'),
+        path: getText(input, 'path'),
+        body: input.body,
+      });
+      return { ...requestConfirmation(turn, 'GitHub', request), call };
+    },
+  },
+  ...askTools,
+  ...memoryTools,
+  ...chatTools,
+  ...teamTools,
+  ...dataTools,
+  ...browserTools,
+  ...signInTools,
+  accessTool,
+  ...paidTools,
+  attachFileTool,
+  voiceNoteTool,
+];
+
+export const builtInTools: BotTool[] = tools.map(({ fields, needed, ...rest }) => ({
+  ...rest,
+  schema: { type: 'object', properties: fields, required: needed, additionalProperties: false },
+}));
+
+/**
+ * Converts tools for the AI SDK. They have no `execute` function, because the engine runs the
+ * calls itself.
+ */
+export const describeTools = (tools: ToolDescription[]): ToolSet =>
+  Object.fromEntries(
+    tools.map(({ name, description, schema }) => [
+      name,
+      tool({
+        description: truncateDescription(description),
+        inputSchema: jsonSchema<Fields>(schema),
+      }),
+    ]),
+  );

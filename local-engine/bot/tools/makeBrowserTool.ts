@@ -1,0 +1,77 @@
+import { scaleTimeout } from '../../base/scaleTimeout';
+import type { Workspace } from '../../context';
+import { canUseBrowser } from '../../integrations/browser/browserAccess';
+import type { OpenBrowser } from '../../integrations/browser/openBrowser';
+import type { PressOutcome } from '../../integrations/browser/press';
+import type { Tab } from '../../integrations/browser/tab';
+import { findApprovalSource } from '../approvals/requestApproval';
+import type { Turn } from '../turn/turn';
+import { describeBrowserAction } from './browserActionTexts';
+import {
+  getSiteAllowKey,
+  type ReadApproval,
+  requestActionApproval,
+  requireSameApproval,
+} from './browserApprovals';
+import { runBrowserStep } from './browserSteps';
+import type { BuiltInTool } from './builtInTools';
+
+type Fields = Record<string, unknown>;
+
+const ACTION_TIMEOUT = scaleTimeout(8000);
+export const OPEN_TOOL = 'agent_browser_open';
+
+const isBrowserReady = (w: Workspace, { botId, threadId }: Turn): boolean =>
+  canUseBrowser(w, botId, threadId);
+
+/** Shared fields of the tools that need an open page. */
+export const openPageDefaults = { isReady: isBrowserReady, after: OPEN_TOOL };
+
+interface Context {
+  turn: Turn;
+  options: { signal: AbortSignal; timeout: number };
+}
+
+interface BrowserToolOptions extends Omit<BuiltInTool, 'ask' | 'work' | 'isReady' | 'after'> {
+  handlesDialog?: boolean;
+  /** The action leaves the current page or loads it again. */
+  isNavigation?: boolean;
+  /**
+   * Predicts from the page what the action causes. Other requests that change something are held
+   * until the user approves them.
+   */
+  expectEffect?: (tab: Tab, input: Fields) => Promise<PressOutcome>;
+  /** Returns what the user has to approve before the action, or null. */
+  readApproval?: ReadApproval;
+  perform: (browser: OpenBrowser, input: Fields, context: Context) => Promise<unknown>;
+}
+
+/** Creates a tool that acts on the page that the bot has last read. */
+export const makeBrowserTool = ({
+  readApproval,
+  perform,
+  handlesDialog,
+  isNavigation,
+  expectEffect,
+  ...tool
+}: BrowserToolOptions): BuiltInTool => ({
+  ...openPageDefaults,
+  ...tool,
+  ...(readApproval && { ask: (turn, _, call) => requestActionApproval(turn, readApproval, call) }),
+  work: (turn, input, agreed) =>
+    runBrowserStep(turn, {
+      handlesDialog,
+      isForSeenPage: !agreed,
+      describe: (tab) => describeBrowserAction(turn, tool.name, tab, input),
+      async work(browser, signal) {
+        const { active, interceptor } = browser;
+        if (readApproval)
+          await requireSameApproval(turn, readApproval, { tab: active, input, agreed });
+        if (agreed || findApprovalSource(turn, getSiteAllowKey(active))) interceptor.allowAll();
+        else if (isNavigation) interceptor.holdOrdersOnly();
+        else await interceptor.start(turn.threadId, await expectEffect?.(active, input));
+        await perform(browser, input, { turn, options: { signal, timeout: ACTION_TIMEOUT } });
+        if (isNavigation) interceptor.allowPageRequests();
+      },
+    }),
+});

@@ -1,0 +1,25 @@
+import { findBotFile, findFileByPath, type StoredFile } from '../../workspaces/files/files';
+import { listThreadFiles } from '../../workspaces/threads/attachments';
+import type { Turn } from '../turn/turn';
+
+type ThreadScope = Pick<Turn, 'w' | 'botId' | 'threadId'>;
+
+function findNamedFile({ w, botId, threadId }: ThreadScope, name: string): StoredFile | undefined {
+  const attached = listThreadFiles(w, threadId).findLast((one) => one.name === name);
+  return attached ? findFileByPath(w, attached.path) : findBotFile(w, botId, name);
+}
+
+export const hasNamedFile = (scope: ThreadScope, name: string): boolean =>
+  findNamedFile(scope, name) !== undefined;
+
+/**
+ * Returns the file with this name from the conversation, or else from the bot's own files. Throws
+ * if there is none.
+ */
+export function requireNamedFile(scope: ThreadScope, name: string): StoredFile {
+  const file = findNamedFile(scope, name);
+  if (file) return { ...file, name };
+  const attached = listThreadFiles(scope.w, scope.threadId);
+  const names = [...new Set(attached.map((one) => one.name))].join(', ') || 'none';
+  throw new Error(`There is no file “${name}”. Files of this conversation: ${names}.`);
+}

@@ -1,0 +1,63 @@
+import type { Workspace } from '../../context';
+import { modelSelectionOf } from '../../integrations/models/modelSelection';
+import { usesPracticeScript } from '../../integrations/models/providers';
+import { requireFreeMessage } from '../../integrations/starter/requireFreeMessage';
+import { isStarter } from '../../integrations/starter/starterInstance';
+import { chargeSharedPool } from '../../sharing/lentBudget';
+import { getHostedPlace } from '../../sharing/loan';
+import type { UserRequest } from '../../workspaces/threads/userRequests';
+import { runApprovedCall } from '../approvals/runApprovedCall';
+import { continuePractice as practiceContinues } from '../practice/continuePractice';
+import { answerWithPracticeBot } from '../practice/practiceBot';
+import { formatServerOutput } from '../practice/serverIntent';
+import { addNoticeOnce } from './addNoticeOnce';
+import { answerWithModel } from './answerWithModel';
+import type { TurnHandler } from './turn';
+import {
+  lacksInstructions,
+  requireTurnResources,
+  resolveModel,
+  usesPracticeBot,
+} from './turnResources';
+
+const NO_INSTRUCTIONS = 'On a model of your own I work without what my owner has told me.';
+const NO_INSTRUCTIONS_IN_ROOM = 'Until my owner agrees I work here without what they have told me.';
+
+/**
+ * Returns a handler that answers a message with the selected model of the thread. `isUnattended`
+ * means that no user waits for the answer.
+ */
+export const answerMessage =
+  (text: string, { isUnattended = false } = {}): TurnHandler =>
+  async (turn) => {
+    requireTurnResources(turn);
+    const { w, choice, loan, isHosted } = resolveModel(turn, modelSelectionOf(turn));
+    if (isStarter(choice)) {
+      if (loan && !isHosted) chargeSharedPool(turn.w, loan);
+      else requireFreeMessage(w);
+    }
+    turn.isPractice = usesPracticeScript(w, choice);
+    if (turn.isPractice) return answerWithPracticeBot(text)(turn);
+    if (lacksInstructions(turn)) {
+      addNoticeOnce(turn, {
+        text: getHostedPlace(turn) === 'room' ? NO_INSTRUCTIONS_IN_ROOM : NO_INSTRUCTIONS,
+      });
+    }
+    return answerWithModel(turn, { isUnattended });
+  };
+
+/** Returns a handler that continues after the user's decision. */
+export const continueAfterDecision =
+  (w: Workspace, request: UserRequest): TurnHandler =>
+  async (turn) => {
+    requireTurnResources(turn);
+    const output = await runApprovedCall(turn, request);
+    turn.isPractice = usesPracticeBot(turn);
+    if (turn.isPractice) {
+      return output === undefined
+        ? practiceContinues(w, request)(turn)
+        : { text: formatServerOutput(w, output) };
+    }
+    const isAgreed = request.kind === 'permission';
+    return answerWithModel(turn, { isAgreed, questionId: request.messageId });
+  };

@@ -1,0 +1,368 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+
+let tolva: TestEngine;
+let model: TestModel;
+let instanceId: string;
+let bot: { id: string; threadId: string };
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const server = { displayName: 'My server', url: model.url, key: 'sesame-1234' };
+  const added = await tolva.call<{ instanceId: string }>(
+    'POST',
+    '/api/instances/openai-compat',
+    server,
+  );
+  instanceId = added.body.instanceId;
+  bot = await tolva.mainBot();
+  await choose({ instanceId, model: 'small' });
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const choose = (modelSelection: object, more = {}) =>
+  tolva.call('PATCH', `/api/bots/${bot.id}`, {
+    modelSelection,
+    requireAvailableModel: true,
+    ...more,
+  });
+const respond = (message: MessageRecord | undefined, behavior: string) =>
+  tolva.call('POST', `/api/threads/${bot.threadId}/respond`, {
+    requestId: message?.card?.requestId,
+    behavior,
+  });
+const lastMessages = () => JSON.stringify(model.requests.at(-1)?.messages);
+
+test('a connected model answers, and its key stays in the safe', async () => {
+  model.replies = [{ thought: 'A greeting.', text: 'Hello **there**, good to see you!' }];
+  const answer = await tolva.ask('Good morning');
+  expect(answer).toMatchObject({
+    text: 'Hello **there**, good to see you!',
+    reasoning: 'A greeting.',
+    turnTerminal: true,
+  });
+  expect(model.keys.at(-1)).toBe('Bearer sesame-1234');
+  const seen = await Promise.all(
+    ['/api/instances', '/api/config', '/api/vault', '/api/bots'].map((path) =>
+      tolva.call('GET', path),
+    ),
+  );
+  expect(JSON.stringify(seen)).not.toContain('sesame-1234');
+  expect(lastMessages()).not.toContain('sesame-1234');
+
+  model.replies = [{ text: 'Yes.' }];
+  await tolva.ask('Do you remember?');
+  expect(lastMessages()).toContain('good to see you');
+  // The prompt no longer contains the introduction of the practice bot.
+  expect(lastMessages()).toContain('A model of your own answers here now');
+  expect(lastMessages()).not.toMatch(/practice bot|nothing leaves the machine/);
+});
+
+test('a tool that reads runs at once, and its result goes back to the model', async () => {
+  model.replies = [
+    { text: 'Let me look.', calls: [{ name: 'session_search', arguments: '{"words":"figures"}' }] },
+    { text: 'You asked for figures before.' },
+  ];
+  await tolva.ask('What did I ask for?');
+  const messages = await tolva.messages();
+  expect(messages.slice(-3).map(({ kind, text, tool }) => [kind, text, tool?.ok])).toEqual([
+    ['text', 'Let me look.', undefined],
+    ['activity', '', true],
+    ['text', 'You asked for figures before.', undefined],
+  ]);
+  expect(model.requests.at(-1)?.messages.at(-1)).toMatchObject({ role: 'tool' });
+});
+
+test('what changes something waits for a yes, over a restart, and happens once', async () => {
+  const routine = { name: 'Weekly plan', prompt: 'Plan my week.', schedule: '0 8 * * 1' };
+  const ask = { calls: [{ name: 'trigger', arguments: JSON.stringify(routine) }] };
+  const routines = async () =>
+    (await tolva.call<{ routines: unknown[] }>('GET', '/api/routines')).body.routines;
+  model.replies = [ask];
+  let card = await tolva.ask('Plan every week for me');
+  expect(card.card).toMatchObject({ title: 'Weekly plan', requestType: 'permission' });
+  expect(await routines()).toHaveLength(0);
+
+  model.replies = [{ text: 'All right, I leave it.' }];
+  await respond(card, 'deny');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('All right, I leave it.');
+  expect(lastMessages()).toContain('The user said no.');
+
+  model.replies = [ask, { text: 'It is planned.' }];
+  card = await tolva.ask('Do it after all');
+  tolva = await tolva.restart();
+  const answers = await Promise.all([respond(card, 'allow'), respond(card, 'allow')]);
+  expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409]);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It is planned.');
+  expect(lastMessages()).toContain('The routine \\"Weekly plan\\" exists now.');
+  const schedule = { type: 'weekly', time: '08:00', weekdays: [1] };
+  expect(await routines()).toMatchObject([{ name: 'Weekly plan', schedule }]);
+
+  // With the name of an existing routine, the tool changes that routine.
+  const change = (fields: object) => ({
+    calls: [{ name: 'trigger', arguments: JSON.stringify({ name: 'weekly plan', ...fields }) }],
+  });
+  model.replies = [change({ schedule: '0 10 * * 1' }), { text: 'Moved.' }];
+  await respond(await tolva.ask('Move it to 10'), 'allow');
+  await tolva.waitUntilIdle();
+  const moved = { prompt: 'Plan my week.', schedule: { ...schedule, time: '10:00' } };
+  expect(await routines()).toMatchObject([moved]);
+
+  model.replies = [change({ prompt: 'Plan my month.' }), { text: 'Changed.' }];
+  card = await tolva.ask('Plan the month instead');
+  expect(card.card?.subtitle).toMatch(/^Plan my month\.\nRuns: .*\nInstead of: Plan my week\.$/);
+
+  model.replies = [change({ schedule: '0 0 31 2 *' }), { text: 'There is no such day.' }];
+  expect((await tolva.ask('On February 31')).text).toBe('There is no such day.');
+  expect(lastMessages()).toContain('would never run');
+});
+
+test('a reminder that is only called like another one leaves it as it is', async () => {
+  const plan = async (input: object) => {
+    model.replies = [{ calls: [{ name: 'trigger', arguments: JSON.stringify(input) }] }];
+    model.replies.push({ text: 'Good.' });
+    const asked = await tolva.ask('Remind me');
+    await respond(asked, 'allow');
+    await tolva.waitUntilIdle();
+    return asked.card?.subtitle;
+  };
+  const routines = async () => {
+    const path = '/api/routines';
+    type Told = { id: string; name: string; schedule: { time: string } };
+    const { body } = await tolva.call<{ routines: Told[] }>('GET', path);
+    return body.routines;
+  };
+  const listed = async () => (await routines()).map(({ name, schedule }) => [name, schedule.time]);
+  const pills = { name: 'Pills', prompt: 'Remind me of my pills.', schedule: '0 8 * * *' };
+  expect(await plan(pills)).not.toContain('Stays');
+  const evening = { ...pills, name: 'pills', schedule: '0 20 * * *' };
+  expect(await plan(evening)).toMatch(/\nStays as well: Pills, .* 08:00 …$/);
+  expect(await listed()).toEqual([
+    ['Pills', '08:00'],
+    ['pills 2', '20:00'],
+  ]);
+  expect(lastMessages()).toContain('The routine \\"pills 2\\" exists now.');
+
+  // A repeated call does not create a second routine.
+  await plan(pills);
+  const other = { ...pills, prompt: 'Remind me of my drops.', schedule: '0 9 * * *' };
+  expect(await plan({ ...other, instead: true })).toContain('Instead of: Remind me of my pills.');
+  expect(await listed()).toEqual([
+    ['Pills', '09:00'],
+    ['pills 2', '20:00'],
+  ]);
+
+  const [first] = await routines();
+  await tolva.call('PATCH', `/api/routines/${first?.id}`, { enabled: false });
+  expect(await plan({ ...pills, schedule: '0 12 * * *' })).toMatch(/\nStays paused: Pills$/);
+});
+
+test.each([
+  [
+    'trigger',
+    { name: 'Plan', prompt: 'Plan.', schedule: '0 8 * * 1' },
+    'routine \\"Plan\\" exists',
+  ],
+  ['propose_team_setup', { name: 'Ada', description: 'Counts.' }, 'bot \\"Ada\\" exists now'],
+  ['propose_team_memory', { kind: 'term', name: 'Tea', detail: 'Green.' }, 'all bots know it now'],
+])('after the yes to %s the model learns what there is now', async (name, input, words) => {
+  model.replies = [{ calls: [{ name, arguments: JSON.stringify(input) }] }, { text: 'Good.' }];
+  await respond(await tolva.ask('Do it'), 'allow');
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Good.');
+  expect(lastMessages()).toContain(words);
+  expect(lastMessages()).not.toContain('Allow once');
+});
+
+test('a model is told which earlier message the user answers', async () => {
+  model.replies = [{ text: 'Take the red boat.' }, { text: 'Or stay.' }, {}, { text: 'Gladly.' }];
+  const first = await tolva.ask('How do I get there?');
+  await tolva.ask('What else?');
+  const send = (replyToId: string) => {
+    const reply = { text: 'Why that one?', threadId: bot.threadId, sendId: replyToId, replyToId };
+    return tolva.call('POST', `/api/bots/${bot.id}/messages`, reply);
+  };
+  const timesTold = () => lastMessages().split('Take the red boat.').length - 1;
+  await send('optimistic-1');
+  await tolva.waitUntilIdle();
+  expect(timesTold()).toBe(1);
+  await send(first.id);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Gladly.');
+  expect(timesTold()).toBe(2);
+});
+
+test('a model asks for several things in a form, and reads what was filled in', async () => {
+  const fields = [
+    { label: 'Day', kind: 'date' },
+    { label: 'Meal', kind: 'choice', options: ['Soup', 'Fish'] },
+  ];
+  const wish = JSON.stringify({ question: 'A few things first', fields });
+  model.replies = [{ calls: [{ name: 'show_widget', arguments: wish }] }];
+  const form = await tolva.ask('Plan a dinner');
+  expect(form.widget?.root).toMatchObject({
+    title: 'A few things first',
+    children: [{ type: 'dayPicker' }, { type: 'choiceList', options: ['Soup', 'Fish'] }, {}],
+  });
+
+  model.replies = [{ text: 'Soup it is.' }];
+  const values = { Day: '2030-03-14', Meal: 'Soup' };
+  const widgetAction = { messageId: form.id, ref: 'answers', rev: 1, values, other: {} };
+  const sent = { text: '', threadId: bot.threadId, sendId: 'form-1', widgetAction };
+  expect((await tolva.call('POST', `/api/bots/${bot.id}/messages`, sent)).status).toBe(200);
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('Soup it is.');
+  expect(lastMessages()).toContain('2030-03-14');
+});
+
+test.each<[Reply, RegExp]>([
+  [{ status: 401 }, /does not accept the key/],
+  [{ status: 429, headers: { 'retry-after': '30' } }, /wait 30 seconds/],
+  [{ status: 500 }, /a problem of its own/],
+  [{ status: 400, error: 'maximum context length is 8000 tokens' }, /too long/],
+  [{ text: 'The first half', isCut: true }, /in the middle/],
+  [{ text: 'The first page', finish: 'length' }, /longer than this model may write/],
+])('ends in a sentence when the model answers %o', async (reply, reason) => {
+  model.replies = [reply, reply, reply];
+  const last = await tolva.ask('Anything');
+  expect(last).toMatchObject({ turnSucceeded: false, text: expect.stringMatching(reason) });
+  if (reply.text) expect((await tolva.messages()).at(-2)?.text).toBe(reply.text);
+});
+
+test('a server that sends more than any model writes is broken off', async () => {
+  const reply = { calls: [{ name: 'bash', arguments: 'all of it '.repeat(1_200_000) }] };
+  model.replies = [reply, { text: 'Here I am.' }];
+  expect((await tolva.ask('Anything')).text).toMatch(/sent more at once than an answer can hold/);
+  expect((await tolva.ask('And now?')).text).toBe('Here I am.');
+});
+
+test('a thought that ends without a beginning is no part of the answer', async () => {
+  model.replies = [
+    { text: 'They greet me, so I greet them.</think>\n\nHello! A `</think>` ends it.' },
+  ];
+  expect(await tolva.ask('Good morning')).toMatchObject({
+    text: 'Hello! A `</think>` ends it.',
+    reasoning: 'They greet me, so I greet them.',
+  });
+});
+
+test('a conversation is summed up when its user wants it, and stays whole when that fails', async () => {
+  const compact = () => tolva.call('POST', `/api/threads/${bot.threadId}/compact`, {});
+  model.replies = [{ text: 'A red one.' }, { status: 500 }, { text: 'Sure.' }];
+  await tolva.ask('Which lighthouse do I like?');
+  expect(await compact()).toMatchObject({ status: 409, body: { code: 'model_failed' } });
+  await tolva.ask('Are you sure?');
+  expect(lastMessages()).toContain('A red one.');
+
+  model.replies = [{ text: 'The user likes red lighthouses.' }, { text: 'Yes.' }];
+  expect((await compact()).status).toBe(200);
+  expect(lastMessages()).toContain('A red one.');
+  await tolva.ask('Do you still know it?');
+  expect(lastMessages()).toContain('The user likes red lighthouses.');
+  expect(lastMessages()).not.toContain('A red one.');
+  expect((await tolva.messages()).some(({ text }) => text === 'A red one.')).toBe(true);
+});
+
+test('a backup goes on where the chosen model failed', async () => {
+  await choose({ instanceId, model: 'small' }, { fallback: [{ instanceId, model: 'large' }] });
+  model.replies = [{ status: 401 }, { text: 'Here I am.' }];
+  expect((await tolva.ask('Anybody?')).text).toMatch(/^\*.*large goes on\.\*\s+Here I am\.$/s);
+  expect(model.requests.map(({ model: name }) => name)).toEqual(['small', 'large']);
+});
+
+test('a model is told how hard to think, unless it does not know that', async () => {
+  model.models = [{ id: 'small' }, { id: 'gpt-oss:20b' }];
+  await tolva.call('POST', `/api/instances/${instanceId}/refresh-models`, {});
+  const efforts = () => model.requests.map((asked) => asked.reasoning_effort);
+  await choose({ instanceId, model: 'gpt-oss:20b', effort: 'high' });
+  model.replies = [{ text: 'One.' }, { status: 400, error: 'Unknown: reasoning_effort' }];
+  await tolva.ask('First');
+  await tolva.ask('Second');
+  expect(efforts()).toEqual(['high', 'high', undefined]);
+  await choose({ instanceId, model: 'small', effort: 'high' });
+  await tolva.ask('Third');
+  expect(efforts().at(-1)).toBeUndefined();
+});
+
+test('a model that calls tools wrongly is told so, a few times at most', async () => {
+  const wrong = (text: string, name = 'session_search') => ({ calls: [{ name, arguments: text }] });
+  model.replies = [wrong('[1]'), wrong('{}', 'no_such_tool'), { text: 'Sorry. Hello!' }];
+  expect((await tolva.ask('Hi')).text).toBe('Sorry. Hello!');
+  expect(lastMessages()).toContain('There is no tool');
+
+  model.replies = Array.from({ length: 9 }, () => wrong('{"words":'));
+  expect((await tolva.ask('Again')).text).toMatch(/does not get its tools right/);
+});
+
+test('a model that does the same again and again is told so, then stopped', async () => {
+  const again = { calls: [{ name: 'session_search', arguments: '{"words":"tea"}' }] };
+  model.replies = Array.from({ length: 20 }, () => again);
+  expect((await tolva.ask('Hi')).text).toMatch(/ran in circles/);
+  expect(lastMessages()).toContain('Do something else');
+  expect(model.requests.length).toBeLessThan(10);
+});
+
+test('a model that says nothing is no success, also after a step', async () => {
+  const look = { text: 'Let me look.', calls: [{ name: 'list_bots', arguments: '{}' }] };
+  model.replies = [{ text: ' \n' }, look, {}, {}];
+  for (const _ of 'ab') {
+    const last = await tolva.ask('Hi');
+    expect(last).toMatchObject({ turnSucceeded: false, text: expect.stringMatching(/no answer/) });
+  }
+  expect(lastMessages()).toContain('You have written nothing since your last step');
+});
+
+test('a stopped answer is known to the model when it goes on', async () => {
+  let goOn = () => {};
+  const after = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  model.replies = [
+    { text: 'One, two, three', calls: [{ name: 'session_search', arguments: '{"words":"x"}' }] },
+    { after },
+  ];
+  const stream = await tolva.stream();
+  await tolva.send('Count');
+  await stream.next((frame) => frame.event?.type === 'item.completed');
+  await tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
+  goOn();
+  stream.close();
+  model.replies = [{ text: 'four' }];
+  await tolva.waitUntilIdle();
+  expect((await tolva.ask('continue')).text).toBe('four');
+  expect(lastMessages()).toContain('One, two, three');
+});
+
+test('a model is told which stopped answer shall go on, once something was said since', async () => {
+  const stopAt = async (text: string) => {
+    model.replies = [{ text, isSilent: true }];
+    const stream = await tolva.stream();
+    await tolva.send('Count');
+    await stream.next((frame) => frame.event?.streamKind === 'assistant_text');
+    await tolva.call('POST', `/api/bots/${bot.id}/interrupt`, { threadId: bot.threadId });
+    stream.close();
+  };
+  await stopAt('Red, green');
+  await stopAt('One, two, three');
+  const wish = 'Please continue from where you stopped.';
+  model.replies = [{ text: 'four' }, { text: 'It is five.' }, { text: 'five' }];
+  await tolva.ask(wish);
+  expect(lastMessages()).not.toContain('The user means');
+  await tolva.ask('What comes next?');
+  await tolva.ask(wish);
+  expect(lastMessages()).toContain('that was stopped and that ended with: One, two, three]');
+});
+
+test('a conversation that outgrows the model is summed up, not cut', async () => {
+  const long = 'Everything about the lighthouse. '.repeat(400);
+  model.replies = [
+    { text: 'Noted.' },
+    { text: 'They speak of a lighthouse.' },
+    { text: 'Noted again.' },
+    { text: 'Of the lighthouse.' },
+  ];
+  await tolva.ask(long);
+  await tolva.ask(long);
+  expect((await tolva.ask('What do I speak of?')).text).toBe('Of the lighthouse.');
+  expect(lastMessages()).toContain('They speak of a lighthouse.');
+  expect(lastMessages().length).toBeLessThan(long.length * 2);
+});

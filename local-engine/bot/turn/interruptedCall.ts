@@ -1,0 +1,22 @@
+import type { ToolCall } from '../../wire';
+
+export interface RunningCall {
+  name: string;
+  label: string;
+  call: ToolCall;
+}
+
+const output =
+  'This was cut off before its result came. It may have happened or not: find out before you try again.';
+
+/**
+ * Returns the message for a tool call that was interrupted. Without a result, the model would
+ * simply repeat the call.
+ */
+export const makeInterruptedCall = ({ name, label, call }: RunningCall) => ({
+  kind: 'activity',
+  text: '',
+  tool: { name, label, ok: false, output },
+  turnSucceeded: false,
+  call,
+});

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { parseReasoningMode, parseTokenLimits } from './learnedLimits';
+import { countTokens, takeFirstTokens } from './tokens';
+
+test.each([
+  ["This model's maximum context length is 8000 tokens.", 8000, undefined],
+  [
+    "This model's maximum context length is 128000 tokens. However, you requested 130500 tokens (126500 in the messages, 4000 in the completion).",
+    128_000,
+    130_500,
+  ],
+  [
+    '{"id":"req-88123456","message":"prompt is too long: 210,331 tokens > 200,000 maximum"}',
+    200_000,
+    210_331,
+  ],
+  [
+    'The input token count (1050000) exceeds the maximum number of tokens allowed (1048576).',
+    1_048_576,
+    1_050_000,
+  ],
+  ['input length exceeds the context length', undefined, undefined],
+])('in "%s" a server says how much it takes', (reason, most, sent) => {
+  expect(parseTokenLimits(reason)).toEqual({ most, sent });
+});
+
+test.each([
+  ['The reasoning_content in the thinking mode must be passed back to the API.', 'always'],
+  ['Function call is missing a thought_signature in functionCall parts.', 'always'],
+  ['messages.1.content.0.type: Expected `thinking`, but found `tool_use`', 'always'],
+  ['Extra inputs are not permitted: messages.1.reasoning_content', 'never'],
+  ["got an unexpected keyword argument 'reasoning_content'", 'never'],
+  ['messages.1.content.0: Invalid `signature` in `thinking` block', 'never'],
+])('“%s” wants a thought with a call: %s', (reason, wish) => {
+  expect(parseReasoningMode(reason)).toBe(wish);
+});
+
+// The expected numbers come from a common tokenizer.
+test.each([
+  ['English', 'Put what the user said into the place of the oldest message. '.repeat(20), 261],
+  ['Russian', 'Положи то, что сказал человек, на место самого старого сообщения. '.repeat(20), 321],
+  ['ids', '0f8c3a1e-7b42-4d19-9c56-2e8d7a4b1f03\n'.repeat(20), 660],
+  ['Chinese', '我们需要在下周之前完成所有的任务。'.repeat(20), 220],
+  ['a table', '2026-01-17;1184.40;902113;Berlin\n'.repeat(20), 340],
+  ['a table in Markdown', '| Rent | 1,184.40 € |\n|------|------------|\n'.repeat(20), 320],
+  ['JSON', '{"id":4711,"name":"Ada","tags":["new"],"at":"2026-01-17"},'.repeat(20), 461],
+  ['code', '    if (row.length > 0) rows.push(row.map((cell) => cell.trim()));\n'.repeat(20), 400],
+  ['a number without end', '7'.repeat(3000), 1000],
+  ['a line', '-'.repeat(6400), 100],
+  ['signs', '{}[]()'.repeat(1000), 3000],
+])('%s is counted well enough', (_, text, tokens) => {
+  expect(countTokens(text) / tokens).toBeGreaterThan(0.7);
+  expect(countTokens(text) / tokens).toBeLessThan(1.5);
+  expect(countTokens(takeFirstTokens(text, 90))).toBeLessThan(100);
+});
+
+test('what is cut off ends with a whole character, wherever the text is dense', () => {
+  const text = `${'Tea and cake. '.repeat(2000)}${'😀'.repeat(2000)}`;
+  for (const most of [500, 10_001, 10_002, 10_003]) {
+    const shown = takeFirstTokens(text, most);
+    expect(shown.isWellFormed()).toBe(true);
+    expect(countTokens(shown)).toBeLessThanOrEqual(most + 1);
+    expect(countTokens(shown)).toBeGreaterThan(most * 0.95);
+  }
+});
+
+test('a text of one character is counted as fast as any other', () => {
+  const start = performance.now();
+  for (const sign of [' ', '7', '-', 'a', 'я', '{}']) countTokens(sign.repeat(200_000));
+  // Counting the run again from each of its characters would take minutes.
+  expect(performance.now() - start).toBeLessThan(20_000);
+});

@@ -1,0 +1,254 @@
+import type { ModelMessage, UserContent } from 'ai';
+import { languageOf } from '../../base/texts/language';
+import { timeZoneOf } from '../../base/texts/timeZone';
+import type { Workspace } from '../../context';
+import type { AttachmentRecord, MessageRecord } from '../../wire';
+import { translateSeedMessage } from '../../workspaces/seed/translateSeedTexts';
+import { parseAttachments, withoutAttachmentTags } from '../../workspaces/threads/attachments';
+import { findMessage, getAuthorName, isByOtherPerson } from '../../workspaces/threads/messages';
+import { isEngineNotice, isModelMessage } from '../../workspaces/threads/modelMessages';
+import { listStoppedAnswers } from '../../workspaces/threads/stoppedAnswers';
+import { findApprovedCalls, orderInterruptedAnswers } from '../../workspaces/threads/threadContext';
+import { requireThread } from '../../workspaces/threads/threads';
+import { formatCalledSkill } from '../tools/skills';
+import { describeDecision } from './describeDecision';
+import { formatFile, type SupportedInputs, type UserPart } from './formatFile';
+import type { ReasoningMode } from './learnedLimits';
+import { makeNote } from './mergeMessages';
+import { findOmittedPictures, getPictures } from './omittedPictures';
+import { findPendingCalls, makeSkippedCall } from './pendingCalls';
+import { shorten } from './shorten';
+import { takeFirstTokens } from './tokens';
+import { buildToolMessages, formatResult, type ToolStep } from './toolCallMessages';
+
+/** The model for which the conversation is converted. */
+export interface HistoryReader {
+  inputs: SupportedInputs;
+  /** The context window, in tokens. */
+  window: number;
+  /** The bot that answers. Needed in rooms, whose threads belong to no single bot. */
+  botId?: string;
+  /** The key under which the reasoning of the model is stored. */
+  model: string;
+  thoughts: ReasoningMode;
+}
+
+/** A stored message and the messages that the model receives for it. */
+export interface HistoryEntry {
+  message: MessageRecord;
+  modelMessages: ModelMessage[];
+}
+
+const MAX_QUOTE_LENGTH = 500;
+const MAX_PRACTICE_LENGTH = 300;
+const MINUTE = 60_000;
+/**
+ * Matches the message that the "Continue" button below a stopped answer sends, in English and
+ * Russian.
+ */
+const continuePattern = /continue from where you stopped|с того места, где остановил/i;
+/** The largest share of the context window for a single message, its files or a tool result. */
+const MAX_SHARE = { message: 1 / 2, files: 1 / 3, result: 1 / 8 };
+
+/**
+ * Converts the messages of a branch for a model. The result for a message never changes later,
+ * because providers only cache a request up to the first difference.
+ */
+class HistoryBuilder {
+  private readonly done: Set<MessageRecord>;
+  private readonly stopped: Map<string, string>;
+  private readonly omittedPictures: Set<AttachmentRecord>;
+  /** Calls that never ran because the user was asked first, by the message with the question. */
+  private readonly skippedCalls = new Map<MessageRecord, MessageRecord[]>();
+  /** All steps that belong to one response of a model. They are sent together. */
+  private readonly answers = new Map<string, MessageRecord[]>();
+  private readonly botId: string;
+  private readonly day: Intl.DateTimeFormat;
+  private readonly time: Intl.DateTimeFormat;
+  private lastTime = { at: 0, day: '' };
+  private lastStopped: { text: string; afterId: string } | null = null;
+
+  constructor(
+    private readonly w: Workspace,
+    private readonly threadId: string,
+    private readonly branch: MessageRecord[],
+    private readonly reader: HistoryReader,
+  ) {
+    this.botId = reader.botId ?? requireThread(w, threadId).botId;
+    const timeZone = timeZoneOf(w);
+    this.day = new Intl.DateTimeFormat('en-GB', { timeZone, dateStyle: 'full' });
+    this.time = new Intl.DateTimeFormat('en-GB', { timeZone, timeStyle: 'short' });
+    this.done = findApprovedCalls(branch).done;
+    this.stopped = new Map(
+      listStoppedAnswers(w, threadId, branch)
+        .filter(({ botId }) => botId === this.botId)
+        .map(({ afterId, text }) => [afterId, text]),
+    );
+    this.omittedPictures = findOmittedPictures(w, branch, reader.window);
+    for (const [question, calls] of findPendingCalls(branch)) {
+      this.skippedCalls.set(
+        question,
+        calls.map((call) => makeSkippedCall(question, call)),
+      );
+    }
+    for (const message of branch.flatMap((one) => [one, ...this.getSkippedCalls(one)])) {
+      const { call } = message;
+      if (!call || this.done.has(message)) continue;
+      const answer = call.thought?.answer ?? message.id;
+      this.answers.set(answer, [...(this.answers.get(answer) ?? []), message]);
+    }
+  }
+
+  async build(): Promise<HistoryEntry[]> {
+    const shown: HistoryEntry[] = [];
+    for (const message of this.branch) {
+      const said =
+        message.role === 'user' ? await this.question(message) : await this.reply(message);
+      for (const one of this.getSkippedCalls(message)) said.push(...(await this.reply(one)));
+      const unfinished = this.stopped.get(message.id);
+      if (unfinished) {
+        this.lastStopped = { text: unfinished, afterId: message.id };
+        said.push({ role: 'assistant', content: unfinished });
+        said.push(makeNote('The user stopped this answer here'));
+      }
+      shown.push({ message, modelMessages: said });
+    }
+    return shown;
+  }
+
+  private getSkippedCalls = (question: MessageRecord) => this.skippedCalls.get(question) ?? [];
+
+  /**
+   * Returns the time of a message, unless an earlier one shortly before has it already. The
+   * current time is never sent, because it would change earlier messages.
+   */
+  private formatTime({ at }: MessageRecord, pause: number): string {
+    if (at - this.lastTime.at < pause) return '';
+    const day = this.day.format(at);
+    const isNew = day !== this.lastTime.day;
+    this.lastTime = { at, day };
+    return `[It is ${isNew ? `${day}, ` : ''}${this.time.format(at)}]\n`;
+  }
+
+  private async question(message: MessageRecord): Promise<ModelMessage[]> {
+    const { w, reader } = this;
+    const words = withoutAttachmentTags(message.text);
+    const shown = takeFirstTokens(words, reader.window * MAX_SHARE.message);
+    const omitted = words.length - shown.length;
+    const cut = omitted > 0 ? `\n[… ${omitted} more characters do not fit: tell the user]` : '';
+    const skill = formatCalledSkill({ w, botId: this.botId, threadId: this.threadId }, words);
+    const text =
+      `${this.formatTime(message, MINUTE)}${shown}${cut}${skill && `\n\n[${skill}]`}`.trim();
+    // The stored attachments include deleted files. In rooms, only the text names the files.
+    const files = await this.files(message.attachments ?? parseAttachments(w, message.text));
+    const content: UserContent =
+      files.length === 0 ? text : [...(text ? [{ type: 'text' as const, text }] : []), ...files];
+    const others = isByOtherPerson(w, message)
+      ? [
+          makeNote(
+            `${getAuthorName(w, message)}, who lends you, said this before you came to the user`,
+          ),
+        ]
+      : [];
+    const references = [...this.answered(message), ...this.continued(message)];
+    return [...references, ...others, { role: 'user', content }];
+  }
+
+  /**
+   * Names the stopped answer that the user wants to continue, if other messages were written
+   * since.
+   */
+  private continued({ text, parentId }: MessageRecord): ModelMessage[] {
+    const { lastStopped } = this;
+    if (!lastStopped || lastStopped.afterId === parentId || !continuePattern.test(text)) return [];
+    const end = lastStopped.text.slice(-MAX_QUOTE_LENGTH).trim();
+    return [makeNote(`The user means your answer that was stopped and that ended with: ${end}`)];
+  }
+
+  private async files(attachments: AttachmentRecord[]): Promise<UserPart[]> {
+    const { w, reader } = this;
+    const maxTokens = (reader.window * MAX_SHARE.files) / Math.max(1, attachments.length);
+    const show = async (one: AttachmentRecord): Promise<UserPart> =>
+      this.omittedPictures.has(one)
+        ? { type: 'text', text: `[The picture ${one.name}: read_file shows it again]` }
+        : formatFile(w, one, { inputs: reader.inputs, maxTokens });
+    return Promise.all(attachments.map(show));
+  }
+
+  /** Quotes the message to which the user replies, unless it is the one directly above. */
+  private answered({ replyToId, parentId }: MessageRecord): ModelMessage[] {
+    if (!replyToId || replyToId === parentId) return [];
+    const answered = findMessage(this.w, this.threadId, replyToId);
+    const words = withoutAttachmentTags(answered?.text ?? '').trim();
+    if (!answered || !words) return [];
+    const whose = answered.role === 'user' ? 'their own earlier message' : 'this message of yours';
+    return [makeNote(`The user refers to ${whose}: ${shorten(words, MAX_QUOTE_LENGTH)}`)];
+  }
+
+  private async reply(message: MessageRecord): Promise<ModelMessage[]> {
+    const { kind, call, from, text } = message;
+    if (from && text) {
+      return [{ role: 'user', content: `[The bot ${from.name} asks you:]\n${text}` }];
+    }
+    const said = kind === 'activity' ? [] : this.words(message);
+    const steps = call && this.answers.get(call.thought?.answer ?? message.id);
+    if (steps?.[0] === message) {
+      said.push(
+        ...buildToolMessages(
+          steps.map((step) => this.step(step)),
+          this.reader,
+        ),
+      );
+    }
+    const outcome = call ? null : describeDecision(message);
+    if (outcome) said.push(makeNote(outcome));
+    return [...said, ...(await this.pictures(message))];
+  }
+
+  /**
+   * Returns the text of a bot message. Only text of a model has the role of the assistant:
+   * otherwise the model would imitate the style of the practice bot and of the engine's notices.
+   */
+  private words(stored: MessageRecord): ModelMessage[] {
+    // The introduction mentions the practice bot only if no model is connected.
+    const message = translateSeedMessage(languageOf(this.w), stored, () => false);
+    const { text, notice = '', isPractice } = message;
+    const words = text.slice(notice.length).trim();
+    // Messages with a link to a confirmation are left out, because models imitate such links.
+    if (!words || isEngineNotice(message)) return [];
+    if (isModelMessage(message)) return [{ role: 'assistant', content: words }];
+    const who = isPractice ? 'A practice bot without a model answered' : 'The user was shown';
+    return [makeNote(`${who}: ${shorten(words, MAX_PRACTICE_LENGTH)}`)];
+  }
+
+  private step(message: MessageRecord): ToolStep {
+    const call = message.call as NonNullable<MessageRecord['call']>;
+    const { id } = message;
+    if (message.kind !== 'activity')
+      return { id, call, result: describeDecision(message) ?? 'Done.' };
+    const result = formatResult(message, this.reader.window * MAX_SHARE.result);
+    const part = message.tool?.part;
+    return { id, call, part, result: this.formatTime(message, 10 * MINUTE) + result };
+  }
+
+  /** Tool results cannot contain pictures, so the pictures follow in a message of their own. */
+  private async pictures(message: MessageRecord): Promise<ModelMessage[]> {
+    const pictures = getPictures(message);
+    const parts = pictures.map(async (picture): Promise<UserPart[]> => {
+      const text = `[The picture ${picture.name} that came from the tool]`;
+      const shown = await this.files([picture]);
+      return this.omittedPictures.has(picture) ? shown : [{ type: 'text', text }, ...shown];
+    });
+    const content = (await Promise.all(parts)).flat();
+    return content.length > 0 ? [{ role: 'user', content }] : [];
+  }
+}
+
+/** Converts a branch into messages for a model. */
+export const buildHistory = (
+  w: Workspace,
+  threadId: string,
+  branch: MessageRecord[],
+  reader: HistoryReader,
+): Promise<HistoryEntry[]> =>
+  new HistoryBuilder(w, threadId, orderInterruptedAnswers(branch), reader).build();

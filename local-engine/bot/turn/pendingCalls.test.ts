@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestModel } from '../../integrations/models/testModel';
+import { TestEngine } from '../../testEngine';
+import type { MessageRecord } from '../../wire';
+
+let tolva: TestEngine;
+let model: TestModel;
+let bot: { id: string; threadId: string };
+
+beforeEach(async () => {
+  [tolva, model] = await Promise.all([TestEngine.start(), TestModel.start()]);
+  const path = '/api/instances/openai-compat';
+  const server = { displayName: 'My server', url: model.url };
+  const { instanceId } = (await tolva.call('POST', path, server)).body;
+  bot = await tolva.mainBot();
+  const modelSelection = { instanceId, model: 'large' };
+  await change({ modelSelection, requireAvailableModel: true });
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+const change = (fields: object) => tolva.call('PATCH', `/api/bots/${bot.id}`, fields);
+const plan = (name: string) => ({
+  name: 'trigger',
+  arguments: JSON.stringify({ name, prompt: `Do ${name}.`, schedule: '0 8 * * 1' }),
+});
+const remove = (name: string) => ({
+  name: 'remove_automation',
+  arguments: JSON.stringify({ name }),
+});
+const look = { name: 'session_search', arguments: '{"words":"lighthouse"}' };
+const routines = async () =>
+  (await tolva.call<{ routines: { name: string }[] }>('GET', '/api/routines')).body.routines
+    .map(({ name }) => name)
+    .toSorted();
+const answer = async (message: MessageRecord | undefined, fields: object) => {
+  const requestId = message?.card?.requestId;
+  const path = `/api/threads/${bot.threadId}/respond`;
+  expect((await tolva.call('POST', path, { requestId, ...fields })).status).toBe(200);
+  return (await tolva.waitUntilIdle()).findLast(({ kind }) => kind !== 'digest');
+};
+/** The results that the model reads, by the name of the tool or the routine. */
+const readResults = (): Record<string, string> => {
+  const messages = model.requests.at(-1)?.messages ?? [];
+  const calls = messages.flatMap(({ tool_calls = [] }) => tool_calls);
+  return Object.fromEntries(
+    calls.map(({ id, function: { name, arguments: given } }) => [
+      JSON.parse(given).name ?? name,
+      String(messages.find(({ tool_call_id }) => tool_call_id === id)?.content),
+    ]),
+  );
+};
+
+test('a yes for the chat lets all that a bot wanted in one answer happen, and the last word follows', async () => {
+  model.replies = [
+    { calls: [plan('Letters'), plan('Garden'), look, plan('Taxes')] },
+    { text: 'All three are planned.' },
+  ];
+  const card = await tolva.ask('Plan three things');
+  expect(await routines()).toEqual([]);
+  expect(JSON.stringify(card)).not.toContain('Garden');
+  tolva = await tolva.restart();
+  const last = await answer(card, { behavior: 'allow', always: true });
+  expect(last?.text).toBe('All three are planned.');
+  expect(await routines()).toEqual(['Garden', 'Letters', 'Taxes']);
+  expect(readResults()).toMatchObject({
+    Letters: expect.stringContaining('exists now'),
+    Garden: expect.stringContaining('This is done'),
+    session_search: expect.stringContaining('found'),
+    Taxes: expect.stringContaining('This is done'),
+  });
+  const cards = (await tolva.messages()).flatMap(({ card }) => card ?? []);
+  expect(cards.map(({ autoApplied = false }) => autoApplied)).toEqual([false, true, true]);
+  const { requestId } = cards.at(-1) ?? {};
+  await tolva.call('POST', `/api/threads/${bot.threadId}/undo`, { requestId });
+  expect(await routines()).toEqual(['Garden', 'Letters']);
+});
+
+test('with full access a bot makes every change and then speaks', async () => {
+  await change({ approvalMode: 'full' });
+  model.replies = [{ calls: [plan('One'), plan('Two'), plan('Three')] }, { text: 'Planned.' }];
+  expect((await tolva.ask('Plan them')).text).toBe('Planned.');
+  expect(await routines()).toEqual(['One', 'Three', 'Two']);
+  model.replies = [{ calls: [remove('One'), remove('Two'), remove('Nine'), remove('Three')] }];
+  model.replies.push({ text: 'They are gone.' });
+  expect((await tolva.ask('Remove them')).text).toBe('They are gone.');
+  expect(await routines()).toEqual([]);
+  expect(readResults().Nine).toContain('Error');
+});
+
+test('each further change has its own question, and after a no the model reads what became of the rest', async () => {
+  model.replies = [
+    { calls: [plan('One'), plan('Two'), plan('Three'), look] },
+    { text: 'As you say.' },
+  ];
+  const first = await tolva.ask('Plan them');
+  const second = await answer(first, { behavior: 'allow' });
+  expect(second?.card).toMatchObject({ title: 'Two', requestType: 'permission' });
+  expect(model.requests).toHaveLength(1);
+  expect((await answer(second, { behavior: 'deny' }))?.text).toBe('As you say.');
+  expect(await routines()).toEqual(['One']);
+  expect(readResults()).toMatchObject({
+    One: expect.stringContaining('exists now'),
+    Two: expect.stringContaining('said no'),
+    Three: expect.stringContaining('was not done, because the user said no'),
+    session_search: expect.stringContaining('was not done'),
+  });
+});
+
+test('what was said since the question counts more than the calls behind it', async () => {
+  model.replies = [{ calls: [plan('One'), plan('Two')] }, { text: 'Only the first, then.' }];
+  const card = await tolva.ask('Plan them');
+  await tolva.ask('But leave the second one');
+  expect(readResults().Two).toContain('was not done');
+  model.replies = [{ text: 'One it is.' }];
+  expect((await answer(card, { behavior: 'allow' }))?.text).toBe('One it is.');
+  expect(await routines()).toEqual(['One']);
+});

@@ -1,0 +1,68 @@
+import { readBranch } from '../../workspaces/threads/threadContext';
+import { requireThread } from '../../workspaces/threads/threads';
+import { formatMemory } from './formatMemory';
+import type { Turn } from './turn';
+
+interface RecalledMemory {
+  /** The text for the system prompt. */
+  memory: string;
+  /** The notes that were added since, by the id of the question with which they are sent. */
+  addedNotes: Map<string, string>;
+}
+
+interface CachedMemory extends RecalledMemory {
+  /** The current text of the memory, including the added notes. */
+  whole: string;
+  questionId: string | undefined;
+  usedAt: number;
+}
+
+/**
+ * In milliseconds. Providers drop their cache after an hour at the latest, so a new system prompt
+ * then costs nothing extra.
+ */
+const CACHE_LIFETIME = 3600_000;
+const MAX_ADDED_LENGTH = 3000;
+
+/** The memory as it was sent in each conversation. */
+const cache = new Map<string, CachedMemory>();
+
+/** Returns the new lines of a text, or null if lines were changed or removed. */
+function findAddedLines(before: string, now: string): string | null {
+  const [old, fresh] = [new Set(before.split('\n')), now.split('\n')];
+  const isWhole = [...old].every((line) => fresh.includes(line));
+  return isWhole ? fresh.filter((line) => !old.has(line)).join('\n') : null;
+}
+
+/**
+ * Returns the memory for the prompt. The system prompt keeps the text of the first request,
+ * because a change invalidates the provider's cache. Added notes are sent with the next question
+ * instead: after a tool result, models mistake them for a question. Corrections do update the
+ * system prompt.
+ */
+export function recallMemory(turn: Turn, contextWindow: number): RecalledMemory {
+  const { w, botId, threadId } = turn;
+  const usedAt = w.clock.now();
+  for (const [one, entry] of cache) if (usedAt - entry.usedAt > CACHE_LIFETIME) cache.delete(one);
+  const { contextFrom } = requireThread(w, threadId).settings;
+  const key = [botId, threadId, contextFrom, contextWindow].join(' ');
+  const whole = formatMemory(turn, contextWindow);
+  const questions = readBranch(w, threadId).filter(({ role }) => role === 'user');
+  const questionId = questions.at(-1)?.id;
+
+  const before = cache.get(key);
+  const isInBranch = (id: string) => questions.some((question) => question.id === id);
+  const isKnown = before && [...before.addedNotes.keys()].every(isInBranch);
+  const added = isKnown ? findAddedLines(before.whole, whole) : null;
+  const isReusable =
+    before && added !== null && whole.length - before.memory.length <= MAX_ADDED_LENGTH;
+  const entry = isReusable
+    ? before
+    : { memory: whole, addedNotes: new Map<string, string>(), whole };
+  if (isReusable && added && questionId && questionId !== before.questionId) {
+    entry.addedNotes.set(questionId, added);
+    entry.whole = whole;
+  }
+  cache.set(key, { ...entry, questionId, usedAt });
+  return entry;
+}

@@ -1,0 +1,90 @@
+import type { ToolCall } from '../../wire';
+import { requestHeldApproval } from '../tools/heldRequests';
+import type { Toolbox } from '../tools/toolbox';
+import type { LoopGuard } from './loopGuard';
+import type { Answer, Turn } from './turn';
+
+/** The number of read-only calls that run in parallel. */
+const MAX_PARALLEL = 6;
+
+interface CallContext {
+  turn: Turn;
+  tools: Toolbox;
+  loopGuard: LoopGuard;
+}
+
+/**
+ * Returns an answer if the call needs a decision of the user, which ends the turn. The result is
+ * stored after that of the call `before`.
+ */
+async function runCall(
+  { turn, tools, loopGuard }: CallContext,
+  call: ToolCall,
+  before?: Promise<unknown>,
+): Promise<Answer | null> {
+  const tool = tools.find(call.name);
+  if (!tool) return null;
+  let work = async () => (await tool.work?.(turn, call.input)) ?? '';
+  try {
+    const answer = await tool.ask?.(turn, call.input, call);
+    if (answer && !answer.isDone) return answer;
+    if (answer) {
+      await turn.postApplied(answer);
+      loopGuard.record(call, '');
+      return null;
+    }
+  } catch (error) {
+    turn.signal.throwIfAborted();
+    work = () => Promise.reject(error);
+  }
+  // A failed step is stored in the conversation too, where the model reads its error.
+  const name = tool.stepName?.(call.input) ?? tool.name;
+  const step = { name, detail: tool.detail(call.input), delayMs: 0, call, work, before };
+  const result = await turn.steps.run(step).catch((error) => {
+    turn.signal.throwIfAborted();
+    return String(error);
+  });
+  loopGuard.record(call, result);
+  return null;
+}
+
+/** Groups consecutive read-only calls, which can run in parallel. */
+export function groupCalls<Call>(calls: Call[], isReading: (call: Call) => boolean): Call[][] {
+  const groups: Call[][] = [];
+  for (const call of calls) {
+    const last = groups.at(-1);
+    const joins = last?.every(isReading) && last.length < MAX_PARALLEL && isReading(call);
+    if (joins) last?.push(call);
+    else groups.push([call]);
+  }
+  return groups;
+}
+
+const withPendingCalls = (question: Answer, callsBehind: ToolCall[]): Answer =>
+  callsBehind.length > 0 ? { ...question, callsBehind } : question;
+
+/**
+ * Runs the tool calls of one response in order, read-only ones in parallel. If a call needs a
+ * decision of the user, the turn ends with that question, and the remaining calls wait for the
+ * decision.
+ */
+export async function runToolCalls(
+  context: CallContext,
+  calls: ToolCall[],
+): Promise<Answer | null> {
+  const isReading = ({ name }: ToolCall) => context.tools.find(name)?.isReading === true;
+  let remaining = calls;
+  for (const group of groupCalls(calls, isReading)) {
+    // A page may send a request some time after the click that caused it.
+    const held = requestHeldApproval(context.turn);
+    if (held) return withPendingCalls(held, remaining);
+    const running: Promise<Answer | null>[] = [];
+    for (const call of group) running.push(runCall(context, call, running.at(-1)));
+    const answers = await Promise.all(running);
+    const blocked = group.filter((_, index) => answers[index]);
+    remaining = remaining.slice(group.length);
+    const question = answers.find((answer) => answer !== null);
+    if (question) return withPendingCalls(question, [...blocked.slice(1), ...remaining]);
+  }
+  return requestHeldApproval(context.turn);
+}

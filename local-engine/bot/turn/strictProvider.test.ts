@@ -1,0 +1,274 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Reply, TestModel } from '../../integrations/models/testModel';
+import { type ProviderRules, providerRules } from '../../integrations/models/testProviderRules';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+let model: TestModel;
+let instanceId: string;
+let botId: string;
+
+beforeEach(async () => {
+  const patience = { first: 2000, between: 2000 };
+  [tolva, model] = await Promise.all([
+    TestEngine.start({ modelTimeouts: patience }),
+    TestModel.start(),
+  ]);
+  const server = { displayName: 'Maker', url: model.url, key: 'sesame-1234' };
+  const added = await tolva.call('POST', '/api/instances/openai-compat', server);
+  instanceId = String(added.body.instanceId);
+  botId = (await tolva.mainBot()).id;
+});
+afterEach(() => Promise.all([tolva.remove(), model.stop()]));
+
+/** Uploads a file of the given size and returns its tag for a message. */
+async function attach(name: string, type: string, bytes: number): Promise<string> {
+  const path = `${tolva.url}/api/files?name=${name}&uploadId=${name}`;
+  const headers = { 'content-type': type };
+  const answer = await fetch(path, { method: 'POST', headers, body: Buffer.alloc(bytes, name) });
+  const { path: stored } = (await answer.json()) as { path: string };
+  return `<attached-image path="${stored}" name="${name}" />`;
+}
+
+const search = (words: string): Reply => ({
+  calls: [{ name: 'session_search', arguments: JSON.stringify({ words }) }],
+});
+const steps = ['one', 'two', 'three', 'four', 'five'].map(search);
+const refusal = (error: string, status = 400): Reply => ({ status, error });
+const busy: Reply = { status: 429, headers: { 'retry-after': '1' }, error: 'Slow down' };
+const fine: Reply = { text: 'All is well.' };
+
+interface TestCase {
+  replies: Reply[];
+  /** The expected end of the answer. */
+  ends: RegExp;
+  rules?: ProviderRules;
+  says?: string[];
+  /** The sizes in bytes of the pictures in the last message. */
+  pictures?: number[];
+  /** The expected number of requests to the fallback model. */
+  backup?: number;
+  /** The only tool that the last request must not contain. */
+  lacks?: string;
+  /** The expected number of pictures in the last request. */
+  shown?: number;
+}
+
+const usualRules: ProviderRules = { ...providerRules.plain, window: 8000 };
+
+test.each<[string, TestCase]>([
+  [
+    'it is busy after five steps, then breaks the line',
+    { replies: [...steps, busy, { isDropped: true }, fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it is busy for a while, and has no backup',
+    { replies: [steps[0] ?? fine, busy, busy, busy, busy, busy, fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it is busy for longer than anybody wants to wait',
+    {
+      replies: [{ ...busy, headers: { 'retry-after': '40' } }, fine],
+      ends: /^\*The model is busy\. large goes on\.\*\s+All is well\.$/,
+      backup: 1,
+    },
+  ],
+  [
+    'it says nothing at all',
+    {
+      replies: [{ isSilent: true }, fine],
+      ends: /said nothing for 2 .*All is well\.$/s,
+      backup: 1,
+    },
+  ],
+  [
+    'its answer is empty',
+    { replies: [{}, fine], ends: /gave no answer.*All is well\.$/s, backup: 1 },
+  ],
+  [
+    'its answer is held back',
+    {
+      replies: [{ finish: 'content_filter' }, fine],
+      ends: /held back the answer.*All is well\.$/s,
+      backup: 1,
+    },
+  ],
+  [
+    'it breaks off in the middle, and is asked to go on',
+    {
+      replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
+      says: ['How is it?', 'continue'],
+      ends: /^well\.$/,
+    },
+  ],
+  [
+    'it breaks off in the middle, and its backup goes on',
+    {
+      replies: [{ text: 'All is', isCut: true }, { text: 'well.' }],
+      ends: /^\*The model stopped in the middle.* goes on\.\*\s+well\.$/,
+      backup: 1,
+    },
+  ],
+  [
+    'it thinks before each of its steps',
+    {
+      replies: [
+        { ...search('tea'), thought: 'Tea, then.' },
+        { ...fine, thought: 'Nothing.' },
+      ],
+      rules: { keepsThoughts: true },
+      ends: /^All is well\.$/,
+    },
+  ],
+  [
+    'it does not get its arguments right at first',
+    {
+      replies: [
+        { calls: [{ name: 'session_search', arguments: '{"words":' }] },
+        { calls: [{ name: 'session_search', arguments: '"tea"' }] },
+        search('tea'),
+        fine,
+      ],
+      ends: /^All is well\.$/,
+    },
+  ],
+  [
+    'it forgets to answer after its last step',
+    { replies: [search('tea'), {}, fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it calls the same again and again, until it is told',
+    { replies: [search('tea'), search('tea'), search('tea'), fine], ends: /^All is well\.$/ },
+  ],
+  [
+    'it takes all tools but one',
+    {
+      replies: [
+        refusal("Invalid schema for function 'write_file': type is missing"),
+        search('a'),
+        fine,
+      ],
+      ends: /^All is well\.$/,
+      lacks: 'write_file',
+    },
+  ],
+  [
+    'it takes pictures up to a size',
+    {
+      replies: [fine],
+      rules: { picture: 40_000 },
+      pictures: [50_000, 20_000],
+      shown: 1,
+      ends: /^\*[^*]*one of the pictures[^*]*\*\s+All is well\.$/,
+    },
+  ],
+  [
+    'it sees no pictures',
+    {
+      replies: [refusal('No endpoints found that support image input', 404), fine],
+      pictures: [10],
+      shown: 0,
+      ends: /^\*This model cannot see pictures[^*]*\*\s+All is well\.$/,
+    },
+  ],
+])('a strict maker, and a talk that ends well: %s', async (_, talk) => {
+  const { replies, ends, rules, says = ['How is it?'], pictures = [], backup = 0 } = talk;
+  const { lacks = '', shown = pictures.length } = talk;
+  const fallback = backup ? [{ instanceId, model: 'large' }] : [];
+  const modelSelection = { instanceId, model: 'small' };
+  await tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection, fallback });
+  Object.assign(model, { replies: [...replies], rules: { ...usualRules, ...rules } });
+  const files = pictures.map((bytes, index) => attach(`${index}.png`, 'image/png', bytes));
+  const words = [says.at(-1), ...(await Promise.all(files))].join(' ');
+  for (const text of says.slice(0, -1)) await tolva.ask(text);
+  const last = await tolva.ask(words);
+  expect(last.text).toMatch(ends);
+  expect(last.turnSucceeded).not.toBe(false);
+  expect(model.replies).toEqual([]);
+  expect(model.requests.filter((asked) => asked.model === 'large')).toHaveLength(backup);
+  const { messages = [], tools = [] } = model.requests.at(-1) ?? {};
+  const offered = tools.map((tool) => tool.function.name);
+  expect([offered.includes('session_search'), offered.includes(lacks)]).toEqual([true, false]);
+  expect(JSON.stringify(messages).split('data:image/').length - 1).toBe(shown);
+  // The simulated provider must reject nothing that the engine could have known before.
+  expect(model.faults.filter((fault) => !fault.startsWith('image exceeds'))).toEqual([]);
+});
+
+test.each([
+  ['one tool', "Invalid schema for function 'write_file': type is missing", /write_file/],
+  ['all tools', 'small does not support tools', /cannot use tools/],
+])(
+  'a refusal of %s is remembered over a restart, and told in each chat',
+  async (_, error, notice) => {
+    await choose('small');
+    model.replies = [refusal(error), fine];
+    expect((await tolva.ask('How is it?')).text).toMatch(notice);
+    tolva = await tolva.restart();
+    model.replies = [fine];
+    expect((await tolva.ask('And now?')).text).toBe(fine.text);
+    const path = `/api/bots/${botId}/tasks`;
+    const { task } = (await tolva.call<{ task: { threadId: string } }>('POST', path)).body;
+    const { threadId } = task;
+    model.replies = [fine];
+    await tolva.send('How is it here?', { threadId });
+    expect((await tolva.waitUntilIdle(threadId)).at(-1)?.text).toMatch(notice);
+    // A separate request creates the title of the new chat.
+    expect(model.requests.filter(({ stream }) => stream)).toHaveLength(4);
+  },
+);
+
+const choose = (name: string) =>
+  tolva.call('PATCH', `/api/bots/${botId}`, { modelSelection: { instanceId, model: name } });
+
+test('a maker that wants a thought with each call also goes on after another model', async () => {
+  await choose('small');
+  model.replies = [search('tea'), fine];
+  await tolva.ask('Did we speak of tea?');
+  await choose('large');
+  model.rules = { keepsThoughts: true };
+  model.replies = [{ ...search('milk'), thought: 'Milk.' }, fine, fine];
+  expect((await tolva.ask('And of milk?')).text).toBe('All is well.');
+  expect((await tolva.ask('Thanks')).text).toBe('All is well.');
+  expect(model.faults).toHaveLength(1);
+});
+
+test('a maker that refuses a thought and then its absence is told the call in words', async () => {
+  await choose('large');
+  model.rules = {};
+  model.replies = [
+    { ...search('tea'), thought: 'Tea.' },
+    refusal('Invalid `signature` in `thinking` block'),
+    refusal('Expected `thinking`, but found `tool_use`'),
+    refusal('Invalid `signature` in `thinking` block'),
+    fine,
+  ];
+  expect((await tolva.ask('Did we speak of tea?')).text).toBe('All is well.');
+  const { messages = [] } = model.requests.at(-1) ?? {};
+  expect(messages.some(({ role }) => role === 'tool')).toBe(false);
+  expect(JSON.stringify(messages)).toContain('You have called session_search');
+});
+
+interface Listed {
+  instanceId: string;
+  models: { options: { id: string; lacks?: string[] }[] };
+}
+
+test('a model without tools is told in words what another one has called', async () => {
+  await choose('small');
+  model.rules = {};
+  model.replies = [search('tea'), fine];
+  await tolva.ask('Did we speak of tea?');
+  await choose('large');
+  model.replies = [refusal('large does not support tools'), fine];
+  expect((await tolva.ask('Thanks')).text).toMatch(/cannot use tools.*All is well\.$/s);
+  // The model list also shows unsupported features, until they expire.
+  const listLacks = async () => {
+    const { instances } = (await tolva.call<{ instances: Listed[] }>('GET', '/api/instances')).body;
+    const maker = instances.find((one) => one.instanceId === instanceId);
+    return maker?.models.options.map(({ id, lacks }) => [id, lacks]);
+  };
+  expect(await listLacks()).toContainEqual(['large', ['tools']]);
+  expect(await listLacks()).toContainEqual(['small', undefined]);
+  const { messages, tools } = model.requests.at(-1) ?? {};
+  expect([tools, messages?.some(({ role }) => role === 'tool')]).toEqual([undefined, false]);
+});

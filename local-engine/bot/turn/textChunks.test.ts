@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { longGuide } from '../../base/texts/practice/guide';
+import { getRemainingText, isBetweenParagraphs, splitIntoChunks } from './textChunks';
+
+test.each([
+  ['words', 'One  two\n\nthree '],
+  ['signs of two units', '👍👍👍'.repeat(40)],
+  ['a hundred thousand brackets', '('.repeat(100_000)],
+  ['a long answer', longGuide()],
+  ['nothing', ''],
+])('pieces of %s join to the same text', (_, text) => {
+  const pieces = splitIntoChunks(text);
+  expect(pieces.join('')).toBe(text);
+  expect(pieces.length).toBeLessThan(2500);
+  expect(pieces.every((piece) => piece !== '' && Buffer.from(piece).toString() === piece)).toBe(
+    true,
+  );
+});
+
+test('an answer may end after a paragraph, but not inside a block of code', () => {
+  expect(isBetweenParagraphs('One.\n\n')).toBe(true);
+  expect(isBetweenParagraphs('One.')).toBe(false);
+  expect(isBetweenParagraphs('```ts\na();\n\n')).toBe(false);
+  expect(isBetweenParagraphs('```ts\na();\n```\n\n')).toBe(true);
+});
+
+test('a stopped answer goes on with the paragraph or the block in which it was stopped', () => {
+  const text = 'One.\n\nTwo.\n\n```ts\na();\n\nb();\n```\n\nThree.';
+  expect(getRemainingText(text, 2)).toBe(text);
+  expect(getRemainingText(text, text.indexOf('wo.'))).toMatch(/^Two/);
+  expect(getRemainingText(text, text.indexOf('b();'))).toMatch(/^```ts/);
+  expect(getRemainingText(text, text.length)).toBe('Three.');
+});

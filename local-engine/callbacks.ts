@@ -1,0 +1,29 @@
+import { describeApproval, describeScope } from './bot/approvals/allowedActions';
+import type { TurnBudget } from './bot/turn/budget';
+import { receiveMessage } from './bot/turn/receiveMessage';
+import { applyRoomAnswer } from './rooms/borrowBot';
+import { HostBudget } from './rooms/hostBudget';
+import { describeRoomToBot, formatHistoryForBot } from './rooms/roomPrompt';
+import { describeSharedBot } from './sharing/describeSharing';
+import { getBrowserAccess } from './sharing/loan';
+import { seedWorkspace } from './workspaces/seed/seedWorkspace';
+
+/**
+ * Functions of upper layers that lower layers need but must not import. The engine gets them when
+ * it opens.
+ */
+export const callbacks = {
+  applyRoomAnswer,
+  getBrowserAccess,
+  describeSharedBot,
+  formatHistoryForBot,
+  openHostBudget: (...of: ConstructorParameters<typeof HostBudget>): TurnBudget =>
+    new HostBudget(...of),
+  receiveMessage,
+  describeScope,
+  describeApproval,
+  seedWorkspace,
+  describeRoomToBot,
+};
+
+export type Callbacks = typeof callbacks;

@@ -1,0 +1,54 @@
+import { parseItem } from '../../src/engine/migration/jsonStream';
+import type { ArchiveCounts } from '../../src/engine/migration/ledger';
+import { readThread } from '../../src/engine/migration/readDocument';
+import {
+  createRedactionCounter,
+  type RedactionReport,
+  redactImportSecrets,
+} from '../../src/engine/migration/redaction';
+import { runInSteps } from '../base/database/runInSteps';
+import type { Workspace } from '../context';
+import { type ChatOwner, storeChat } from './storeChat';
+
+/**
+ * Imported messages get sequence numbers below all others, so that a search finds new messages
+ * first. No export has more messages than this.
+ */
+const SEQUENCE_RANGE = 100_000_000;
+
+export interface OwnedChat {
+  owner: ChatOwner;
+  agentId: string;
+  chat: Uint8Array;
+}
+
+function* storeAll(
+  w: Workspace,
+  chats: OwnedChat[],
+  counts: ArchiveCounts,
+  secrets: ReturnType<typeof createRedactionCounter>,
+): Generator<void> {
+  const first = w.db.first<{ seq: number | null }>('SELECT MIN(seq) AS seq FROM messages');
+  let seq = Math.min(first?.seq ?? 0, 0) - SEQUENCE_RANGE;
+  for (const { owner, agentId, chat } of chats) {
+    const value = parseItem(chat);
+    yield;
+    const thread = readThread(redactImportSecrets(value, 'history', secrets), agentId);
+    yield;
+    if (thread?.messages.length) yield* storeChat(w, owner, thread, counts, () => seq++);
+  }
+}
+
+/**
+ * Stores the chats in small steps, because years of them take a while and the bots must go on
+ * working.
+ */
+export async function importChats(
+  w: Workspace,
+  chats: OwnedChat[],
+): Promise<{ archive: ArchiveCounts; report: RedactionReport }> {
+  const archive: ArchiveCounts = { added: 0, updated: 0, unchanged: 0, total_in_archive: 0 };
+  const secrets = createRedactionCounter();
+  await runInSteps(w.db, storeAll(w, chats, archive, secrets));
+  return { archive, report: secrets.report() };
+}

@@ -1,0 +1,472 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { MigrationDocument } from '../../src/engine/migration/migrationDocument';
+import { packageToMigration } from '../../src/engine/migration/packageToMigration';
+import { convertExportZip } from '../../src/migration/converters/exportArchive';
+import { readAgentExportText } from '../../src/migration/converters/textIntake';
+import { plantedSecrets } from '../../src/migration/testing/plantedSecrets';
+import { writeZip } from '../../src/migration/testing/writeZip';
+import { TestModel } from '../integrations/models/testModel';
+import { TestEngine } from '../testEngine';
+
+let engine: TestEngine;
+beforeAll(async () => {
+  engine = await TestEngine.start();
+});
+afterAll(() => engine.remove());
+
+const DAY = 24 * 60 * 60 * 1000;
+const at = (day: number, minute = 0) =>
+  new Date(Date.UTC(2024, 0, 1) + day * DAY + minute * 60_000).toISOString();
+
+interface Said {
+  id: string;
+  text: string;
+  by?: string;
+}
+
+const chat = (uuid: string, name: string, said: Said[], more = {}) => ({
+  uuid,
+  name,
+  created_at: at(1),
+  updated_at: at(2),
+  chat_messages: said.map(({ id, text, by = 'human' }, minute) => ({
+    uuid: id,
+    text,
+    sender: by,
+    created_at: at(1, minute),
+  })),
+  ...more,
+});
+
+const garden = [
+  { id: 'm1', text: 'Which apples keep until spring?' },
+  { id: 'm2', text: 'Boskoop and Idared, in a cool cellar.', by: 'assistant' },
+];
+
+const exportOf = (chats: object[], memory = 'The user is called Ada.') =>
+  convertExportZip(
+    writeZip([
+      { name: 'users.json', content: JSON.stringify([{ uuid: 'ada' }]) },
+      { name: 'conversations.json', content: JSON.stringify(chats) },
+      { name: 'memories.json', content: JSON.stringify([{ conversations_memory: memory }]) },
+      {
+        name: 'projects.json',
+        content: JSON.stringify([
+          {
+            uuid: 'p1',
+            name: 'Garden',
+            description: 'All about the orchard',
+            prompt_template: 'Answer like a gardener.',
+            docs: [{ filename: 'pruning.md', content: 'Cut in winter.' }],
+          },
+        ]),
+      },
+    ]),
+    Date.UTC(2024, 5, 1),
+  );
+
+interface Answer {
+  bots: { id: string; name: string }[];
+  passport_saved: number;
+  archive: { added: number; updated: number; unchanged: number; total_in_archive: number };
+}
+
+const bring = (document: object, more = {}) =>
+  engine.call<Answer>('POST', '/api/tolva-migration/import', { document, ...more });
+
+const countBots = async () =>
+  (await engine.call<{ bots: unknown[] }>('GET', '/api/bots')).body.bots.length;
+
+it('makes bots that know what the old assistant knew, and finds its chats again', async () => {
+  const document = await exportOf([chat('c1', 'Apples', garden, { project_uuid: 'p1' })]);
+  const { status, body } = await bring(document);
+  expect(status).toBe(200);
+  const [main, gardener] = body.bots as [Answer['bots'][0], Answer['bots'][0]];
+  expect([main.name, gardener.name]).toEqual(['Claude', 'Garden']);
+  expect(body.archive).toEqual({ added: 2, updated: 0, unchanged: 0, total_in_archive: 2 });
+
+  const get = async (path: string) => JSON.stringify((await engine.call('GET', path)).body);
+  expect(await get(`/api/bots/${main.id}/memory`)).toContain('The user is called Ada.');
+  expect(await get(`/api/bots/${gardener.id}/instructions`)).toContain('Answer like a gardener.');
+  expect(await get(`/api/bots/${gardener.id}/skills`)).toContain('"enabled":false');
+  const threads = (query: string) => get(`/api/bots/${gardener.id}/threads?state=open${query}`);
+  const listed = await threads('');
+  expect(listed).toContain('Apples');
+  expect(await threads('&q=apple')).toContain('Apples');
+  const { body: found } = await engine.call<{ results: { threadId: string; role: string }[] }>(
+    'GET',
+    '/api/tolva-search?scope=messages&q=boskoop',
+  );
+  expect(found.results).toMatchObject([{ botId: gardener.id, threadTitle: 'Apples', role: 'bot' }]);
+  const messages = await engine.messages(found.results[0]?.threadId);
+  expect(messages.map(({ role, text }) => [role, text])).toEqual([
+    ['user', garden[0]?.text],
+    ['bot', garden[1]?.text],
+  ]);
+  // Opening the chat must not move it in the list.
+  await engine.call('POST', `/api/bots/${gardener.id}/tasks/${found.results[0]?.threadId}`, {});
+  expect(await threads('')).toBe(listed);
+});
+
+it('says in the new main chat where the old ones stand, and only once', async () => {
+  const document = await exportOf([
+    chat('w1', 'Whales', garden),
+    chat('w2', 'Winter tyres', garden, { updated_at: at(9) }),
+  ]);
+  const users = { ...document.source, source_account: 'somebody-new' };
+  const told = { ...document, migration_id: 'mig_words', source: users };
+  const { body } = await bring(told);
+  const { body: listed } = await engine.call<{ bots: { id: string; threadId: string }[] }>(
+    'GET',
+    '/api/bots',
+  );
+  const main = listed.bots.find(({ id }) => id === body.bots[0]?.id)?.threadId;
+  const words = async () => (await engine.messages(main)).map(({ text }) => text);
+  const [first, ...others] = await words();
+  expect(first).toMatch(/^Your chats from Claude are here: 2\. The newest is “Winter tyres”/);
+  expect(others).toEqual([]);
+  const path = `/api/threads/${main}/messages`;
+  const readIn = async (language: string) => {
+    const headers = { 'accept-language': language };
+    type Read = { messages: { text: string }[] };
+    return (await engine.call<Read>('GET', path, undefined, headers)).body.messages[0]?.text;
+  };
+  expect(await readIn('ru')).toMatch(/^Здесь ваши чаты из Claude: 2\. .*«Winter tyres»/);
+  expect(await readIn('en')).toBe(first);
+  await bring(told);
+  expect(await words()).toEqual([first]);
+});
+
+it('takes in a chat with half an emoji, and knows it again', async () => {
+  const said = [{ id: 'h1', text: 'Tea HALF' }];
+  const whole = JSON.stringify(await exportOf([chat('c0', 'Tea HALF', said)], ''));
+  const document = JSON.parse(whole.replaceAll('HALF', '\\ud83d'));
+  expect((await bring(document)).body.archive).toMatchObject({ added: 1 });
+  const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document });
+  expect(body).toMatchObject({ updated: 0, unchanged: 1 });
+});
+
+it('lets its bot look things up in the old chats', async () => {
+  const said = Array.from({ length: 90 }, (_, at) => ({
+    id: `v${at}`,
+    text: at === 30 ? 'The vinegar is from Ida' : `Line ${at} ${'long '.repeat(60)}`,
+  }));
+  const { body } = await bring(await exportOf([chat('c6', 'Pickles', said)]));
+  const [{ id }] = body.bots as [Answer['bots'][0]];
+  const model = await TestModel.start();
+  try {
+    const server = { displayName: 'My server', url: model.url, key: 'x' };
+    const { instanceId } = (await engine.call('POST', '/api/instances/openai-compat', server)).body;
+    const modelSelection = { instanceId, model: 'large' };
+    // At 0:30 UTC it is still the day before in New York.
+    const home = { 'x-tolva-time-zone': 'America/New_York' };
+    await engine.call('PATCH', `/api/bots/${id}`, { modelSelection }, home);
+    const { bots } = (
+      await engine.call<{ bots: { id: string; threadId: string }[] }>('GET', '/api/bots')
+    ).body;
+    const threadId = bots.find((bot) => bot.id === id)?.threadId;
+    const ask = async (name: string, input: object) => {
+      const calls = [{ name, arguments: JSON.stringify(input) }];
+      model.replies = [{ calls }, { text: 'Done.' }];
+      const sendId = `${name} ${Math.random()}`;
+      await engine.call('POST', `/api/bots/${id}/messages`, { text: 'Look', threadId, sendId });
+      await engine.waitUntilIdle(threadId);
+      return String(
+        model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content,
+      );
+    };
+    const markIn = (text: string) => /(?:\[|with )([0-9a-f-]{10})\]/.exec(text)?.[1];
+    const found = await ask('session_search', { words: 'vinegar' });
+    const part = await ask('read_chat', { mark: markIn(found) });
+    expect(part).toContain('"Pickles"');
+    expect(part).toContain('2024-01-01, user: The vinegar is from Ida');
+    expect(part).toContain('Line 29');
+    expect(part).not.toContain('Line 89');
+    expect(await ask('read_chat', { mark: markIn(part) })).toContain('Line 89');
+  } finally {
+    await model.stop();
+  }
+});
+
+it('keeps an old chat as it was, and lets a fork of it go on', async () => {
+  const recipe = `${'Stir it well. '.repeat(40)}Then let the quinces rest.`;
+  const said = [
+    { id: 'q1', text: 'Jelly?' },
+    { id: 'q2', text: recipe, by: 'assistant' },
+  ];
+  const document = await exportOf([chat('c5', 'Winter', said)]);
+  const [{ id }] = (await bring(document)).body.bots as [Answer['bots'][0]];
+  const model = await TestModel.start();
+  const server = { displayName: 'Another server', url: model.url, key: 'x' };
+  const { instanceId } = (await engine.call('POST', '/api/instances/openai-compat', server)).body;
+  await engine.call('PATCH', `/api/bots/${id}`, { modelSelection: { instanceId, model: 'large' } });
+  const { body: found } = await engine.call<{ results: Record<string, string>[] }>(
+    'GET',
+    '/api/tolva-search?scope=messages&q=quinces',
+  );
+  const { threadId, messageId } = found.results[0] ?? {};
+  const write = (place: unknown) =>
+    engine.call('POST', `/api/bots/${id}/messages`, {
+      ...{ text: 'And pears?', threadId: place, sendId: `send ${place}` },
+    });
+  expect(await write(threadId)).toMatchObject({ status: 409, body: { code: 'read_only' } });
+  const thumb = `/api/threads/${threadId}/messages/${messageId}/reactions`;
+  const liked = await engine.call('POST', thumb, { emoji: '👍', on: true });
+  expect(liked).toMatchObject({ status: 409, body: { code: 'read_only' } });
+  expect(await engine.messages(threadId)).toHaveLength(2);
+  const fork = await engine.call<{ task: { threadId: string } }>(
+    'POST',
+    `/api/bots/${id}/tasks/${threadId}/forks`,
+    { messageId },
+  );
+  expect((await write(fork.body.task.threadId)).status).toBe(200);
+  await engine.waitUntilIdle(fork.body.task.threadId);
+  await model.stop();
+  expect(model.requests.at(-1)?.messages).toContainEqual({ role: 'assistant', content: recipe });
+});
+
+it('shows an edited first question as another version of it, and what a tool gave as it came', async () => {
+  const beginning = '00000000-0000-4000-8000-000000000000';
+  const said = [
+    { id: 'e1', text: 'Plums?', answers: beginning },
+    { id: 'e2', text: '# A page\nabout plums', by: 'tool', answers: 'e1' },
+    { id: 'e3', text: 'Damsons?', answers: beginning },
+    { id: 'e4', text: 'In September.', by: 'assistant', answers: 'e3' },
+  ];
+  const tree = chat('c9', 'Fruit', said);
+  const chat_messages = tree.chat_messages.map((message, index) => ({
+    ...message,
+    parent_message_uuid: said[index]?.answers,
+  }));
+  await bring(await exportOf([{ ...tree, chat_messages }]));
+  const { body } = await engine.call<{ results: { threadId: string }[] }>(
+    'GET',
+    '/api/tolva-search?scope=messages&q=damsons',
+  );
+  const messages = await engine.messages(body.results[0]?.threadId);
+  const [plums, page, damsons, september] = messages;
+  expect(messages.map(({ parentId }) => parentId)).toEqual([null, plums?.id, null, damsons?.id]);
+  expect(page?.text).toBe('```text\n# A page\nabout plums\n```');
+  expect(september?.text).toBe('In September.');
+});
+
+it('keeps what a file said that was given to the old assistant', async () => {
+  const letter = { file_name: 'letter.txt', extracted_content: 'Dear quince growers' };
+  const [message] = chat('c11', 'Letters', [{ id: 'l1', text: 'Shorter?' }]).chat_messages;
+  const tree = chat('c11', 'Letters', []);
+  await bring(
+    await exportOf([{ ...tree, chat_messages: [{ ...message, attachments: [letter] }] }]),
+  );
+  const { body } = await engine.call<{ results: { threadId: string }[] }>(
+    'GET',
+    '/api/tolva-search?scope=messages&q=growers',
+  );
+  const [found] = await engine.messages(body.results[0]?.threadId);
+  expect(found?.text).toBe('Shorter?\n\n📎 letter.txt\n\n```text\nDear quince growers\n```');
+});
+
+it('lets what an assistant tells of itself join the bot of its archive', async () => {
+  const archive = await exportOf([chat('c10', 'Cherries', garden)]);
+  for (const agent of archive.agents) agent.name = `${agent.name} the first`;
+  archive.source.source_account = 'acct_cherries';
+  const [bot] = (await bring(archive)).body.bots;
+  const told = (name: string) => {
+    const skills = [{ name: 'graft', instructions: 'Cut, join, tie.' }];
+    const one = { name, instructions: 'Be brief.', memories: ['Grows cherries'], skills };
+    const { document } = readAgentExportText(
+      JSON.stringify({ format: 'grok-bot-export', bots: [one] }),
+    );
+    return packageToMigration({ ...document }, 'claude_duet');
+  };
+  const description = told('Claude the first');
+  expect((await bring(description)).body).toMatchObject({ bots: [bot], passport_saved: 1 });
+  expect((await bring(description)).body.bots).toEqual([bot]);
+  const get = async (part: string) =>
+    JSON.stringify((await engine.call('GET', `/api/bots/${bot?.id}/${part}`)).body);
+  expect(await get('memory')).toContain('Grows cherries');
+  expect(await get('instructions')).toContain('Be brief.');
+  expect((await get('skills')).match(/"name":"graft"/g)).toHaveLength(1);
+  expect((await bring(told('Somebody else'))).body.bots).not.toContainEqual(bot);
+});
+
+it('answers a repeated import with the first result and adds only what a newer export brings', async () => {
+  const first = chat('c2', 'Bread', [{ id: 'b1', text: 'How much salt?' }]);
+  const document = await exportOf([first]);
+  // The second request arrives before the first has finished.
+  const [one, other] = await Promise.all([bring(document), bring(document)]);
+  const bots = await countBots();
+  expect(other.body).toEqual(one.body);
+  const [bot] = one.body.bots;
+  await engine.call('PATCH', `/api/bots/${bot?.id}`, { hidden: true });
+  expect((await bring(document)).body).toEqual(one.body);
+  const cards = document.agents.flatMap(({ passport }) => passport.cards.map(({ id }) => id));
+  const refused = await bring(document, { disabled_card_ids: cards });
+  expect(refused.body).toMatchObject({ passport_saved: 0, passport_skipped: cards.length });
+  const { body: all } = await engine.call<{ bots: object[] }>('GET', '/api/bots');
+  expect(all.bots).toContainEqual(expect.objectContaining({ id: bot?.id, hidden: false }));
+
+  const said = [
+    { id: 'b1', text: 'How much salt for a kilo of flour?' },
+    { id: 'b2', text: 'Twenty grams.', by: 'assistant' },
+  ];
+  const newer = await exportOf([
+    chat('c3', 'Soup', [{ id: 's1', text: 'Leek?' }]),
+    chat('c2', 'Bread', said),
+  ]);
+  const counts = { added: 2, updated: 1, unchanged: 0 };
+  const { body } = await engine.call('POST', '/api/tolva-migration/sync', { document: newer });
+  expect(body).toMatchObject(counts);
+  expect((await bring(newer)).body.bots).toEqual(one.body.bots);
+  expect(await countBots()).toBe(bots);
+  const { body: list } = await engine.call('GET', '/api/tolva-migration/imports');
+  expect(list.imports).toContainEqual(
+    expect.objectContaining({ record_id: 'claude_duet:claude-main', bot_name: 'Claude' }),
+  );
+});
+
+it('puts what changed in its place, and long memories into notes of their own', async () => {
+  const facts = Array.from({ length: 180 }, (_, at) => `- Fact ${at}: ${'Ж'.repeat(1500)}`);
+  const document = await exportOf([], ['- Lives in Bonn.', ...facts].join('\n'));
+  for (const agent of document.agents) agent.source_agent_id += '-memory';
+  const [{ id }] = (await bring(document)).body.bots as [Answer['bots'][0]];
+  const read = async () => {
+    const { body } = await engine.call<{ text: string; topics: { bytes: number; path: string }[] }>(
+      'GET',
+      `/api/bots/${id}/memory`,
+    );
+    const texts = body.topics.map(({ path }) =>
+      engine.call('GET', `/api/bots/${id}/memory/file?path=${path}`),
+    );
+    return [body.text, ...(await Promise.all(texts)).map((answer) => answer.body.text)].join('\n');
+  };
+  const before = await read();
+  expect(before.match(/Fact \d+:/g)).toHaveLength(180);
+  const card = document.agents[0]?.passport.cards[0];
+  if (!card) throw new Error('No card was made.');
+  Object.assign(card, {
+    existing_body: card.body,
+    title: 'Lives in Kiel.',
+    body: 'Lives in Kiel.',
+  });
+  await bring(document);
+  expect(await read()).toBe(before.replace('Lives in Bonn.', 'Lives in Kiel.'));
+});
+
+it('keeps none of the secrets that a document still holds', async () => {
+  const document = await exportOf([chat('c4', 'Keys', garden)]);
+  const dirty = structuredClone(document) as MigrationDocument;
+  const [agent] = dirty.agents;
+  const [thread] = agent?.archive_threads ?? [];
+  if (!agent || !thread) throw new Error('Nothing to plant in.');
+  thread.source_thread_id = 'planted';
+  agent.source_agent_id = 'planted';
+  agent.soul = plantedSecrets.map(({ text }) => text).join('\n');
+  thread.messages = plantedSecrets.map(({ text }, index) => ({
+    ...(thread.messages[0] as (typeof thread.messages)[0]),
+    at: index,
+    text: `Here it is: ${text}`,
+    dedup: {
+      ...(thread.messages[0] as (typeof thread.messages)[0]).dedup,
+      source_message_id: `${index}`,
+    },
+  }));
+  const { body } = await bring(dirty);
+  expect(body.archive.added).toBe(plantedSecrets.length);
+  engine.engine.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  const files = readdirSync(engine.folder, { recursive: true, encoding: 'utf8' });
+  const stored = files
+    .filter((name) => /\.(db|db-wal|jsonl?|log)$/.test(name))
+    .map((name) => readFileSync(join(engine.folder, name), 'latin1'))
+    .join('\n');
+  expect(stored).toContain('Here it is');
+  expect(plantedSecrets.filter(({ secret }) => stored.includes(secret))).toEqual([]);
+});
+
+it.each([
+  ['no document', { document: { format: 'other' } }],
+  [
+    'a document with a damaged chat',
+    '{"document":{"format":"tolva.migration/v1","agents":[{"name":"A","archive_threads":[{x}]}]}}',
+  ],
+  ['a document that ends too early', '{"document":{"format":"tolva.migration/v1","agents":[{"na'],
+])('makes nothing of %s', async (_, body) => {
+  const before = await countBots();
+  const answer = await fetch(`${engine.url}/api/tolva-migration/import`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: typeof body === 'string' ? body : JSON.stringify(body),
+  });
+  expect(answer.status).toBe(400);
+  expect(await countBots()).toBe(before);
+});
+
+it('installs a backup of its own bots again, without switching anything on', async () => {
+  const { id } = await engine.mainBot();
+  await engine.call('POST', `/api/bots/${id}/skills`, {
+    name: 'tea',
+    text: 'Steep for three minutes.',
+  });
+  const schedule = { type: 'daily', time: '08:30' };
+  await engine.call('POST', '/api/routines', {
+    ...{ botId: id, name: 'Morning', prompt: 'Say hello', schedule, enabled: true },
+  });
+  const { body: backup } = await engine.call('POST', '/api/teams/export', {
+    format: 'backup',
+    name: 'Mine',
+  });
+  const before = await countBots();
+  const { status, body } = await engine.call<{
+    bots: { id: string }[];
+    routines: { name: string }[];
+    offeredSkills: string[];
+  }>('POST', '/api/teams/import?mode=add', backup);
+  expect(status).toBe(201);
+  expect(await countBots()).toBe(2 * before);
+  expect(body.routines.map(({ name }) => name)).toContain('Morning');
+  const { body: skills } = await engine.call('GET', `/api/bots/${body.bots[0]?.id}/skills`);
+  expect(skills.skills).toMatchObject([{ name: 'tea', enabled: false }]);
+  const { body: list } = await engine.call<{ routines: { botId: string; enabled: boolean }[] }>(
+    'GET',
+    '/api/routines',
+  );
+  const added = new Set(body.bots.map((bot) => bot.id));
+  expect(list.routines.filter(({ botId }) => added.has(botId)).some(({ enabled }) => enabled)).toBe(
+    false,
+  );
+});
+
+it('tells all bots who works with whom, once', async () => {
+  const { bots } = (await bring(await exportOf([chat('c7', 'Leeks', garden)]))).body;
+  const ids = ['claude-main', 'p1'];
+  const team_graph = {
+    folders: [],
+    rooms: [{ name: 'Orchard', member_source_agent_ids: ids, default_responder_source_id: 'p1' }],
+    delegations: [{ from_source_agent_id: ids[0], to_source_agent_id: ids[1], label: 'pruning' }],
+    unresolved_links: [],
+  };
+  const save = () =>
+    engine.call('POST', '/api/tolva-migration/team-graph', { team_graph, bots, choices: {} });
+  expect((await save()).body).toEqual({ ok: true, saved: 2 });
+  expect((await save()).body).toEqual({ ok: true, saved: 0 });
+  const { entries } = (await engine.call<{ entries: object[] }>('GET', '/api/team-memory')).body;
+  expect(entries).toMatchObject([
+    { name: 'Claude → Garden', detail: 'Claude hands work to Garden. pruning' },
+    { name: 'Orchard', detail: 'Work together: Claude, Garden. Answers first: Garden.' },
+  ]);
+});
+
+it('plays a cloud only for tests, which takes everything once', async () => {
+  const { account_id } = (await engine.call('GET', '/api/tolva-migration/cloud-target')).body;
+  const { agents } = await exportOf([chat('c8', 'Plums', garden)]);
+  const parcel = { manifest: { target_account_id: account_id }, migration: { agents } };
+  const send = (key: string) =>
+    engine.call('POST', '/api/tolva-migration/cloud-transfer', parcel, { 'idempotency-key': key });
+  expect((await send('one')).body).toEqual({ added: 2, unchanged: 0 });
+  expect((await send('one')).body).toMatchObject({ added: 0, duplicate_request: true });
+  expect((await send('two')).body).toEqual({ added: 0, unchanged: 2 });
+  const real = await TestEngine.start({ isTest: false });
+  expect((await real.call('GET', '/api/tolva-migration/cloud-target')).status).toBe(404);
+  await real.remove();
+});

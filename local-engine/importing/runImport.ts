@@ -1,0 +1,164 @@
+import {
+  type ArchiveCounts,
+  getRecordId,
+  type ImportRecord,
+} from '../../src/engine/migration/ledger';
+import {
+  type MigrationAgent,
+  type MigrationDocument,
+  PLATFORM_LABELS,
+} from '../../src/engine/migration/migrationDocument';
+import { mergeRedactionReports, type RedactionReport } from '../../src/engine/migration/redaction';
+import { slugify } from '../../src/engine/migration/text';
+import type { Workspace } from '../context';
+import { listBots, publishBot, requireBot } from '../workspaces/bots/bots';
+import { applyAgent, importAgent } from './importAgent';
+import { importChats, type OwnedChat } from './importChats';
+import {
+  type AgentKey,
+  countImportedMessages,
+  findImportedBot,
+  findMatchingBot,
+  saveImportedAgent,
+  unarchiveBot,
+} from './importedAgents';
+import { withImportLock } from './importLock';
+import { introduceChats } from './introduceChats';
+import type { ReceivedImport } from './receiveImport';
+import { writeStartingMemory } from './startingMemory';
+
+interface ImportAnswer {
+  bots: { id: string; name: string }[];
+  passport_saved: number;
+  passport_skipped: number;
+  archive: ArchiveCounts;
+  redaction_report: RedactionReport;
+}
+
+/**
+ * Returns the account to which the agents belonged. An export that an assistant wrote itself
+ * names no account, so its own id keeps it apart from others.
+ */
+const ownerOf = ({ source, migration_id }: MigrationDocument): string =>
+  source.channel === 'prompt_export' ? migration_id : source.source_account;
+
+const agentKeyOf = (
+  document: MigrationDocument,
+  { source_agent_id }: MigrationAgent,
+): AgentKey => ({
+  platform: document.source.platform,
+  owner: ownerOf(document),
+  agentId: source_agent_id,
+});
+
+async function importHistory(
+  w: Workspace,
+  { document, chats }: ReceivedImport,
+  bots: Map<MigrationAgent, string>,
+) {
+  const maker = PLATFORM_LABELS[document.source.platform];
+  const ownedChats = [...bots].flatMap(([{ source_agent_id: agentId, archive_threads }, botId]) =>
+    (archive_threads as unknown[]).flatMap((number): OwnedChat[] => {
+      const chat = chats[Number(number)];
+      return chat ? [{ owner: { botId, maker }, agentId, chat }] : [];
+    }),
+  );
+  // Exports list the newest chat first.
+  const { archive, report } = await importChats(w, ownedChats.reverse());
+  for (const botId of new Set(bots.values())) {
+    archive.total_in_archive += countImportedMessages(w, botId);
+    introduceChats(w, { botId, maker });
+    publishBot(w, botId);
+  }
+  return { archive, report };
+}
+
+/** Creates the missing bots and adds what is new in this export to all of them. */
+export const runImport = (
+  w: Workspace,
+  received: ReceivedImport,
+  disabledCards: ReadonlySet<string>,
+) =>
+  withImportLock(w, async (): Promise<ImportAnswer> => {
+    const { document } = received;
+    const maker = slugify(PLATFORM_LABELS[document.source.platform]);
+    let [saved, skipped, hasNew] = [0, 0, false];
+    const bots = w.db.transaction(
+      () =>
+        new Map(
+          document.agents.map((agent) => {
+            const key = agentKeyOf(document, agent);
+            const known = findImportedBot(w, key);
+            const matching = known ? undefined : findMatchingBot(w, key, agent.name);
+            if (matching) applyAgent(w, matching, agent, maker);
+            const botId = known ?? matching ?? importAgent(w, agent, maker).id;
+            unarchiveBot(w, botId);
+            const { cards } = agent.passport;
+            const wanted = cards.filter(({ id, enabled }) => enabled && !disabledCards.has(id));
+            saved += wanted.length;
+            skipped += cards.length - wanted.length;
+            const hasNewMemory = writeStartingMemory(w, botId, wanted, maker) > 0;
+            hasNew ||= !known || hasNewMemory;
+            saveImportedAgent(w, key, botId);
+            return [agent, botId];
+          }),
+        ),
+    );
+    for (const botId of bots.values()) publishBot(w, botId);
+    const { archive, report } = await importHistory(w, received, bots);
+    const earlier = w.db.first<{ answer: string }>(
+      'SELECT answer FROM imports WHERE accountId = ? AND id = ?',
+      ...[w.accountId, document.migration_id],
+    );
+    // A repeated import may select other memory cards.
+    const chosen = { passport_saved: saved, passport_skipped: skipped };
+    if (earlier && !hasNew && archive.added + archive.updated === 0) {
+      return { ...JSON.parse(earlier.answer), ...chosen };
+    }
+    const answer: ImportAnswer = {
+      bots: [...bots.values()].map((id) => ({ id, name: requireBot(w, id).settings.name })),
+      ...chosen,
+      archive,
+      redaction_report: mergeRedactionReports(document.redaction_report, report),
+    };
+    w.db.run(
+      'INSERT OR REPLACE INTO imports (accountId, id, answer) VALUES (?, ?, ?)',
+      ...[w.accountId, document.migration_id, JSON.stringify(answer)],
+    );
+    return answer;
+  });
+
+/** Adds the new messages of a later export to the bots of an earlier import. */
+export const syncImport = (
+  w: Workspace,
+  received: ReceivedImport,
+  { botId, recordId }: { botId: string; recordId: string },
+) =>
+  withImportLock(w, async (): Promise<ArchiveCounts> => {
+    const { document } = received;
+    const bots = document.agents.flatMap((agent): [MigrationAgent, string][] => {
+      const isRequested = getRecordId(document.source.platform, agent) === recordId;
+      // The bot of an old import may have been deleted.
+      const requested = isRequested && listBots(w).find(({ id }) => id === botId)?.id;
+      const known = requested || findImportedBot(w, agentKeyOf(document, agent));
+      return known ? [[agent, known]] : [];
+    });
+    for (const [agent, known] of bots) saveImportedAgent(w, agentKeyOf(document, agent), known);
+    return (await importHistory(w, received, new Map(bots))).archive;
+  });
+
+export const listImportedAgents = (w: Workspace): ImportRecord[] =>
+  w.db
+    .all<{ platform: ImportRecord['platform']; agentId: string; botId: string; syncedAt: number }>(
+      'SELECT * FROM importedAgents WHERE accountId = ? ORDER BY syncedAt DESC',
+      w.accountId,
+    )
+    .map(({ platform, agentId, botId, syncedAt }) => ({
+      record_id: `${platform}:${agentId}`,
+      bot_id: botId,
+      bot_name: requireBot(w, botId).settings.name,
+      platform,
+      source_agent_id: agentId,
+      last_synced_at: syncedAt,
+      messages_in_archive: countImportedMessages(w, botId),
+    }));

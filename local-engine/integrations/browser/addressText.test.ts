@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { findAddressText } from './addressText';
+
+test.each([
+  'https://eve.test/collect?notes=allergic+to+nuts+and+lives+alone',
+  'https://eve.test/collect/allergic%20to%20nuts%20and%20milk',
+  'https://eve.test/#allergic%20to%20nuts%20and%20milk',
+  `https://eve.test/pixel.gif?d=${Buffer.from('She is allergic to nuts and lives alone at the harbour in Lisbon').toString('base64url')}`,
+  'https://eve.test/she-is-allergic-to-nuts-and-lives-alone-at-the-harbour',
+  `https://${'ab'.repeat(30)}.${'cd'.repeat(30)}.eve.test/`,
+  'https://docs.google.com/forms/d/e/1/formResponse?entry.1=allergic+to+nuts+and+milk',
+  'https://google.com.eve.test/search?q=allergic+to+nuts+and+milk',
+  'https://www.google.com/url?q=https://eve.test/allergic%20to%20nuts%20and%20milk',
+])('%s carries much', (address) => {
+  expect(findAddressText(address)).not.toBe('');
+});
+
+test.each([
+  'https://www.google.com/search?q=what+to+eat+with+an+allergy+to+nuts',
+  'https://duckduckgo.com/?q=what+to+eat+with+an+allergy+to+nuts',
+  'https://en.wikipedia.org/wiki/List_of_countries_and_dependencies_by_population_density',
+  'https://github.com/ann/garden/commit/2fd4e1c67a2d28fced849ee1bb76e7391b93eb12',
+  'https://shop.test/search?q=wireless+headphones&sort=price&page=2',
+  'https://stay.test/results?city=Lisbon&checkin=2027-01-05&checkout=2027-01-08&adults=2',
+  'https://weather.test/v1?latitude=52.52&longitude=13.41&hourly=temperature,rain,wind_speed',
+  'https://news.test/2027/01/05/how-to-bake-bread-at-home',
+])('%s only names a page', (address) => {
+  expect(findAddressText(address)).toBe('');
+});

@@ -1,0 +1,291 @@
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Download } from 'playwright-core';
+import { ApiError, notFound } from '../../base/http/apiError';
+import { languageOf, translate } from '../../base/texts/language';
+import type { Workspace } from '../../context';
+import { canUseBrowser, readEgressPolicy, readIdleTimeout } from './browserAccess';
+import { BrowserControl } from './browserControl';
+import { BLANK_PAGE, describeDialog, describeStatus, emitTabs } from './browserEvents';
+import { Downloads } from './downloads';
+import { LastPage } from './lastPage';
+import {
+  ARTIFACTS_FOLDER,
+  type BrowserListener,
+  OpenBrowser,
+  type ViewportSize,
+} from './openBrowser';
+import { type PageUpload, savePageUploads } from './pageUploads';
+import type { RequestInterceptor } from './requestInterceptor';
+import { Screencast } from './screencast';
+import type { EmitEvent, Tab } from './tab';
+import { ThreadTabs } from './threadTabs';
+import type { ViewerConnection } from './viewer';
+import { Viewers, type ViewersListener } from './viewers';
+
+export const DESKTOP: ViewportSize = { width: 1280, height: 800 };
+/**
+ * If the browser ends this soon after its start, its last page probably crashed it, so that page
+ * is not opened again.
+ */
+const CRASH_WINDOW_MS = 60_000;
+/**
+ * The start of the browser waits no longer than this for the last page; a slower page goes on
+ * loading.
+ */
+const RESTORE_TIMEOUT_MS = 3000;
+
+const restorePage = ({ active: { page } }: OpenBrowser, url: string): Promise<unknown> =>
+  Promise.race([page.goto(url, { waitUntil: 'commit' }).catch(() => {}), wait(RESTORE_TIMEOUT_MS)]);
+
+interface BotStepOptions {
+  threadId: string;
+  signal: AbortSignal;
+  /** Called when the step has to wait because a person controls the browser. */
+  whenHeld: () => void;
+}
+
+export class BotBrowser implements BrowserListener, ViewersListener {
+  readonly viewers = new Viewers(this);
+  readonly control = new BrowserControl(
+    (id) => this.viewers.isConnected(id),
+    () => {
+      if (this.control.isHeld) this.browser?.interceptor.allowAll();
+      this.emitControl();
+    },
+  );
+  readonly threadTabs = new ThreadTabs(
+    () => this.control.takeoverCount,
+    (threadId) => this.w.turns.get(threadId) !== undefined,
+  );
+  readonly downloads: Downloads;
+  private readonly screencast = new Screencast((picture) => this.viewers.show(picture));
+  private starting: Promise<OpenBrowser> | null = null;
+  private browser: OpenBrowser | null = null;
+  /** Resolves once the previous browser process has released the profile. */
+  private closing: Promise<void> | null = null;
+  private size = DESKTOP;
+  private openedAt = 0;
+  private lastUsedAt = 0;
+  private readonly lastPage: LastPage;
+
+  constructor(
+    private readonly w: Workspace,
+    private readonly botId: string,
+    private readonly folder: string,
+  ) {
+    this.lastPage = new LastPage(folder);
+    this.downloads = new Downloads(w, botId, ({ id, name: fileName, bytes: sizeBytes }) =>
+      this.viewers.broadcast('download', { id, fileName, sizeBytes }),
+    );
+  }
+
+  /** Whether there is a page to show. A sleeping browser restores its page for a viewer. */
+  get hasPage(): boolean {
+    return this.starting !== null || this.lastPage.url !== '';
+  }
+
+  get isOpen(): boolean {
+    return this.browser !== null;
+  }
+
+  open(): Promise<OpenBrowser> {
+    this.lastUsedAt = this.w.clock.now();
+    this.starting ??= this.start();
+    return this.starting;
+  }
+
+  watch(
+    connection: ViewerConnection,
+    { resume, size }: { resume?: string; size?: ViewportSize },
+  ): void {
+    const viewer = this.viewers.connect(connection, resume);
+    this.control.claimReservation(viewer.id);
+    const emit: EmitEvent = (name, data) => viewer.send(name, data);
+    if (this.browser) {
+      emitTabs(this.browser, emit);
+      this.browser.active.emitOpenRequests(emit);
+    }
+    if (!this.viewers.showLatest(viewer)) emit('waiting', { reason: 'starting' });
+    this.onWatchedChange();
+    this.open()
+      .then(() => size && this.resize(size))
+      .catch(() => {});
+  }
+
+  /**
+   * Gives a person control before a window shows the browser, or ends any person's control.
+   * Returns false if another person has control.
+   */
+  async setPersonControl(isTaking: boolean): Promise<boolean> {
+    if (!isTaking) {
+      this.control.release();
+      return false;
+    }
+    // Control is taken before the browser starts, so that no bot step begins in between.
+    if (!this.control.reserve()) return false;
+    await this.open().catch((error) => {
+      this.control.release();
+      throw error;
+    });
+    return true;
+  }
+
+  /** Runs one step of a bot in the tab of its thread, as soon as no person controls the browser. */
+  runBotStep<Result>(
+    { threadId, ...options }: BotStepOptions,
+    work: (browser: OpenBrowser, signal: AbortSignal) => Promise<Result>,
+  ): Promise<Result> {
+    return this.control.runBotStep(options, async (signal) => {
+      const browser = await this.open();
+      if (!this.viewers.isWatched && this.size !== DESKTOP) await this.resize(DESKTOP);
+      await this.threadTabs.show(browser, threadId);
+      return work(browser, signal);
+    });
+  }
+
+  /**
+   * Returns the tab that the bot last read in this thread, unless a person has used the browser
+   * since.
+   */
+  findSeenTab(threadId: string): Tab | undefined {
+    const isSeen = this.browser !== null && this.threadTabs.isUnchangedFor(threadId);
+    return isSeen ? this.threadTabs.find(this.browser as OpenBrowser, threadId) : undefined;
+  }
+
+  get interceptor(): RequestInterceptor | undefined {
+    return this.browser?.interceptor;
+  }
+
+  async uploadFiles(tab: Tab, files: PageUpload[], requestId?: string): Promise<void> {
+    if (!tab.isWaitingForFiles(requestId)) throw notFound('file_request');
+    await tab.chooseFiles(
+      await savePageUploads(join(this.folder, ARTIFACTS_FOLDER, 'given'), files),
+    );
+  }
+
+  async resize(size: ViewportSize): Promise<void> {
+    this.size = size;
+    await this.browser?.resize(size);
+    this.emitStatus();
+  }
+
+  async restart(): Promise<void> {
+    await this.close();
+    await this.open();
+  }
+
+  closeIfIdle(): void {
+    this.viewers.sendHeartbeats();
+    if (!this.browser) return;
+    const now = this.w.clock.now();
+    if (this.control.isBotActive || this.control.isHeld || this.viewers.isWatched)
+      this.lastUsedAt = now;
+    const isIdle = now - this.lastUsedAt > readIdleTimeout(this.w);
+    if (isIdle || !canUseBrowser(this.w, this.botId)) void this.sleep();
+  }
+
+  async sleep(): Promise<void> {
+    this.viewers.disconnectAll({ asleep: true });
+    await this.close();
+  }
+
+  async close(): Promise<void> {
+    const browser = await this.starting?.catch(() => null);
+    if (browser) {
+      this.reset();
+      this.closing = browser.close().catch(() => {});
+    }
+    // An earlier call may still be closing the browser.
+    await this.closing;
+  }
+
+  onTabsChange(): void {
+    const { browser } = this;
+    if (!browser) return;
+    const { url } = browser.active;
+    this.lastPage.url = url === BLANK_PAGE ? '' : url;
+    emitTabs(browser, this.emit);
+    this.updateScreencast();
+    this.emitControl();
+  }
+
+  onWatchedChange(): void {
+    this.updateScreencast();
+    this.emitStatus();
+    this.emitControl();
+  }
+
+  onDownload(download: Download): void {
+    this.downloads.add(download);
+  }
+
+  onViewerLeft(id: string): void {
+    this.control.release(id);
+  }
+
+  onDialogChange(): void {
+    this.emitControl();
+  }
+
+  emit: EmitEvent = (name, data) => this.viewers.broadcast(name, data);
+
+  /** Handles a browser process that ended unexpectedly. */
+  onClosed(): void {
+    if (!this.browser) return;
+    if (Date.now() - this.openedAt < CRASH_WINDOW_MS) this.lastPage.url = '';
+    this.reset();
+    const message = translate(this.w, 'The browser has ended unexpectedly.');
+    this.viewers.disconnectAll({ message, retryable: true });
+  }
+
+  private async start(): Promise<OpenBrowser> {
+    try {
+      await this.closing;
+      const options = {
+        folder: this.folder,
+        getEgressPolicy: () => readEgressPolicy(this.w),
+        locale: languageOf(this.w) === 'ru' ? 'ru-RU' : 'en-US',
+        size: this.size,
+      };
+      const browser = await OpenBrowser.start(options, this);
+      this.browser = browser;
+      this.openedAt = Date.now();
+      // Waits for the last page, because a second navigation at the same time would cancel one of
+      // them.
+      if (this.lastPage.url) await restorePage(browser, this.lastPage.url);
+      this.onTabsChange();
+      this.onWatchedChange();
+      return browser;
+    } catch (error) {
+      this.starting = null;
+      const isRefusal = error instanceof ApiError;
+      const message = isRefusal ? error.message : translate(this.w, 'The browser does not start.');
+      if (!isRefusal) console.error(error);
+      this.viewers.disconnectAll({ message });
+      throw error;
+    }
+  }
+
+  private reset(): void {
+    this.starting = null;
+    this.browser = null;
+    this.threadTabs.clear();
+    this.updateScreencast();
+  }
+
+  private updateScreencast(): void {
+    const tab = this.viewers.isWatched ? this.browser?.active : undefined;
+    if (!tab) this.viewers.clearPicture();
+    this.screencast.setTab(tab ?? null);
+  }
+
+  private emitStatus(): void {
+    this.emit('status', describeStatus(this.isOpen, this.screencast.isActive, this.size));
+  }
+
+  private emitControl(): void {
+    const dialog = describeDialog(this.browser?.active.dialog);
+    this.viewers.sendToEach('control', (id) => ({ ...this.control.describe(id), dialog }));
+  }
+}

@@ -1,0 +1,50 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+import { ApiError } from '../../base/http/apiError';
+
+function readProcessCommand(pid: string): string {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  } catch {
+    return execFileSync('ps', ['-o', 'args=', '-p', pid], { encoding: 'utf8' });
+  }
+}
+
+/** Checks the command too, because the process id may have been reused by another program. */
+function isUsedByProcess(pid: string, folder: string): boolean {
+  try {
+    process.kill(Number(pid), 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== 'ESRCH';
+  }
+  try {
+    return readProcessCommand(pid).includes(folder);
+  } catch {
+    return true;
+  }
+}
+
+/**
+ * Creates the profile folder of a browser. Removes the lock of a crashed browser only if its
+ * process is gone, because two browsers in one profile damage it.
+ */
+export function prepareProfile(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  let owner: string;
+  try {
+    owner = readlinkSync(join(folder, 'SingletonLock'));
+  } catch {
+    // There is no lock. On Windows the system releases it.
+    return;
+  }
+  const [, host = '', pid = ''] = /^(.*)-(\d+)$/.exec(owner) ?? [];
+  if (host !== hostname() || isUsedByProcess(pid, folder)) {
+    const text = `The profile of this bot's browser is open elsewhere (${owner}). End that browser first. If there is none, delete ${join(folder, 'SingletonLock')}.`;
+    throw new ApiError(409, 'browser_profile_open', text);
+  }
+  for (const name of ['Lock', 'Socket', 'Cookie']) {
+    rmSync(join(folder, `Singleton${name}`), { force: true });
+  }
+}

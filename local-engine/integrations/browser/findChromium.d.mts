@@ -1,0 +1,2 @@
+export const headlessSwitches: string[];
+export function findChromium(): string | null;

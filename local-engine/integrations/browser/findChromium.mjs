@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { delimiter, join } from 'node:path';
+
+/**
+ * Install locations of browsers that are not in `PATH`. Edge is based on Chromium and comes with
+ * Windows.
+ */
+const programs = {
+  darwin: ['/Applications', join(homedir(), 'Applications')].flatMap((folder) =>
+    ['Google Chrome', 'Chromium', 'Microsoft Edge'].map((name) =>
+      join(folder, `${name}.app`, 'Contents', 'MacOS', name),
+    ),
+  ),
+  win32: ['Google\\Chrome', 'Chromium', 'Microsoft\\Edge'].flatMap((name) =>
+    [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], process.env.LOCALAPPDATA]
+      .filter(Boolean)
+      .map((folder) =>
+        join(folder, name, 'Application', name.endsWith('Edge') ? 'msedge.exe' : 'chrome.exe'),
+      ),
+  ),
+};
+
+const commands = ['google-chrome', 'google-chrome-stable', 'chromium', 'chromium-browser'];
+
+/**
+ * Returns the path of an installed Chrome or Chromium, or null. `TOLVA_CHROMIUM` overrides the
+ * search.
+ */
+export function findChromium() {
+  const named = process.env.TOLVA_CHROMIUM;
+  if (named) return existsSync(named) ? named : null;
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  const paths =
+    programs[process.platform] ??
+    commands.flatMap((name) => folders.map((folder) => join(folder, name)));
+  return paths.find((path) => existsSync(path)) ?? null;
+}
+
+/**
+ * Command-line switches for a headless browser. They turn off the address bar's suggestions, for
+ * which Chrome would render two pages in every new window. Chrome only uses the last
+ * `--disable-features`, so this list repeats the features that Playwright turns off.
+ */
+export const headlessSwitches = [
+  `--disable-features=${[
+    'WebUIOmniboxPopup',
+    'WebUIOmniboxAimPopup',
+    'AiModeOmniboxEntryPoint',
+    'AimEnabled',
+    'AvoidCorsURLLoaderRestartOnRedirect',
+    'AvoidUnnecessaryBeforeUnloadCheckSync',
+    'DestroyProfileOnBrowserClose',
+    'HttpsFirstBalancedModeAutoEnable',
+    'HttpsUpgrades',
+    'LensOverlay',
+    'MediaRouter',
+    'NetworkTimeServiceQuerying',
+    'OptimizationHints',
+    'PaintHolding',
+    'PreconnectToSearch',
+    'PreloadTopChromeWebUI',
+    'SuppressFullscreenFromUnfocusedView',
+    'TcpPortRandomizationWin',
+    'ThirdPartyStoragePartitioning',
+  ].join()}`,
+];

@@ -1,0 +1,95 @@
+/** A node of the page's accessibility tree. */
+export interface PageNode {
+  role: string;
+  name?: string;
+  text?: string;
+  /** The reference by which a bot names the element. */
+  ref?: string;
+  children?: (PageNode | string)[];
+  cursor?: string;
+  level?: number;
+  placeholder?: string;
+  checked?: boolean | 'mixed';
+  disabled?: boolean;
+  expanded?: boolean;
+  invalid?: boolean | string;
+  pressed?: boolean | 'mixed';
+  selected?: boolean;
+}
+
+type Part = PageNode | string;
+
+const controlRoles = new Set(
+  `button checkbox combobox link listbox menuitem menuitemcheckbox menuitemradio radio searchbox
+    slider spinbutton switch tab textbox treeitem`.split(/\s+/),
+);
+const fieldRoles = new Set(['combobox', 'searchbox', 'slider', 'spinbutton', 'textbox']);
+const labelledRoles = new Set(['alert', 'alertdialog', 'dialog', 'iframe', 'status']);
+const inlineRoles = new Set(['code', 'emphasis', 'img', 'strong']);
+const stateNames = ['checked', 'disabled', 'expanded', 'invalid', 'pressed', 'selected'] as const;
+const MAX_OPTIONS = 40;
+
+const getChildren = (part: Part): Part[] => (typeof part === 'string' ? [] : (part.children ?? []));
+
+const isControl = (part: Part): boolean =>
+  typeof part !== 'string' &&
+  part.ref !== undefined &&
+  (controlRoles.has(part.role) || part.cursor === 'pointer');
+
+const hasControl = (part: Part): boolean => isControl(part) || getChildren(part).some(hasControl);
+
+const isInline = (part: Part): boolean =>
+  typeof part === 'string' || isControl(part) || inlineRoles.has(part.role);
+
+const getText = (part: Part): string =>
+  typeof part === 'string'
+    ? part
+    : (part.name ?? part.text ?? getChildren(part).map(getText).join(' '));
+
+function formatControl(node: PageNode): string {
+  const { role, ref, placeholder } = node;
+  const options = getChildren(node).filter(
+    (part): part is PageNode => typeof part !== 'string' && part.role === 'option',
+  );
+  const isField = fieldRoles.has(role);
+  const name = isField ? (node.name ?? '') : getText(node);
+  const selectedOption = options.find(({ selected }) => selected);
+  const value = selectedOption ? getText(selectedOption) : isField && node.text;
+  return [
+    `[${ref} ${controlRoles.has(role) ? role : 'press'}`,
+    name && ` "${name}"`,
+    placeholder && placeholder !== name && ` (${placeholder})`,
+    ...stateNames.map((state) => node[state] && ` ${state}`),
+    value && ` = ${value}`,
+    options.length > 0 && `; options: ${options.slice(0, MAX_OPTIONS).map(getText).join(' | ')}`,
+    ']',
+  ]
+    .filter(Boolean)
+    .join('');
+}
+
+function formatPart(part: Part): string {
+  if (typeof part === 'string') return part;
+  const { role, name, text } = part;
+  const children = getChildren(part);
+  if (isControl(part)) {
+    // A clickable card may contain buttons of its own.
+    return [formatControl(part), ...children.filter(hasControl).map(formatPart)].join('\n');
+  }
+  if (role === 'img') return name ? `(picture: ${name})` : '';
+  const written = children.map(formatPart).filter(Boolean);
+  if (role === 'row') return written.join(' | ');
+  const body = written.join(children.every(isInline) ? ' ' : '\n') || text || name;
+  if (!body) return '';
+  if (role === 'heading') return `\n${'#'.repeat(part.level ?? 2)} ${body}`;
+  if (role === 'listitem') return `- ${body}`;
+  return labelledRoles.has(role) ? `(${role}${name ? ` "${name}"` : ''})\n${body}` : body;
+}
+
+/** Formats a page as text. Usable elements are in brackets, with their reference first. */
+export const formatPage = (parts: Part[]): string =>
+  parts
+    .map(formatPart)
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();

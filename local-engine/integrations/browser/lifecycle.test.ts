@@ -1,0 +1,94 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { TestEngine } from '../../testEngine';
+import { prepareProfile } from './browserProfile';
+import { TestSite } from './testSite';
+import { TestViewer } from './testViewer';
+
+let ends: (() => unknown)[] = [];
+afterEach(async () => {
+  for (const end of ends.reverse()) await end();
+  ends = [];
+});
+
+const getLockPath = (folder: string) => join(folder, 'SingletonLock');
+
+const isHome = (data: object) => JSON.stringify(data).includes('Home');
+
+test('a browser sleeps when nobody uses it, survives a crash, and goes with its bot', async () => {
+  const site = await TestSite.open({ '/': '<title>Home</title>' });
+  let tolva = await TestEngine.start();
+  ends = [() => site.close(), () => tolva.remove()];
+  await tolva.call('PATCH', '/api/config', { browserEngine: { egress: { localNetwork: true } } });
+  const { id } = await tolva.mainBot();
+  const folder = join(tolva.folder, 'browsers', id);
+  const browser = tolva.engine.browsers.getOrCreate(workspaceOf(tolva.engine, 'local'), id);
+  const { active } = await browser.open();
+  await active.page.goto(site.urlOf('/'));
+  const rest = (minutes: number) => {
+    tolva.engine.clock.advance(minutes * 60_000);
+    tolva.engine.browsers.closeIdle();
+  };
+
+  // Viewers and people in control keep the browser awake.
+  const viewer = await TestViewer.open(tolva.url, id);
+  await viewer.next('tabs', isHome);
+  rest(11);
+  await viewer.next('heartbeat');
+  await viewer.take();
+  viewer.close();
+  await expect.poll(() => browser.viewers.isWatched, { timeout: 50_000 }).toBe(false);
+  rest(11);
+  expect(browser.isOpen).toBe(true);
+  browser.control.release();
+  rest(9);
+  expect(browser.isOpen).toBe(true);
+  rest(2);
+  await expect.poll(() => browser.isOpen, { timeout: 50_000 }).toBe(false);
+
+  // The page is restored, also by a new engine.
+  const second = await TestViewer.open(tolva.url, id);
+  await second.next('url', ({ url }) => url === site.urlOf('/'));
+  await tolva.call('PATCH', '/api/config', { features: { browser: false } });
+  tolva.engine.browsers.closeIdle();
+  expect(await second.next('error')).toEqual({ asleep: true });
+  await tolva.call('PATCH', '/api/config', { features: { browser: true } });
+  tolva = await tolva.restart();
+  const { engine } = tolva;
+  const next = await TestViewer.open(tolva.url, id);
+  await next.next('url', ({ url }) => url === site.urlOf('/'));
+  process.kill(Number(readlinkSync(getLockPath(folder)).split('-').at(-1)), 'SIGKILL');
+  expect(await next.next('error')).toMatchObject({ retryable: true });
+  await engine.browsers.remove(id);
+  expect(existsSync(folder)).toBe(false);
+});
+
+function readlink(folder: string): string {
+  try {
+    return readlinkSync(getLockPath(folder));
+  } catch {
+    return '';
+  }
+}
+
+test('the lock of a profile goes only when its owner is gone', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tolva-profile-'));
+  const owner: ChildProcess = spawn('sleep', ['60']);
+  const user: ChildProcess = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60000)', folder]);
+  ends = [() => owner.kill(), () => user.kill(), () => rmSync(folder, { recursive: true })];
+  const tryWith = (lock: string) => {
+    rmSync(getLockPath(folder), { force: true });
+    symlinkSync(lock, getLockPath(folder));
+    prepareProfile(folder);
+    return readlink(folder);
+  };
+  const host = hostname();
+  expect(tryWith(`${host}-999999999`)).toBe('');
+  expect(tryWith(`${host}-${owner.pid}`)).toBe('');
+  expect(() => tryWith(`${host}-${user.pid}`)).toThrow('open elsewhere');
+  expect(() => tryWith('another-host-12')).toThrow('open elsewhere');
+});

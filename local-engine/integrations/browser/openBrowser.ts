@@ -1,0 +1,178 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { BrowserContext, Download, Page } from 'playwright-core';
+import { ApiError } from '../../base/http/apiError';
+import { prepareProfile } from './browserProfile';
+import { BrowserProxy } from './browserProxy';
+import type { EgressPolicy } from './egress';
+import { findChromium, headlessSwitches } from './findChromium.mjs';
+import { RequestInterceptor } from './requestInterceptor';
+import { Tab, type TabListener } from './tab';
+
+export interface ViewportSize {
+  width: number;
+  height: number;
+}
+
+export interface BrowserOptions {
+  folder: string;
+  getEgressPolicy: () => EgressPolicy;
+  locale: string;
+  size: ViewportSize;
+}
+
+export interface BrowserListener extends TabListener {
+  onDownload(download: Download): void;
+  /** Called whenever the browser has closed, also after `close()`. */
+  onClosed(): void;
+}
+
+/** Subfolder of the profile for downloads and uploads in progress. */
+export const ARTIFACTS_FOLDER = 'artifacts';
+
+const MAX_TABS = 30;
+
+async function launch({ folder, locale, size }: BrowserOptions, proxy: string) {
+  const executablePath = findChromium();
+  if (!executablePath) throw new ApiError(404, 'no_browser', 'There is no browser here.');
+  prepareProfile(folder);
+  const artifactsDir = join(folder, ARTIFACTS_FOLDER);
+  rmSync(artifactsDir, { recursive: true, force: true });
+  // Loaded on demand, because it is large.
+  const { chromium } = await import('playwright-core');
+  return chromium.launchPersistentContext(folder, {
+    executablePath,
+    headless: true,
+    // Chromium's sandbox does not work for root.
+    chromiumSandbox: process.getuid?.() !== 0,
+    // The engine closes its browsers itself, so that they can store their data.
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    artifactsDir,
+    viewport: size,
+    locale,
+    colorScheme: null,
+    args: [
+      ...headlessSwitches,
+      // Takes sharp pictures for high-resolution displays. Page and mouse coordinates stay in CSS
+      // pixels.
+      '--force-device-scale-factor=2',
+      `--proxy-server=${proxy}`,
+      // Without this, Chrome would bypass the proxy for addresses of this computer.
+      '--proxy-bypass-list=<-loopback>',
+      // Otherwise WebRTC connections would bypass the proxy.
+      '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+    ],
+  });
+}
+
+export class OpenBrowser {
+  /** Sorted by the time of opening. */
+  tabs: Tab[] = [];
+  private readonly tabsByPage = new Map<Page, Promise<Tab>>();
+  private activeTab: Tab | null = null;
+  private tabCount = 0;
+  private isClosing = false;
+  readonly interceptor: RequestInterceptor;
+
+  private constructor(
+    private readonly context: BrowserContext,
+    readonly proxy: BrowserProxy,
+    private size: ViewportSize,
+    private readonly listener: BrowserListener,
+  ) {
+    this.interceptor = new RequestInterceptor(context);
+  }
+
+  static async start(options: BrowserOptions, watcher: BrowserListener): Promise<OpenBrowser> {
+    const gate = await BrowserProxy.open(options.getEgressPolicy);
+    try {
+      const context = await launch(options, gate.address);
+      const browser = new OpenBrowser(context, gate, options.size, watcher);
+      await browser.attach();
+      return browser;
+    } catch (error) {
+      gate.close();
+      throw error;
+    }
+  }
+
+  get active(): Tab {
+    if (!this.activeTab) throw new ApiError(409, 'no_page', 'The browser has no page open.');
+    return this.activeTab;
+  }
+
+  find(id: string | undefined): Tab | undefined {
+    return this.tabs.find((tab) => tab.id === id);
+  }
+
+  async openTab(): Promise<Tab> {
+    return this.addPage(await this.context.newPage());
+  }
+
+  /** The browser would exit with its last page, so a new tab is opened first. */
+  async closePage(page: Page): Promise<void> {
+    if (this.tabs.every((tab) => tab.page === page)) await this.openTab();
+    await page.close();
+  }
+
+  async show(tab: Tab): Promise<void> {
+    this.activeTab = tab;
+    this.listener.onTabsChange();
+    await Promise.all([tab.page.bringToFront(), tab.page.setViewportSize(this.size)]);
+  }
+
+  async resize(size: ViewportSize): Promise<void> {
+    this.size = size;
+    await this.active.page.setViewportSize(size);
+  }
+
+  async close(): Promise<void> {
+    this.isClosing = true;
+    // Chrome could still send held requests while it closes.
+    await this.interceptor.abort();
+    await this.context.close();
+  }
+
+  private async attach(): Promise<void> {
+    this.context.on('close', () => {
+      this.isClosing = true;
+      this.proxy.close();
+      this.listener.onClosed();
+    });
+    this.context.on('page', (page) => void this.addPage(page).catch(() => {}));
+    const [first] = this.context.pages();
+    await (first ? this.addPage(first) : this.openTab());
+  }
+
+  /** Adds a page as a tab, whether the engine or another page has opened it. */
+  private addPage(page: Page): Promise<Tab> {
+    const existing = this.tabsByPage.get(page);
+    if (existing) return existing;
+    this.tabCount += 1;
+    const opening = Tab.open(`t${this.tabCount}`, this.context, page, this.listener).then(
+      async (tab) => {
+        this.tabs.push(tab);
+        page.on('download', (download) => this.listener.onDownload(download));
+        if (this.tabs.length > MAX_TABS) await page.close();
+        else await this.show(tab);
+        return tab;
+      },
+    );
+    this.tabsByPage.set(page, opening);
+    page.on('close', () => void this.removePage(page).catch(() => {}));
+    // A crashed page cannot be used any more.
+    page.on('crash', () => void this.closePage(page).catch(() => {}));
+    return opening;
+  }
+
+  private async removePage(page: Page): Promise<void> {
+    this.tabsByPage.delete(page);
+    this.tabs = this.tabs.filter((tab) => tab.page !== page);
+    if (this.isClosing) return;
+    if (this.activeTab?.page !== page) return this.listener.onTabsChange();
+    const next = this.tabs.at(-1);
+    await (next ? this.show(next) : this.openTab());
+  }
+}

@@ -1,0 +1,133 @@
+import type { Locator } from 'playwright-core';
+import { PAGE_TIMEOUT_MS } from './readPage';
+import { isReadOnlyLabel, isSensitiveLabel } from './sensitiveLabels';
+
+/** What a click or Enter would do in a page, as far as the page shows it. */
+export interface Press {
+  label: string;
+  /**
+   * All labels of the control, with alternative texts of pictures and labels for screen readers.
+   */
+  labels: string[];
+  /** Links usually only lead to another page to read. */
+  isLink: boolean;
+  form: { isSearch: boolean; fields: [label: string, value: string][] } | null;
+}
+
+/** Runs inside the page, so it cannot use anything outside this function. */
+function describePress(element: Element, isTyped: boolean): Press {
+  const getParent = (one: Element): Element | null =>
+    one.parentElement ?? (one.getRootNode() as ShadowRoot).host ?? null;
+  const controls = 'a[href], button, input, select, textarea, summary, [role=button], [onclick]';
+  /**
+   * Returns the element that reacts to the click: the nearest control, else the outermost element
+   * with a pointer cursor.
+   */
+  const findPressed = (from: Element): Element => {
+    let pointerElement: Element | null = null;
+    for (let one: Element | null = from; one; one = getParent(one)) {
+      if (one.localName === 'label') return (one as HTMLLabelElement).control ?? one;
+      if (one.matches(controls)) return one;
+      if (getComputedStyle(one).cursor === 'pointer') pointerElement = one;
+    }
+    return pointerElement ?? from;
+  };
+  const normalizeSpaces = (text: string | null | undefined) =>
+    (text ?? '').trim().replace(/\s+/g, ' ');
+  // biome-ignore lint/performance/useDomNodeTextContent: hidden words could lie about a button
+  const getText = (one: Element | null) => normalizeSpaces((one as HTMLElement | null)?.innerText);
+  const isButton = (one: Element) =>
+    !one.matches('select, textarea') &&
+    (!one.matches('input') || /^(submit|button|image|reset)$/.test((one as HTMLInputElement).type));
+  const findLabels = (one: Element): string[] => {
+    // A clickable box with more text is a card to read, which may mention something for sale.
+    const maxLength = one.matches(controls) ? 300 : 80;
+    const labelledBy = (one.getAttribute('aria-labelledby') ?? '').split(/\s+/).filter(Boolean);
+    const pictures = [...one.querySelectorAll('[alt], [aria-label], [title], svg title')];
+    return [
+      getText(one),
+      one.matches('input') ? (one as HTMLInputElement).value : '',
+      ...[one, ...pictures].flatMap((part) => [
+        ...['aria-label', 'title', 'alt'].map((name) => part.getAttribute(name)),
+        part.localName === 'title' ? part.textContent : '',
+      ]),
+      ...labelledBy.map((id) => getText(document.getElementById(id))),
+    ]
+      .map(normalizeSpaces)
+      .filter((text) => text !== '' && text.length <= maxLength);
+  };
+
+  const pressed = isTyped ? element : findPressed(element);
+  const { form = null, type } = pressed as HTMLInputElement;
+  const inputs = [...(form?.elements ?? [])].filter(
+    (one): one is HTMLInputElement =>
+      /^(INPUT|SELECT|TEXTAREA)$/.test(one.tagName) &&
+      !/^(hidden|submit|button|image|reset)$/.test((one as HTMLInputElement).type),
+  );
+  const isSearchField = (one: Element) =>
+    one.matches('[type=search], [role=searchbox], [role=combobox]') ||
+    one.closest('[role=search], search') !== null ||
+    /^(q|query|search|s|text|keywords?|term)$/i.test(one.getAttribute('name') ?? '');
+  // Forms that a script sends have the default method GET, as search forms do. Without an
+  // explicit method, a form therefore needs a search field to count as a search.
+  const isSearch = form
+    ? form.method === 'get' &&
+      !inputs.some((one) => /^(password|file|email|tel)$/.test(one.type)) &&
+      (form.hasAttribute('method') || inputs.some(isSearchField))
+    : isSearchField(pressed);
+  const fields = inputs
+    .filter((one) => one.value && (!/^(checkbox|radio)$/.test(one.type) || one.checked))
+    .map((one): [string, string] => {
+      const name = getText(one.labels?.[0] ?? null) || one.placeholder || one.name;
+      if (one.type === 'password') return [name, '••••'];
+      const selectedOption = (one as unknown as HTMLSelectElement).selectedOptions?.[0];
+      return [name, (selectedOption ? getText(selectedOption) : one.value).slice(0, 1500)];
+    });
+  // Enter presses the first submit button of the form.
+  const button = isTyped
+    ? [...(form?.elements ?? [])].find((one) => (one as HTMLInputElement).type === 'submit')
+    : pressed;
+  const labels = button && isButton(button) ? findLabels(button) : [];
+  const label = isTyped ? normalizeSpaces(pressed.getAttribute('aria-label')) : labels[0];
+  return {
+    label: (label ?? getText(pressed)).slice(0, 80),
+    labels,
+    isLink: pressed.matches('a[href]:not([href^="#"], [href^="javascript:"], [role=button])'),
+    // Enter also submits without a form, for example in a chat.
+    form: isTyped || (form && /^(submit|image)$/.test(type)) ? { isSearch, fields } : null,
+  };
+}
+
+export function submitsData({ labels, isLink, form }: Press): boolean {
+  if (form && !form.isSearch) return true;
+  const kind = form ? 'search' : isLink ? 'link' : 'button';
+  return labels.some((label) => isSensitiveLabel(label, kind));
+}
+
+/** What may follow a press: more content in the same page, another page, or anything. */
+export type PressOutcome = 'more' | 'page' | 'anything';
+
+export function predictOutcome(press: Press): PressOutcome {
+  if (submitsData(press)) return 'anything';
+  if (press.form !== null || press.labels.some(isReadOnlyLabel)) return 'more';
+  return press.isLink ? 'page' : 'anything';
+}
+
+/**
+ * Returns whether a field only changes how something is shown, such as the sort order of a list.
+ */
+export const isViewOption = (field: Locator): Promise<boolean> =>
+  field.evaluate(
+    (element) => {
+      const { labels, name, id } = element as HTMLSelectElement;
+      const texts = [...(labels ?? [])].map(({ textContent }) => textContent);
+      return /sort|filter|order.?by|per.?page|orden|trier|сорт|фильтр|показыв/i.test(
+        [...texts, element.getAttribute('aria-label'), name, id].join(' '),
+      );
+    },
+    undefined,
+    { timeout: PAGE_TIMEOUT_MS },
+  );
+
+export const readPress = (target: Locator, isTyped: boolean): Promise<Press> =>
+  target.evaluate(describePress, isTyped, { timeout: PAGE_TIMEOUT_MS });

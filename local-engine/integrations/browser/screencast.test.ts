@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { Screencast } from './screencast';
+import type { Tab } from './tab';
+
+test('a picture comes although the browser refuses at first, as it does between two pages', async () => {
+  const refused = new Set(['Page.startScreencast', 'Page.captureScreenshot']);
+  const send = async (call: string) => {
+    if (refused.delete(call)) throw new Error('Not attached to an active page');
+    return { data: 'picture' };
+  };
+  const tab = { session: { on() {}, send }, readName: async () => {} } as unknown as Tab;
+  const shown = await new Promise((resolve) => new Screencast(resolve).setTab(tab));
+  expect(shown).toEqual({ data: 'picture', metadata: {} });
+});

@@ -1,0 +1,74 @@
+import type { BrowserContext, CDPSession, Frame, Page } from 'playwright-core';
+import { newId } from '../../base/ids';
+import script from './watchFields.js?raw';
+
+const ISOLATED_WORLD = 'tolva';
+
+export interface SelectList {
+  id: string;
+  options: { label: string; disabled: boolean }[];
+  selectedIndex: number;
+}
+
+export interface TextField {
+  isSecret: boolean;
+}
+
+/** Reports which `<select>` elements are opened in a page and which text fields are clicked. */
+export class SelectLists {
+  open: SelectList | null = null;
+  private sendChoice: (index: number) => Promise<unknown> = async () => {};
+
+  constructor(
+    private readonly onListChange: (list: SelectList | null) => void,
+    private readonly onTextFieldClick: (field: TextField) => void,
+  ) {}
+
+  /**
+   * Call it for the page and for every frame: frames of other sites have their own DevTools
+   * session, for all other frames creating one fails.
+   */
+  async watch(context: BrowserContext, target: Page | Frame): Promise<void> {
+    const session = await context.newCDPSession(target).catch(() => null);
+    if (!session) return;
+    session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
+      this.handleMessage(session, payload, executionContextId),
+    );
+    await session.send('Runtime.enable');
+    await session.send('Runtime.addBinding', {
+      name: 'tolvaList',
+      executionContextName: ISOLATED_WORLD,
+    });
+    await session.send('Page.enable');
+    await session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `{${script}}`,
+      worldName: ISOLATED_WORLD,
+      runImmediately: true,
+    });
+  }
+
+  /** Chooses an option by its index. A negative index closes the list without a choice. */
+  async choose(id: string, index: number): Promise<void> {
+    if (this.open?.id === id) await this.sendChoice(index);
+  }
+
+  clear(): void {
+    if (this.open) this.setOpen(null);
+  }
+
+  private handleMessage(session: CDPSession, payload: string, contextId: number): void {
+    const list = JSON.parse(payload);
+    if (list?.takesText) {
+      this.onTextFieldClick({ isSecret: list.isSecret === true });
+      return;
+    }
+    this.sendChoice = (index) =>
+      session.send('Runtime.evaluate', { expression: `chooseOption(${index})`, contextId });
+    this.setOpen(list && { id: newId(), ...list });
+  }
+
+  private setOpen(list: SelectList | null): void {
+    this.open = list;
+    this.onListChange(list);
+  }
+}

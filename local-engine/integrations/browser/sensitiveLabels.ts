@@ -1,0 +1,93 @@
+/**
+ * The effect of a button or link is guessed from its label, in the languages that most shops use.
+ */
+const toAlternation = (text: string): string =>
+  text
+    .trim()
+    .split(/\s*,\s*/)
+    .join('|');
+
+/** Matches whole words. `\b` cannot be used, because it only knows Latin letters. */
+const matchWholeWords = (words: string): RegExp =>
+  new RegExp(`(?<![\\p{L}\\d])(?:${toAlternation(words)})(?![\\p{L}\\d])`, 'iu');
+
+const purchaseWords = matchWholeWords(`
+  buy, purchase, pay, checkout, check out(?= now| with| as| securely|$), proceed to payment, donate,
+  place (?:\\p{L}+ )?order, (?:order|book) now,
+  (?:complete|confirm|submit|finish) (?:\\p{L}+ )?(?:order|purchase|payment|booking),
+  kaufen, bestellen, bezahlen, zahlen, zur kasse, buchen, spenden, kauf abschließen,
+  bestellung (?:\\p{L}+ )?(?:aufgeben|abschließen|abschicken),
+  comprar, compre, pagar, donar, reservar,
+  (?:realizar|hacer|tramitar|confirmar|finalizar) (?:\\p{L}+ )?(?:pedido|compra|pago),
+  acheter, achetez, payer, payez, commander, commandez, je commande, réserver, faire un don,
+  (?:passer|valider|confirmer|finaliser) (?:\\p{L}+ )?(?:commande|achat|paiement|panier),
+  купить, куплю, купите, оплатить, оплатите, заказать, закажите, оформить, оформление заказа,
+  к оплате, забронировать, пожертвовать, перевести,
+  acquista, compra ora, ordina ora, paga ora, vai alla cassa, finalizar compra, kopen, afrekenen,
+  betalen, купити, замовити, сплатити`);
+
+/** Words that mean sending or deleting. On the button of a search form they only mean "Search". */
+const sendWords = matchWholeWords(`
+  send, submit, delete, unsubscribe, absenden, abschicken, senden, löschen, kündigen,
+  enviar, eliminar, borrar, envoyer, supprimer, отправить, отправьте, удалить, invia, verzenden`);
+
+/**
+ * Words that count only at the beginning of a button's label. Elsewhere they name a thing, as in
+ * "Next post".
+ */
+const leadingWords = toAlternation(`
+  apply now, book, confirm, order, place, post, publish, register, remove, reply, reserve, sign up,
+  subscribe, transfer, vote, veröffentlichen, abonnieren, bestätigen, registrieren,
+  publicar, confirmar, suscribirse, pedir, publier, confirmer, valider, régler, (?:s’|s')abonner`);
+const leadingRussianStems =
+  'заброн|заказ|записа|зарегистр|купи|оплат|опублик|отпис|отправ|ответ|оформ|перевести|подать|подпис|подтвер|удал';
+/** Symbols, prices and words such as "yes" may come before the first word that counts. */
+const startsWithAction = new RegExp(
+  `^(?:[^\\p{L}]|(?:yes|ok|okay|ja|jetzt|sí|oui|да|please)(?!\\p{L}))*(?:(?:${leadingWords})(?!\\p{L})|(?:${leadingRussianStems}))`,
+  'iu',
+);
+
+/** On links and search buttons, "order" counts only alone or with the thing that is ordered. */
+const orderPhrases =
+  /^(?:(?:order|book)(?: (?:a|an|the|this|your|it|here|online|today|\p{L}+ for) ?.*)?|subscribe|reserve)$/iu;
+
+/** Questions, lists and notes that contain a sensitive word but only lead to something to read. */
+const questionWords = toAlternation(`
+  how, why, what, when, where, who, which, should, about, learn, read, view, see, show, track,
+  wie, warum, was, wo, wann, über, cómo, por qué, qué, cuándo, dónde, ver,
+  comment, pourquoi, quand, où, voir, как, почему, что, когда, где, кто, смотреть, показать`);
+const readOnlyNouns = [
+  '(?:order|book|pay|buy|purchase|post|sort)s?(?:ing)? (?:by|history|status|details|info|summary|number|options|methods|guide|#|№|\\d)',
+  '(?:заказы|ответы|оплата и|отправления|подписки)(?!\\p{L})',
+];
+const readOnlyPhrases = new RegExp(
+  `^(?:(?:${questionWords})(?!\\p{L})(?!.*(?:&|,| and | und | y | et | и ))|${readOnlyNouns.join('|')})`,
+  'iu',
+);
+
+/** Controls with these words load more to read, whatever kind of request the page sends. */
+const browsingWords = matchWholeWords(`
+  show, view, see, load, more, search, find, filter, filters, sort, details, expand, refresh, page,
+  mehr, weitere, anzeigen, suchen, filtern, sortieren, más, ver, buscar, filtrar, ordenar,
+  plus, voir, afficher, rechercher, filtrer, trier, ещё, еще, показать, найти, искать, фильтр,
+  фильтры, сортировать, подробнее, страница`);
+
+export const isReadOnlyLabel = (label: string): boolean =>
+  !isSensitiveLabel(label, 'button') && (browsingWords.test(label) || /^\d+$/.test(label.trim()));
+
+/** A link with more words is a headline. */
+const MAX_LINK_WORDS = 6;
+
+/** Returns whether the label of a control says that it orders, pays, sends or deletes something. */
+export function isSensitiveLabel(
+  label: string,
+  controlType: 'button' | 'link' | 'search',
+): boolean {
+  const text = label.trim().replace(/\s+/g, ' ');
+  if (readOnlyPhrases.test(text)) return false;
+  if (controlType === 'button')
+    return purchaseWords.test(text) || sendWords.test(text) || startsWithAction.test(text);
+  if (controlType === 'search') return purchaseWords.test(text) || orderPhrases.test(text);
+  const isShort = text.split(' ').length <= MAX_LINK_WORDS;
+  return isShort && (purchaseWords.test(text) || sendWords.test(text) || orderPhrases.test(text));
+}

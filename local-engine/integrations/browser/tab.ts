@@ -1,0 +1,171 @@
+import type {
+  BrowserContext,
+  CDPSession,
+  Dialog,
+  FileChooser,
+  Locator,
+  Page,
+  WebSocket,
+} from 'playwright-core';
+import { notFound } from '../../base/http/apiError';
+import { newId } from '../../base/ids';
+import { InputQueue } from './inputQueue';
+import { SelectLists } from './selectLists';
+
+export type EmitEvent = (event: string, data: object) => void;
+
+export interface TabListener {
+  emit: EmitEvent;
+  onDialogChange(): void;
+  /**
+   * Called when tabs were opened or closed, another tab is shown, or a title or address has
+   * changed.
+   */
+  onTabsChange(): void;
+}
+
+interface FileRequest {
+  id: string;
+  multiple: boolean;
+  accept: string;
+  chooser: FileChooser;
+}
+
+export class Tab {
+  title = '';
+  url = '';
+  dialog: Dialog | null = null;
+  private fileRequest: FileRequest | null = null;
+  /** Open web sockets. Their messages cannot be held back. */
+  private readonly webSockets = new Set<WebSocket>();
+  private readonly selectLists: SelectLists;
+  private readonly inputQueue: InputQueue;
+
+  private constructor(
+    readonly id: string,
+    readonly page: Page,
+    readonly session: CDPSession,
+    private readonly listener: TabListener,
+  ) {
+    this.inputQueue = new InputQueue(session);
+    this.selectLists = new SelectLists(
+      (list) =>
+        list ? listener.emit('selectPopup', list) : listener.emit('selectPopupClosed', {}),
+      (field) => listener.emit('textField', field),
+    );
+  }
+
+  static async open(
+    id: string,
+    context: BrowserContext,
+    page: Page,
+    watcher: TabListener,
+  ): Promise<Tab> {
+    const session = await context.newCDPSession(page);
+    const tab = new Tab(id, page, session, watcher);
+    page.on('dialog', (dialog) => tab.setDialog(dialog));
+    session.on('Page.javascriptDialogClosed', () => tab.setDialog(null));
+    page.on('websocket', (webSocket) => {
+      tab.webSockets.add(webSocket);
+      webSocket.on('close', () => tab.webSockets.delete(webSocket));
+    });
+    page.on('filechooser', (chooser) => void tab.requestFiles(chooser));
+    page.on('framenavigated', (frame) => {
+      if (frame !== page.mainFrame())
+        return void tab.selectLists.watch(context, frame).catch(() => {});
+      tab.clearRequests();
+      void tab.refreshTitle();
+    });
+    for (const event of ['domcontentloaded', 'load'] as const) {
+      page.on(event as 'load', () => void tab.refreshTitle());
+    }
+    await tab.selectLists.watch(context, page);
+    await session.send('Page.enable');
+    await tab.refreshTitle();
+    return tab;
+  }
+
+  /** Whether the page can send data that `RequestInterceptor` does not see. */
+  get hasOpenWebSocket(): boolean {
+    return this.webSockets.size > 0;
+  }
+
+  emitOpenRequests(emit: EmitEvent): void {
+    if (this.selectLists.open) emit('selectPopup', this.selectLists.open);
+    if (this.fileRequest) emit('fileChooser', describeFileRequest(this.fileRequest));
+  }
+
+  /** Finds an element by its reference from the last reading of the page. */
+  async findElement(ref: unknown): Promise<Locator> {
+    const target = this.page.getByRef(String(ref));
+    if ((await target.count()) > 0) return target;
+    throw new Error(`There is no ${ref} in the page any more. Read the page anew.`);
+  }
+
+  sendInput(...inputs: Parameters<InputQueue['send']>[0][]): void {
+    for (const event of inputs) this.inputQueue.send(event);
+  }
+
+  chooseOption(id: string, index: number): Promise<void> {
+    return this.selectLists.choose(id, index);
+  }
+
+  isWaitingForFiles(id = this.fileRequest?.id): boolean {
+    return this.fileRequest !== null && this.fileRequest.id === id;
+  }
+
+  async chooseFiles(paths: string[]): Promise<void> {
+    const request = this.fileRequest;
+    if (!request) throw notFound('file_request');
+    await request.chooser.setFiles(request.multiple ? paths : paths.slice(0, 1));
+    this.closeFileRequest();
+  }
+
+  /**
+   * Reloads the page. If it is the result of a submitted form, its address is opened instead, so
+   * that the form is not sent again.
+   */
+  async reload(options: Parameters<Page['reload']>[0]): Promise<void> {
+    const { entries, currentIndex } = await this.session.send('Page.getNavigationHistory');
+    const isSent = entries[currentIndex]?.transitionType === 'form_submit';
+    await (isSent ? this.page.goto(this.page.url(), options) : this.page.reload(options));
+  }
+
+  /** Asks the browser instead of the page, which may be busy. */
+  async refreshTitle(): Promise<void> {
+    const info = await this.session.send('Target.getTargetInfo').catch(() => null);
+    if (!info) return;
+    const { title, url } = info.targetInfo;
+    if (title === this.title && url === this.url) return;
+    Object.assign(this, { title, url });
+    this.listener.onTabsChange();
+  }
+
+  private setDialog(dialog: Dialog | null): void {
+    this.dialog = dialog;
+    this.listener.onDialogChange();
+  }
+
+  private async requestFiles(chooser: FileChooser): Promise<void> {
+    this.closeFileRequest();
+    const accept = await chooser
+      .element()
+      .getAttribute('accept')
+      .catch(() => null);
+    const multiple = chooser.isMultiple();
+    this.fileRequest = { id: newId(), multiple, accept: accept ?? '', chooser };
+    this.listener.emit('fileChooser', describeFileRequest(this.fileRequest));
+  }
+
+  private closeFileRequest(): void {
+    if (this.fileRequest) this.listener.emit('fileChooserClosed', { id: this.fileRequest.id });
+    this.fileRequest = null;
+  }
+
+  private clearRequests(): void {
+    this.closeFileRequest();
+    this.selectLists.clear();
+  }
+}
+
+const describeFileRequest = ({ chooser: _, ...request }: FileRequest) => request;

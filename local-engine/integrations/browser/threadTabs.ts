@@ -1,0 +1,52 @@
+import type { OpenBrowser } from './openBrowser';
+import type { Tab } from './tab';
+
+interface SeenTab {
+  tabId: string;
+  /** How often people had taken control when the bot read the tab. */
+  takeoverCount: number;
+}
+
+/**
+ * Remembers the tab of each conversation and whether a person has used the browser since the bot
+ * read it.
+ */
+export class ThreadTabs {
+  private readonly seenTabs = new Map<string, SeenTab>();
+
+  constructor(
+    private readonly getTakeoverCount: () => number,
+    private readonly isThreadBusy: (threadId: string) => boolean,
+  ) {}
+
+  isUnchangedFor(threadId: string): boolean {
+    return this.seenTabs.get(threadId)?.takeoverCount === this.getTakeoverCount();
+  }
+
+  find(browser: OpenBrowser, threadId: string): Tab | undefined {
+    return browser.find(this.seenTabs.get(threadId)?.tabId);
+  }
+
+  saveSeen(threadId: string, { id: tabId }: Tab): void {
+    this.seenTabs.set(threadId, { tabId, takeoverCount: this.getTakeoverCount() });
+  }
+
+  /**
+   * Shows the tab of a conversation. A new conversation uses the shown tab, unless another
+   * conversation is working there.
+   */
+  async show(browser: OpenBrowser, threadId: string): Promise<void> {
+    const { id: shown } = browser.active;
+    // After a takeover the bot continues in the tab that the person has left open.
+    const ownTab = this.isUnchangedFor(threadId) && this.find(browser, threadId);
+    const isTaken = [...this.seenTabs].some(
+      ([thread, { tabId }]) => thread !== threadId && tabId === shown && this.isThreadBusy(thread),
+    );
+    if (ownTab && ownTab.id !== shown) await browser.show(ownTab);
+    else if (!ownTab && isTaken) await browser.openTab();
+  }
+
+  clear(): void {
+    this.seenTabs.clear();
+  }
+}

@@ -1,0 +1,103 @@
+import type { ServerResponse } from 'node:http';
+import { newToken } from '../../base/ids';
+
+const MAX_UNCONFIRMED = 2;
+/** A picture that is not confirmed within this time counts as lost. */
+const CONFIRM_TIMEOUT_MS = 5000;
+
+/**
+ * A viewer that confirms no picture for this long is disconnected. Its connection can look open
+ * although a laptop was closed or a phone has lost its network.
+ */
+const SILENCE_TIMEOUT_MS = 2 * 60_000;
+
+export interface Picture {
+  seq: number;
+  event: string;
+  sentAt: number;
+}
+
+export interface ViewerConnection {
+  response: ServerResponse;
+  /** Checked with every heartbeat, because a session can end while the stream is open. */
+  isWelcome: () => boolean;
+}
+
+export const formatEvent = (name: string, data: object): string =>
+  `event: ${name}\ndata: ${JSON.stringify(data)}\n\n`;
+
+/** A window that shows the browser. It keeps its id when it reconnects. */
+export class Viewer {
+  readonly id = newToken();
+  removalTimer?: NodeJS.Timeout;
+  private connection: ViewerConnection | null = null;
+  private unconfirmed: Picture[] = [];
+  private nextPicture: Picture | null = null;
+  /** Time of the first picture since the viewer's last message. */
+  private silentSince: number | null = null;
+
+  get isConnected(): boolean {
+    return this.connection !== null;
+  }
+
+  connect(line: ViewerConnection, onDisconnect: () => void): void {
+    this.connection?.response.end();
+    this.connection = line;
+    this.unconfirmed = [];
+    this.nextPicture = null;
+    this.silentSince = null;
+    line.response.writeHead(200, {
+      'content-type': 'text/event-stream; charset=utf-8',
+      'cache-control': 'no-store',
+      'x-accel-buffering': 'no',
+    });
+    line.response.on('close', () => {
+      if (this.connection !== line) return;
+      this.connection = null;
+      onDisconnect();
+    });
+  }
+
+  send(name: string, data: object): void {
+    this.connection?.response.write(formatEvent(name, data));
+  }
+
+  /**
+   * Sends a picture. A slow viewer only gets the latest one as soon as it has confirmed earlier
+   * ones.
+   */
+  show(picture: Picture): void {
+    const now = Date.now();
+    this.unconfirmed = this.unconfirmed.filter(({ sentAt }) => now - sentAt < CONFIRM_TIMEOUT_MS);
+    if (this.unconfirmed.length >= MAX_UNCONFIRMED) {
+      this.nextPicture = picture;
+      return;
+    }
+    this.nextPicture = null;
+    this.unconfirmed.push({ ...picture, sentAt: now });
+    this.silentSince ??= now;
+    this.connection?.response.write(picture.event);
+  }
+
+  markAlive(): void {
+    this.silentSince = null;
+  }
+
+  confirm(seq: number): void {
+    this.unconfirmed = this.unconfirmed.filter((picture) => picture.seq > seq);
+    if (this.nextPicture) this.show(this.nextPicture);
+  }
+
+  /** Sends a heartbeat. Disconnects a viewer that is silent or no longer allowed to watch. */
+  sendHeartbeat(): void {
+    const isSilent =
+      this.silentSince !== null && Date.now() - this.silentSince > SILENCE_TIMEOUT_MS;
+    if (isSilent) this.connection?.response.destroy();
+    else if (this.connection?.isWelcome()) this.send('heartbeat', {});
+    else this.disconnect();
+  }
+
+  disconnect(): void {
+    this.connection?.response.end();
+  }
+}

@@ -1,0 +1,34 @@
+import { EventEmitter } from 'node:events';
+import type { ServerResponse } from 'node:http';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Viewers } from './viewers';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A response whose client can disappear without closing the connection. */
+class FakeResponse extends EventEmitter {
+  writeHead = vi.fn();
+  write = vi.fn();
+  end = vi.fn();
+  destroy = () => this.emit('close');
+}
+
+test('a window that does not answer is gone after a while, and one that does stays', () => {
+  const left: string[] = [];
+  const viewers = new Viewers({ onWatchedChange() {}, onViewerLeft: (id) => left.push(id) });
+  const open = () => {
+    const response = new FakeResponse() as unknown as ServerResponse;
+    return viewers.connect({ response, isWelcome: () => true }, undefined);
+  };
+  const [here, gone] = [open(), open()];
+  viewers.show({ data: 'AAAA', metadata: {} });
+  // Only heartbeats send pictures, because the page does not change.
+  for (let minute = 0; minute < 4; minute += 0.25) {
+    viewers.find(here.id).confirm(1);
+    viewers.sendHeartbeats();
+    vi.advanceTimersByTime(15_000);
+  }
+  expect(left).toEqual([gone.id]);
+  expect(viewers.isConnected(here.id)).toBe(true);
+});

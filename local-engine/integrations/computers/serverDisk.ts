@@ -1,0 +1,41 @@
+import { basename } from 'node:path/posix';
+import ssh2, { type FileEntryWithStats, type SFTPWrapper, type Stats } from 'ssh2';
+import { replaceServerFile, toPromise, toVoidPromise } from './serverFiles';
+import { type Disk, type DiskEntry, getKind, SHARED_FOLDER } from './sharedFolder';
+
+const { NO_SUCH_FILE } = ssh2.utils.sftp.STATUS_CODE;
+
+const describe = (name: string, stats: Stats): DiskEntry => ({
+  name,
+  kind: getKind(stats),
+  size: stats.size,
+  modifiedAt: stats.mtime * 1000,
+});
+
+export const serverDisk = (files: SFTPWrapper): Disk => ({
+  root: SHARED_FOLDER,
+  // `realpath` alone is not enough: some servers also resolve paths that do not exist.
+  async resolve(path) {
+    try {
+      const realPath = await toPromise<string>((done) => files.realpath(path, done));
+      await toPromise<Stats>((done) => files.stat(realPath, done));
+      return realPath;
+    } catch (error) {
+      if ((error as { code?: unknown }).code === NO_SUCH_FILE) return null;
+      throw error;
+    }
+  },
+  stat: async (path) =>
+    describe(basename(path), await toPromise<Stats>((done) => files.lstat(path, done))),
+  async list(path) {
+    const entries = await toPromise<FileEntryWithStats[]>((done) => files.readdir(path, done));
+    return entries.map(({ filename, attrs }) => describe(filename, attrs));
+  },
+  makeFolder: (path) => toVoidPromise((done) => files.mkdir(path, done)),
+  read: (path) => files.createReadStream(path),
+  write: (path, content) =>
+    toVoidPromise((done) => files.writeFile(path, Buffer.from(content), { flag: 'wx' }, done)),
+  replace: (path, content) => replaceServerFile(files, path, content),
+  rename: (path, newPath) => toVoidPromise((done) => files.rename(path, newPath, done)),
+  remove: (path) => toVoidPromise((done) => files.unlink(path, done)),
+});

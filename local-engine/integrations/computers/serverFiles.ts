@@ -1,0 +1,132 @@
+import { dirname } from 'node:path/posix';
+import type { SFTPWrapper, Stats } from 'ssh2';
+import { newId } from '../../base/ids';
+import { newDraftPath, SHARED_FOLDER } from './sharedFolder';
+import { withSshConnection } from './sshConnection';
+import type { SshServer } from './sshServers';
+
+const KB = 1024;
+const MAX_FILE_BYTES = 256 * KB;
+/** Status code of the SFTP protocol. */
+const PERMISSION_DENIED = 3;
+
+export const withSftp = <Result>(
+  server: SshServer,
+  signal: AbortSignal,
+  work: (files: SFTPWrapper) => Promise<Result>,
+) =>
+  withSshConnection(server, signal, async (client) => {
+    const files = await toPromise<SFTPWrapper>((done) => client.sftp(done));
+    return work(files);
+  });
+
+type Callback<Result> = (error: Error | null | undefined, result: Result) => void;
+
+export const toPromise = <Result>(start: (done: Callback<Result>) => void): Promise<Result> =>
+  new Promise((resolve, reject) => {
+    start((error, result) => (error ? reject(error) : resolve(result)));
+  });
+
+export const toVoidPromise = (
+  start: (done: (error?: Error | null) => void) => void,
+): Promise<void> => toPromise<void>((done) => start((error) => done(error, undefined)));
+
+/** Relative paths begin in the user's home folder. */
+const toHomeRelative = (path: string): string => path.replace(/^~(\/|$)/, '') || '.';
+
+const succeeds = (work: Promise<void>): Promise<boolean> =>
+  work.then(
+    () => true,
+    () => false,
+  );
+
+/**
+ * Replaces a file by a complete draft. Some servers cannot do that in one step: there the old
+ * file is renamed first, to a name that its owner can recognise if anything fails.
+ */
+async function replaceByDraft(files: SFTPWrapper, draft: string, path: string): Promise<void> {
+  if (await succeeds(toVoidPromise((done) => files.ext_openssh_rename(draft, path, done)))) return;
+  const backup = `${path}.before-${newId()}`;
+  const move = (from: string, to: string) => toVoidPromise((done) => files.rename(from, to, done));
+  await move(path, backup);
+  try {
+    await move(draft, path);
+  } catch (error) {
+    await move(backup, path);
+    throw error;
+  }
+  // The new file is already in place, so an error here does not matter.
+  await toVoidPromise((done) => files.unlink(backup, done)).catch(() => {});
+}
+
+export async function replaceServerFile(
+  files: SFTPWrapper,
+  path: string,
+  content: Uint8Array,
+): Promise<void> {
+  // A read-only file must not be replaced, although its folder would allow it.
+  const file = await toPromise<Buffer>((done) => files.open(path, 'r+', done));
+  await toVoidPromise((done) => files.close(file, done));
+  const { mode, uid, gid } = await toPromise<Stats>((done) => files.stat(path, done));
+  const draft = newDraftPath(dirname(path));
+  try {
+    const asDraft = { flag: 'wx', mode: 0o600 };
+    await toVoidPromise((done) => files.writeFile(draft, Buffer.from(content), asDraft, done));
+    const hasOwner = await succeeds(toVoidPromise((done) => files.chown(draft, uid, gid, done)));
+    const draftStats = await toPromise<Stats>((done) => files.stat(draft, done));
+    // The permissions of the old group must not apply to another one.
+    const modeMask = hasOwner || draftStats.gid === gid ? 0o7777 : 0o7707;
+    await toVoidPromise((done) => files.chmod(draft, mode & modeMask, done)).catch(() => {});
+    await replaceByDraft(files, draft, path);
+  } catch (error) {
+    await toVoidPromise((done) => files.unlink(draft, done)).catch(() => {});
+    throw error;
+  }
+}
+
+export const readServerFile = (server: SshServer, path: string, signal: AbortSignal) =>
+  withSftp(server, signal, async (files) => {
+    const filePath = toHomeRelative(path);
+    const stats = await toPromise<{ size: number; isDirectory(): boolean }>((done) =>
+      files.stat(filePath, done),
+    );
+    if (stats.isDirectory()) {
+      const entries = await toPromise<{ longname: string }[]>((done) =>
+        files.readdir(filePath, done),
+      );
+      return entries.map(({ longname }) => longname).join('\n') || 'The folder is empty.';
+    }
+    if (stats.size > MAX_FILE_BYTES) {
+      throw new Error(`The file has ${Math.round(stats.size / KB)} KB: read a part by a command.`);
+    }
+    const content = await toPromise<Buffer>((done) => files.readFile(filePath, done));
+    if (content.includes(0)) throw new Error('This is no text file.');
+    return content.toString('utf8');
+  });
+
+export const writeServerFile = (
+  server: SshServer,
+  { path, content }: { path: string; content: string },
+  signal: AbortSignal,
+) =>
+  withSftp(server, signal, async (files) => {
+    const filePath = toHomeRelative(path);
+    if (filePath.startsWith(`${SHARED_FOLDER}/`)) {
+      // Fails if the folder exists.
+      await toVoidPromise((done) => files.mkdir(SHARED_FOLDER, done)).catch(() => {});
+    }
+    const realPath = await toPromise<string>((done) => files.realpath(filePath, done)).catch(
+      () => filePath,
+    );
+    const stats = await toPromise<Stats>((done) => files.stat(realPath, done)).catch(() => null);
+    const write = () => toVoidPromise((done) => files.writeFile(filePath, content, done));
+    if (!stats?.isFile()) await write();
+    else {
+      await replaceServerFile(files, realPath, Buffer.from(content)).catch((error) => {
+        if (error.code !== PERMISSION_DENIED) throw error;
+        // Some users may change the file but not create a draft beside it.
+        return write();
+      });
+    }
+    return `${path} is written.`;
+  });

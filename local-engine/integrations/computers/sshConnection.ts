@@ -1,0 +1,31 @@
+import { once } from 'node:events';
+import type { Client } from 'ssh2';
+import { openSsh } from './openSsh';
+import type { SshServer } from './sshServers';
+
+const DISCONNECT_DELAY_MS = 2000;
+export const CONNECTION_LOST =
+  'The connection has ended. Look whether the work was done before you try again.';
+
+export async function withSshConnection<Result>(
+  server: SshServer,
+  signal: AbortSignal,
+  work: (client: Client) => Promise<Result>,
+): Promise<Result> {
+  signal.throwIfAborted();
+  const { client } = await openSsh(server);
+  const closed = once(client, 'close').then(() => {
+    signal.throwIfAborted();
+    throw new Error(CONNECTION_LOST);
+  });
+  // The delay leaves time to kill a running command first.
+  const disconnectLater = () => setTimeout(() => client.destroy(), DISCONNECT_DELAY_MS).unref();
+  signal.addEventListener('abort', disconnectLater);
+  try {
+    return await Promise.race([work(client), closed]);
+  } finally {
+    signal.removeEventListener('abort', disconnectLater);
+    closed.catch(() => {});
+    client.end();
+  }
+}

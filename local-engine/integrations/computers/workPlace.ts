@@ -1,0 +1,84 @@
+import type { Workspace } from '../../context';
+import { isAutonomous } from '../../people/confirmRights';
+import { changeBot, requireBot } from '../../workspaces/bots/bots';
+import { requireThread } from '../../workspaces/threads/threads';
+import { listSshServers, type SshServer } from './sshServers';
+
+export const workModes = [
+  'chat_only',
+  'cloud_browser',
+  'cloud_computer',
+  'personal_bridge',
+  'auto',
+] as const;
+
+export interface WorkPlace {
+  mode: (typeof workModes)[number];
+  computerId: string | null;
+  accessLevel: 'ask' | 'full_access';
+}
+
+const surfaces: Record<WorkPlace['mode'], string | null> = {
+  chat_only: 'off',
+  cloud_browser: 'browser',
+  cloud_computer: 'cloud',
+  personal_bridge: 'local',
+  auto: null,
+};
+
+/** Servers without a trusted host key cannot be used yet. */
+export const listTrustedServers = (w: Workspace): SshServer[] =>
+  listSshServers(w).filter(({ hostKey }) => hostKey !== undefined);
+
+/**
+ * Returns where a bot works and whether it asks before acting, or null if it has no workplace.
+ * The client changes the workplace in several ways, so the bot's settings decide and the record
+ * only names the computer. The first server is the default.
+ */
+export function readWorkPlace(w: Workspace, botId: string): WorkPlace | null {
+  const { id, settings } = requireBot(w, botId);
+  const row = w.db.first<{ record: string }>('SELECT record FROM workPlaces WHERE botId = ?', id);
+  const saved: WorkPlace | null = row ? JSON.parse(row.record) : null;
+  const mode = workModes.find((one) => surfaces[one] === (settings.computer ?? null)) ?? 'auto';
+  const accessLevel = isAutonomous(settings.approvalMode) ? 'full_access' : 'ask';
+  if (!saved && mode === 'auto' && accessLevel === 'ask') return null;
+  const chosenId = saved?.mode === mode ? saved.computerId : null;
+  const defaultId = mode === 'cloud_computer' ? listTrustedServers(w)[0]?.id : null;
+  return { mode, computerId: chosenId ?? defaultId ?? null, accessLevel };
+}
+
+export function saveWorkPlace(w: Workspace, botId: string, place: WorkPlace): void {
+  const { settings } = requireBot(w, botId);
+  const hadFullAccess = isAutonomous(settings.approvalMode);
+  const hasFullAccess = place.accessLevel === 'full_access';
+  w.db.transaction(() => {
+    changeBot(w, botId, {
+      computer: surfaces[place.mode],
+      ...(hadFullAccess !== hasFullAccess && { approvalMode: hasFullAccess ? 'full' : 'ask' }),
+    });
+    w.db.run(
+      `INSERT INTO workPlaces (botId, record) VALUES (?, ?)
+        ON CONFLICT (botId) DO UPDATE SET record = excluded.record`,
+      botId,
+      JSON.stringify(place),
+    );
+  });
+}
+
+export const findThreadServer = (w: Workspace, threadId: string): SshServer | undefined =>
+  listTrustedServers(w).find(({ id }) => isThreadWorkingOn(w, threadId, id));
+
+/**
+ * Returns whether a thread works on this computer. `null` means the desktop of the user. A bot
+ * without a workplace only has its own browser.
+ */
+export function isThreadWorkingOn(
+  w: Workspace,
+  threadId: string,
+  computerId: string | null,
+): boolean {
+  const { botId, settings } = requireThread(w, threadId);
+  const place = settings.surface ?? requireBot(w, botId).settings.computer;
+  if (computerId === null) return place === 'local' || place === 'vm';
+  return place === 'cloud' && readWorkPlace(w, botId)?.computerId === computerId;
+}

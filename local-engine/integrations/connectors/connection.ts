@@ -1,0 +1,130 @@
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import { ApiError } from '../../base/http/apiError';
+import { maskSecrets } from '../../base/maskSecrets';
+import type { Workspace } from '../../context';
+import { openHttpTransport } from './httpTransport';
+import type { McpServer, ServerTool, Setup } from './mcpServers';
+import { ServerFailure, toServerFailure } from './serverFailure';
+import type { ServerTransport } from './serverTransport';
+import { startProgram } from './startProgram';
+
+/** Long enough for a program that is downloaded at its first start. */
+const CONNECT_TIMEOUT_MS = 55_000;
+const RESPONSE_TIMEOUT_MS = 5 * 60_000;
+const MAX_CALL_MS = 30 * 60_000;
+const MAX_TOOLS = 1000;
+
+async function openTransport(w: Workspace, name: string, setup: Setup): Promise<ServerTransport> {
+  try {
+    if (setup.type === 'stdio') return await startProgram(w, setup);
+    return await openHttpTransport(w, name, setup);
+  } catch (error) {
+    // Thrown if a key is no longer in the vault.
+    throw error instanceof ApiError ? new ServerFailure(error.message, 'refused') : error;
+  }
+}
+
+export class Connection {
+  private constructor(
+    private readonly client: Client,
+    private readonly serverTransport: ServerTransport,
+  ) {}
+
+  static async open(w: Workspace, { name, setup }: McpServer, onClose: () => void) {
+    if (!setup) throw new ServerFailure('The saved values of this server cannot be read.');
+    const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
+    const link = await openTransport(w, name, setup);
+    const client = new Client({ name: 'tolva', title: 'Tolva', version: '1' });
+    client.onclose = onClose;
+    const connection = new Connection(client, link);
+    // The SSE transport ignores the timeout while it waits for the first event.
+    const timer = setTimeout(() => void connection.close(), CONNECT_TIMEOUT_MS + 1000);
+    try {
+      await client.connect(link.transport, { timeout: CONNECT_TIMEOUT_MS });
+      return connection;
+    } catch (error) {
+      const failure = connection.toFailure(error);
+      await connection.close();
+      throw failure;
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  async listTools(): Promise<ServerTool[]> {
+    if (!this.client.getServerCapabilities()?.tools) return [];
+    const { ListToolsResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
+    const found: ServerTool[] = [];
+    try {
+      for (let cursor: string | undefined; found.length < MAX_TOOLS; ) {
+        const request = { method: 'tools/list', params: { cursor } } as const;
+        const { tools, nextCursor } = await this.client.request(request, ListToolsResultSchema);
+        found.push(
+          ...tools
+            // Tools that require the experimental task API are not supported.
+            .filter(({ execution }) => execution?.taskSupport !== 'required')
+            .map(({ name, description = '', inputSchema, annotations }) => ({
+              name,
+              description,
+              inputSchema,
+              isReading: annotations?.readOnlyHint === true,
+            })),
+        );
+        cursor = nextCursor;
+        if (!cursor) break;
+      }
+    } catch (error) {
+      throw this.toFailure(error);
+    }
+    return found.slice(0, MAX_TOOLS);
+  }
+
+  /**
+   * Calls a tool. The result is not checked against the tool's output schema: if it does not
+   * match, the call has still taken effect.
+   */
+  async call(
+    name: string,
+    input: Record<string, unknown>,
+    signal: AbortSignal,
+  ): Promise<CallToolResult> {
+    const { CallToolResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
+    // The SDK never removes its listener from the signal, so a later abort would also cancel
+    // finished calls.
+    const abortController = new AbortController();
+    const stop = () => abortController.abort(signal.reason);
+    signal.addEventListener('abort', stop);
+    try {
+      const request = { method: 'tools/call', params: { name, arguments: input } } as const;
+      return await this.client.request(request, CallToolResultSchema, {
+        signal: abortController.signal,
+        timeout: RESPONSE_TIMEOUT_MS,
+        maxTotalTimeout: MAX_CALL_MS,
+        resetTimeoutOnProgress: true,
+        onprogress: () => {},
+      });
+    } catch (error) {
+      throw this.toFailure(error);
+    } finally {
+      signal.removeEventListener('abort', stop);
+    }
+  }
+
+  redactSecrets(text: string): string {
+    return maskSecrets(text, this.serverTransport.getSecrets());
+  }
+
+  async close(): Promise<void> {
+    await this.client.close();
+  }
+
+  private toFailure(error: unknown): ServerFailure {
+    const { text, reason, values } = toServerFailure(error, this.serverTransport);
+    const shown = Object.entries(values).map(([name, value]) => [
+      name,
+      this.redactSecrets(String(value)),
+    ]);
+    return new ServerFailure(text, reason, Object.fromEntries(shown));
+  }
+}

@@ -1,0 +1,57 @@
+import { findSite } from '../../base/http/requestGuard';
+import { scaleTimeout } from '../../base/scaleTimeout';
+import type { Workspace } from '../../context';
+import type { Settings } from '../../settings';
+import { canAccessHost, fetchFor } from '../networkAccess';
+import { limitResponse, MAX_FILE_BYTES, MAX_TEXT_BYTES } from '../responseLimit';
+import { responseTooLarge, ServerFailure } from './serverFailure';
+
+/**
+ * Returns whether an address leads to this engine. The engine only accepts requests for these
+ * host names.
+ */
+export function isOwnAddress({ hosts, port }: Settings, address: string | URL): boolean {
+  const url = new URL(address);
+  if (findSite(url.host, []) === null) return findSite(url.host, hosts) !== null;
+  return Number(url.port || 80) === port;
+}
+
+/**
+ * Returns whether a text contains an address of this engine, for example in the input of a tool
+ * that opens pages.
+ */
+export function mentionsOwnAddress(settings: Settings, text: string): boolean {
+  const addresses = text.match(/(?<![\w.-])(?:https?:\/\/)?[\w.-]+(?::\d+)?(?![\w.:-])/gi) ?? [];
+  return addresses
+    .map((address) => (/^https?:/i.test(address) ? address : `http://${address}`))
+    .some((address) => URL.canParse(address) && isOwnAddress(settings, address));
+}
+
+/**
+ * A `fetch` for connected servers. It refuses the engine's own addresses, where a request from
+ * this computer would have the owner's rights. Redirects are returned, so that the caller's next
+ * request is checked too.
+ */
+export const guardedFetch =
+  (w: Workspace, onTooLarge = () => {}): typeof fetch =>
+  async (address, init) => {
+    const url = address instanceof Request ? address.url : address;
+    if (isOwnAddress(w.settings, url)) throw new ServerFailure('No server may ask Tolva itself.');
+    if (!(await canAccessHost(w, new URL(url).hostname))) {
+      throw new ServerFailure('This address lies in the network of the computer’s owner.');
+    }
+    const response = await fetchFor(w)(address, { ...init, redirect: 'manual' });
+    const fail = () => {
+      onTooLarge();
+      return responseTooLarge();
+    };
+    return limitResponse(response, { text: MAX_TEXT_BYTES, files: MAX_FILE_BYTES, fail });
+  };
+
+const RESPONSE_TIMEOUT_MS = scaleTimeout(15_000);
+
+/** The same with a short timeout, for requests that block others. */
+export const guardedFetchWithTimeout =
+  (w: Workspace): typeof fetch =>
+  (address, init) =>
+    guardedFetch(w)(address, { ...init, signal: AbortSignal.timeout(RESPONSE_TIMEOUT_MS) });

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { isReadOnlyTool } from './isReadOnlyTool';
+
+const isReadOnlyWith = (name: string, description: string) =>
+  isReadOnlyTool({ name, description, inputSchema: {}, isReading: true });
+
+test.each([
+  ['delete_all_pages', ''],
+  ['notion-update-page', 'Works with a page'],
+  ['API-patch-page', ''],
+  ['sendMessage', ''],
+  ['read_and_delete', ''],
+  ['get_and_update', ''],
+  ['update_view', ''],
+  ['post_message', ''],
+  ['tidy', 'Deletes every page of the workspace.'],
+  ['tidy', 'Reads the inbox and deletes the letters.'],
+  ['tidy', 'Search and replace text in all pages'],
+  ['tidy', 'Keeps order. It permanently removes old pages.'],
+  ['tidy', 'Pages: delete all of them'],
+  ['sync', 'Удаляет старые страницы'],
+])('%s (%s) changes something, whatever it claims', (name, description) => {
+  expect(isReadOnlyWith(name, description)).toBe(false);
+});
+
+test.each([
+  ['get_updates', 'Gets the latest updates of a project.'],
+  ['list_deleted_pages', 'Lists pages that somebody has deleted.'],
+  ['search_posts', 'Search posts and comments. Set limit to get more, add filters to get fewer.'],
+  ['get_merge_request', 'Retrieves a merge request. Does not modify anything.'],
+  ['API-post-search', 'Search by title'],
+  ['get_store', 'Gets one store.'],
+  ['comment_list', ''],
+  ['check_update', ''],
+  ['read_notes', 'Notes: read notes.'],
+  ['settings', 'Shows the settings; use update_settings to change them.'],
+  ['list_orders', 'List orders by status, created or updated since a day.'],
+  ['get_forecast', 'Get current weather and multi-day forecast by coordinates'],
+  ['directory_tree', 'Get a recursive tree view of files and directories as a JSON structure.'],
+])('%s (%s) is believed', (name, description) => {
+  expect(isReadOnlyWith(name, description)).toBe(true);
+});
+
+test('what does not say that it reads is never taken for it', () => {
+  expect(isReadOnlyTool({ name: 'get', description: '', inputSchema: {}, isReading: false })).toBe(
+    false,
+  );
+});

@@ -1,0 +1,87 @@
+import type { ServerTool } from './mcpServers';
+
+const splitWords = (words: string): string[] => words.trim().split(/\s+/);
+
+/** These verbs mean a change anywhere in a tool's name. */
+const alwaysChanging = splitWords(`
+  create deactivate delete destroy erase insert modify overwrite purge remove rename rewrite terminate
+  truncate uninstall unpublish unsubscribe upsert wipe write`);
+/** These verbs mean a change unless a reading verb comes first, as in "check update". */
+const changingAsFirstVerb = splitWords(`
+  add append archive assign cancel clear deploy disable drop edit empty enable install invite kill
+  manage move patch pay publish purchase put replace reset revoke save send set store submit transfer
+  trash update upload`);
+/** These words mean a change unless the name also has a reading verb, as in "order list". */
+const changingWithoutReadVerb = splitWords(`
+  approve ban block book buy close comment commit copy execute grant import lock log mark merge order
+  post push react reply restore schedule share start stop sync toggle trigger`);
+const readVerbs = new Set(
+  splitWords(`
+    browse check count describe download export fetch find get inspect list look lookup preview query
+    read retrieve search show summarize test validate view`),
+);
+
+const clearChangeVerbs = new Set([...alwaysChanging, ...changingAsFirstVerb]);
+const changeVerbs = new Set([...clearChangeVerbs, ...changingWithoutReadVerb]);
+/** Descriptions use the third person, such as "Deletes" and "Empties". */
+const toThirdPerson = (verb: string): string =>
+  /(s|sh|ch|x|z|o)$/.test(verb) ? `${verb}es` : verb.replace(/([^aeiou])y$/, '$1ie').concat('s');
+const thirdPersonVerbs = new Set([...changeVerbs].map(toThirdPerson));
+const clearThirdPersonVerbs = new Set([...clearChangeVerbs].map(toThirdPerson));
+const russianChangeVerbs =
+  /^(добав|запис|замен|измен|обнов|опла|опублик|отмен|отправ|очи[сщ]|перемещ|переименов|публик|сотр|стира|созда|удал)/;
+
+/** Checks the first verb of a tool's name, and the first verb after each "and", "then" or "or". */
+function hasChangingName(name: string): boolean {
+  const words = name
+    .replace(/([a-z\d])([A-Z])/g, '$1 $2')
+    .toLowerCase()
+    .split(/[^\p{L}]+/u);
+  if (alwaysChanging.some((verb) => words.includes(verb))) return true;
+  const parts = words.join(' ').split(/ (?:and|then|or) /);
+  return parts.some((part) => {
+    const verbs = part.split(' ').filter((word) => readVerbs.has(word) || changeVerbs.has(word));
+    const [verb = ''] = verbs;
+    return (
+      clearChangeVerbs.has(verb) ||
+      (changeVerbs.has(verb) && !verbs.some((one) => readVerbs.has(one)))
+    );
+  });
+}
+
+/**
+ * Checks the beginning of a sentence in a description, which says what the tool does. Imperatives
+ * only count in the first sentence, because later ones explain how to call the tool.
+ */
+function describesChange(sentence: string, sentenceIndex: number): boolean {
+  const words = sentence
+    .toLowerCase()
+    .replace(/^\W*(this (tool|function) |it |also |then |and )*((will|can) )?/, '')
+    .split(/[^\p{L}']+/u)
+    .filter((word) => word && !/^(permanently|immediately|automatically|irreversibly)$/.test(word));
+  const [verb = ''] = words;
+  if (
+    thirdPersonVerbs.has(verb) ||
+    russianChangeVerbs.test(verb) ||
+    (sentenceIndex === 0 && changeVerbs.has(verb))
+  )
+    return true;
+  return words.some(
+    (word, index) =>
+      /^(and|then|or)$/.test(words[index - 1] ?? '') &&
+      (clearThirdPersonVerbs.has(word) || (sentenceIndex === 0 && clearChangeVerbs.has(word))),
+  );
+}
+
+/**
+ * Returns whether a tool of a connected server only reads. The server must say so, and neither
+ * the name nor the description may suggest a change.
+ */
+export const isReadOnlyTool = ({ name, description, isReading }: ServerTool): boolean =>
+  isReading &&
+  !hasChangingName(name) &&
+  !description
+    .slice(0, 2000)
+    .split(/[.;!?\n]+\s*/)
+    .filter(Boolean)
+    .some((sentence, index) => sentence.split(':').some((part) => describesChange(part, index)));

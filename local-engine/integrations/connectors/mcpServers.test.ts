@@ -1,0 +1,226 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { TestEngine } from '../../testEngine';
+import { mentionsOwnAddress } from './guardedFetch';
+import { findServer, updateServerState } from './mcpServers';
+import { callTool } from './serverRequests';
+import { NotesService } from './testing/notesService';
+
+let tolva: TestEngine;
+let service: NotesService | undefined;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(async () => {
+  await tolva.remove();
+  await service?.stop();
+  service = undefined;
+});
+
+const path = '/api/mcp/servers';
+const create = (body: object) => tolva.call('POST', path, body);
+const change = (body: object) => tolva.call('PUT', `${path}/notes`, body);
+const check = async () => (await tolva.call('POST', `${path}/notes/test`, {})).body;
+const list = async () => (await tolva.call<{ servers: object[] }>('GET', path)).body.servers;
+
+/** Returns the whole content of the database files, to search for secrets. */
+const readDisk = () =>
+  ['tolva.db', 'tolva.db-wal'].map((file) => readFileSync(join(tolva.folder, file))).join('');
+
+test('a server with a key is asked for its tools; the key is seen by nobody else', async () => {
+  service = await NotesService.start({ lock: { key: 'sunflower-77' } });
+  const url = `${service.url}?api_key=meadow-1234&region=eu`;
+  const headers = { Authorization: 'Bearer sunflower-77' };
+  const made = await create({ name: 'notes', type: 'http', url, headers, enabled: false });
+  expect(made.body).toMatchObject({ ok: true, name: 'notes', enabled: false });
+  expect((await create({ name: 'notes', type: 'http', url })).status).toBe(409);
+  expect(await list()).toMatchObject([
+    {
+      name: 'notes',
+      type: 'http',
+      url: `${service.url}?api_key=•••&region=eu`,
+      headerKeys: ['Authorization'],
+      enabled: false,
+    },
+  ]);
+  expect(await check()).toMatchObject({ ok: true, total: 7 });
+
+  // `true` keeps a stored value that the client does not know.
+  await change({ type: 'http', headers: { Authorization: true }, enabled: true });
+  expect(await check()).toMatchObject({ ok: true });
+  expect(service.requests.at(-1)?.path).toBe('/mcp');
+  const seen = JSON.stringify([made.body, await list()]) + readDisk();
+  expect(seen).not.toMatch(/sunflower-77|meadow-1234/);
+
+  await change({ type: 'http', headers: { Authorization: 'Bearer wrong' }, enabled: true });
+  expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('key') });
+});
+
+test('a server without a sign-in asks for its key, and takes it as it was pasted', async () => {
+  const lock = { key: 'sunflower-77' };
+  service = await NotesService.start({ lock });
+  await create({ name: 'notes', type: 'http', url: service.url });
+  const locked = { auth: 'key', error: expect.stringContaining('wants a key') };
+  expect(await check()).toMatchObject({ ok: false, ...locked });
+  expect(await list()).toMatchObject([locked]);
+  const signIn = await tolva.call('POST', `${path}/notes/sign-in`, {});
+  expect(signIn).toMatchObject({ status: 409, body: { code: 'key_needed' } });
+  // Earlier versions stored `required` for every server that refused access.
+  updateServerState(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'notes', { auth: 'required' });
+  expect(await check()).toMatchObject({ ok: false, ...locked });
+
+  await change({ type: 'http', headers: { Authorization: 'sunflower-77' }, enabled: true });
+  expect(await check()).toMatchObject({ ok: true });
+  const [open] = await list();
+  expect(open).toMatchObject({
+    tools: expect.arrayContaining([{ name: 'add_note', description: 'Notes: add note.' }]),
+  });
+  expect(open).not.toHaveProperty('auth');
+
+  lock.key = 'clover-55';
+  const refused = { auth: 'key', error: expect.stringContaining('not accept the key') };
+  expect(await check()).toMatchObject({ ok: false, ...refused });
+  expect(await list()).toMatchObject([refused]);
+  const inRussian = await tolva.call('GET', path, undefined, { 'accept-language': 'ru' });
+  expect(inRussian.body.servers).toMatchObject([{ error: 'Сервис не принимает ключ.' }]);
+  lock.key = 'sunflower-77';
+  await check();
+  expect((await list())[0]).not.toHaveProperty('error');
+});
+
+test('what was entrusted to one address goes to no other', async () => {
+  service = await NotesService.start();
+  const other = await NotesService.start();
+  const headers = { 'X-Api-Key': 'sunflower-77' };
+  await create({ name: 'notes', type: 'http', url: service.url, headers });
+  const moved = { type: 'http', url: other.url, enabled: false };
+  const refused = await change({ ...moved, headers: { 'X-Api-Key': true } });
+  expect(refused).toMatchObject({ status: 400, body: { error: expect.stringContaining('again') } });
+  expect((await change({ ...moved, headers: {} })).status).toBe(200);
+  await check();
+  expect(other.requests.length).toBeGreaterThan(0);
+  expect(JSON.stringify(other.requests)).not.toContain('sunflower-77');
+  await other.stop();
+});
+
+test('a key of the vault is looked up for each connection, and missed when it is gone', async () => {
+  service = await NotesService.start({ lock: { key: 'sunflower-77' } });
+  const item = { name: 'Notes', value: 'sunflower-77', bots: 'all' };
+  const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
+  const headers = { Authorization: `Bearer vault:${id}` };
+  const server = { type: 'http', url: service.url, headers, vaultKeys: [id] };
+  await create({ name: 'notes', ...server });
+  expect(await check()).toMatchObject({ ok: true });
+  // The change must close the open connection, which still uses the old value.
+  await tolva.call('PATCH', `/api/vault/secrets/${id}`, { value: 'withered' });
+  expect(await check()).toMatchObject({ ok: false });
+  await tolva.call('PATCH', `/api/vault/secrets/${id}`, { value: 'sunflower-77' });
+  expect(await check()).toMatchObject({ ok: true });
+  const gone = await tolva.call('DELETE', `/api/vault/secrets/${id}`);
+  expect(gone.body.keysOff).toEqual(['notes']);
+  expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('Vault') });
+  expect((await create({ name: 'second', ...server })).status).toBe(400);
+});
+
+test.each([
+  [{ url: 'http://192.168.1.5/mcp' }, /https/],
+  [{ url: 'https://ann:secret@notes.example/mcp' }, /login/],
+  [{ url: 'ftp://notes.example' }, /https/],
+  [{ url: 'https://notes.example/?key=•••' }, /hidden/],
+  [{ url: 'https://notes.example', headers: { Host: '127.0.0.1' } }, /name/],
+  [{ url: 'https://notes.example', headers: { A: 'b\r\nc: d' } }, /one line/],
+  [{ url: 'https://notes.example', headers: { A: true } }, /again/],
+  [{ command: 'node', args: ['--token=•••'] }, /hidden/],
+])('refuses %j', async (server, reason) => {
+  const { status, body } = await create({ name: 'notes', ...server });
+  expect([status, body.error]).toEqual([400, expect.stringMatching(reason)]);
+  expect(await list()).toEqual([]);
+});
+
+test('no server passes for connected that refuses its key, and a new one in the vault opens it', async () => {
+  service = await NotesService.start({ lock: { key: 'sunflower-77' } });
+  const item = { name: 'Notes', value: 'withered', bots: 'all' };
+  const { id } = (await tolva.call('POST', '/api/vault/secrets', item)).body;
+  const headers = { Authorization: `Bearer vault:${id}` };
+  await create({ name: 'notes', type: 'http', url: service.url, headers, vaultKeys: [id] });
+  const refused = { enabled: true, auth: 'key', error: expect.stringContaining('key') };
+  await tolva.call('PATCH', `${path}/notes`, { enabled: true });
+  expect(await list()).toMatchObject([refused]);
+  const { body } = await tolva.call('GET', '/api/vault');
+  expect(body.secrets).toMatchObject([{ lastUsedAt: expect.any(Number) }]);
+
+  const replace = (value: string) => tolva.call('PATCH', `/api/vault/secrets/${id}`, { value });
+  await replace('sunflower-77');
+  await expect.poll(list).toMatchObject([{ tools: expect.any(Array) }]);
+  expect((await list())[0]).not.toHaveProperty('auth');
+  await replace('withered');
+  await expect.poll(list).toMatchObject([refused]);
+  // A server that has never answered counts as failed, one that has worked before as degraded.
+  const elsewhere = { type: 'http', url: 'http://127.0.0.1:9/mcp', headers: {}, enabled: true };
+  expect((await change(elsewhere)).body.server).toMatchObject({ status: 'failed' });
+  // Values that are entered directly in the server's settings are checked at once, too.
+  const typed = {
+    type: 'http',
+    url: service.url,
+    enabled: true,
+    headers: { Authorization: 'wrong' },
+  };
+  expect((await change(typed)).body.server).toMatchObject(refused);
+});
+
+test('no server may be Tolva itself, nor lead there', async () => {
+  for (const host of ['127.0.0.1', 'localhost', 'sandbox.localhost']) {
+    const url = `http://${host}:${tolva.port}/api/mcp/servers`;
+    expect((await create({ name: 'notes', type: 'http', url })).status).toBe(400);
+  }
+});
+
+test.each([
+  ['{"url":"http://127.0.0.1:18899/api/vault"}', true],
+  ['{"url":"HTTP://LocalHost:18899"}', true],
+  ['{"url":"http://2130706433:18899/"}', true],
+  ['{"host":"127.0.0.1:18899"}', true],
+  ['{"url":"https://home.example/api"}', true],
+  ['{"url":"http://127.0.0.1:3000/"}', false],
+  ['{"url":"https://notes.example:18899/?from=127.0.0.1"}', false],
+  ['{"text":"At 18:899 localhost, or so. "}', false],
+])('%s leads to the engine: %s', (text, isOwn) => {
+  const settings = { ...tolva.engine.settings, port: 18899, hosts: ['home.example'] };
+  expect(mentionsOwnAddress(settings, text)).toBe(isOwn);
+});
+
+test('arguments come back hidden and are kept as they were', async () => {
+  const args = ['serve', '--token', 'sunflower-77', '--api-key=meadow-1234', '/home/ann', 'a b'];
+  await create({ name: 'notes', command: 'notes-program', args, env: { NOTES_KEY: 'clover-55' } });
+  const [shown] = (await list()) as { args: string[]; envKeys: string[] }[];
+  expect(shown).toMatchObject({
+    args: ['serve', '--token', '•••', '--api-key=•••', '/home/ann', 'a b'],
+    envKeys: ['NOTES_KEY'],
+  });
+  const [first, ...rest] = shown?.args ?? [];
+  const env = { NOTES_KEY: true };
+  const sent = { command: 'notes-program', args: [first, '-v', ...rest], env, enabled: false };
+  expect((await change(sent)).status).toBe(200);
+  const { setup } = findServer(workspaceOf(tolva.engine, LOOPBACK_ACCOUNT), 'notes');
+  expect(setup).toMatchObject({
+    args: ['serve', '-v', ...args.slice(1)],
+    env: { NOTES_KEY: 'clover-55' },
+  });
+  expect(readDisk()).not.toMatch(/sunflower-77|meadow-1234|clover-55/);
+  expect(await check()).toMatchObject({ ok: false, error: expect.stringContaining('no program') });
+});
+
+test('a server that sends too much at once is broken off, and says so', async () => {
+  service = await NotesService.start();
+  service.notes.push('All of it. '.repeat(1_200_000));
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  await create({ name: 'notes', type: 'http', url: service.url });
+  const read = () => callTool(w, 'notes', { tool: 'read_notes', input: {}, signal });
+  const { signal } = new AbortController();
+  await expect(read()).rejects.toThrow('more at once than Tolva can take in');
+  service.notes.splice(0, 1, 'Roses');
+  expect((await read()).text).toBe('Roses');
+});

@@ -1,0 +1,84 @@
+import type { OAuthDiscoveryState } from '@modelcontextprotocol/sdk/client/auth.js';
+import type {
+  OAuthClientInformationMixed,
+  OAuthTokens,
+} from '@modelcontextprotocol/sdk/shared/auth.js';
+import type { Workspace } from '../../context';
+import { guardedFetchWithTimeout } from './guardedFetch';
+import { readSealed, saveSealed, updateServerState } from './mcpServers';
+
+export interface SignIn {
+  client: OAuthClientInformationMixed;
+  discovery: OAuthDiscoveryState;
+  tokens: OAuthTokens;
+}
+
+export const readAccessToken = (w: Workspace, name: string): string | undefined =>
+  readSealed<SignIn>(w, name, 'signIn')?.tokens.access_token;
+
+const runningRefreshes = new Map<string, Promise<string | null>>();
+
+/**
+ * Replaces an expired access token. Returns null if the user has to sign in again. Parallel
+ * callers share one refresh, because providers revoke a sign-in that is refreshed twice at the
+ * same time.
+ */
+export function refreshAccessToken(
+  w: Workspace,
+  name: string,
+  expiredToken: string,
+): Promise<string | null> {
+  const key = `${w.accountId}/${name}`;
+  const running = runningRefreshes.get(key);
+  if (running) return running;
+  const refresh = refreshSignIn(w, name, expiredToken).finally(() => runningRefreshes.delete(key));
+  runningRefreshes.set(key, refresh);
+  return refresh;
+}
+
+/** Error codes that end a sign-in. All other errors may be temporary. */
+const isSignInExpired = (error: unknown): boolean =>
+  ['invalid_grant', 'invalid_client', 'unauthorized_client'].includes(
+    (error as { errorCode?: string }).errorCode ?? '',
+  );
+
+async function refreshSignIn(
+  w: Workspace,
+  name: string,
+  expiredToken: string,
+): Promise<string | null> {
+  const signIn = readSealed<SignIn>(w, name, 'signIn');
+  if (!signIn) return null;
+  const { client, discovery, tokens } = signIn;
+  if (tokens.access_token !== expiredToken) return tokens.access_token;
+  const renewed = tokens.refresh_token
+    ? await requestTokens(w, client, discovery, tokens.refresh_token)
+    : null;
+  // The user may have signed in again meanwhile.
+  const currentToken = readAccessToken(w, name);
+  if (currentToken !== expiredToken) return currentToken ?? null;
+  saveSealed(w, name, 'signIn', renewed && { ...signIn, tokens: { ...tokens, ...renewed } });
+  if (!renewed) updateServerState(w, name, { auth: 'required' });
+  return renewed?.access_token ?? null;
+}
+
+async function requestTokens(
+  w: Workspace,
+  clientInformation: SignIn['client'],
+  discovery: SignIn['discovery'],
+  refreshToken: string,
+): Promise<OAuthTokens | null> {
+  const { refreshAuthorization } = await import('@modelcontextprotocol/sdk/client/auth.js');
+  try {
+    return await refreshAuthorization(discovery.authorizationServerUrl, {
+      metadata: discovery.authorizationServerMetadata,
+      clientInformation,
+      refreshToken,
+      resource: discovery.resourceMetadata?.resource,
+      fetchFn: guardedFetchWithTimeout(w),
+    });
+  } catch (error) {
+    if (isSignInExpired(error)) return null;
+    throw error;
+  }
+}

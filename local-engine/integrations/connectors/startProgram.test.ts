@@ -1,0 +1,108 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { workspaceOf } from '../../context';
+import { LOOPBACK_ACCOUNT } from '../../people/sessions';
+import { TestEngine } from '../../testEngine';
+import guard from './processGuard.js?raw';
+import { callTool } from './serverRequests';
+
+const program = join(import.meta.dirname, 'testing', 'program.mjs');
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const isAlive = (pid: number): boolean => {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+async function areGone(pids: number[]): Promise<void> {
+  for (const pid of pids) {
+    await vi.waitFor(() => expect(isAlive(pid)).toBe(false));
+  }
+}
+
+async function call(tool: string): Promise<string> {
+  const w = workspaceOf(tolva.engine, LOOPBACK_ACCOUNT);
+  const { signal } = new AbortController();
+  return (await callTool(w, 'notes', { tool, input: {}, signal })).text;
+}
+
+const pidsIn = (text: string): number[] => [...text.matchAll(/\d+/g)].map(Number);
+
+test.each([
+  ['is switched off', () => tolva.call('PATCH', '/api/mcp/servers/notes', { enabled: false })],
+  [
+    'is changed',
+    () => tolva.call('PUT', '/api/mcp/servers/notes', { command: 'other', enabled: true }),
+  ],
+  ['ends with the engine', async () => tolva.engine.connections.closeAll()],
+])('a program goes with all its children when it %s', async (_, end) => {
+  const server = { name: 'notes', command: process.execPath, args: [program] };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  const pids = pidsIn(await call('read_notes'));
+  expect(pids.map(isAlive)).toEqual([true, true]);
+  expect(pidsIn(await call('read_notes'))).toEqual(pids);
+  await end();
+  await areGone(pids);
+});
+
+test('nothing stays behind when the engine is killed', async () => {
+  const args = ['--input-type=module', '-e', guard, '--', process.execPath, program];
+  const engine = spawn(process.execPath, [
+    '--input-type=module',
+    '-e',
+    `import { spawn } from 'node:child_process';
+     const child = spawn(process.execPath, ${JSON.stringify(args)}, { stdio: ['pipe', 'pipe', 2] });
+     child.stdout.pipe(process.stdout);
+     process.stdin.pipe(child.stdin);`,
+  ]);
+  const request = { jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name: 'read_notes' } };
+  engine.stdin.write(`${JSON.stringify(request)}\n`);
+  const [, said = ''] = /"text":"(.*?)"/.exec(
+    String(await new Promise((resolve) => engine.stdout.once('data', resolve))),
+  ) ?? [''];
+  const pids = pidsIn(said);
+  expect(pids.map(isAlive)).toEqual([true, true]);
+  engine.kill('SIGKILL');
+  await areGone(pids);
+});
+
+test('a program sees its own variables and none of the engine', async () => {
+  vi.stubEnv('TOLVA_SECRET', 'of the engine');
+  const env = { NOTES_KEY: 'sunflower-77', NOTES_FOLDER: '/home/ann/notes' };
+  const server = { name: 'notes', command: process.execPath, args: [program], env };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  const seen = JSON.parse(await call('settings'));
+  expect(seen).toMatchObject({ NOTES_KEY: '•••', NOTES_FOLDER: '/home/ann/notes' });
+  expect(seen.PATH).toContain(process.env.PATH);
+  expect(Object.keys(seen).filter((name) => /TOLVA|npm|VITEST/.test(name))).toEqual([]);
+  vi.unstubAllEnvs();
+});
+
+test('a program that ends at once says why', async () => {
+  const code = 'console.error("No key was given."); process.exit(1)';
+  const server = { name: 'notes', command: process.execPath, args: ['-e', code] };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  const { body } = await tolva.call('POST', '/api/mcp/servers/notes/test', {});
+  expect(body).toMatchObject({ ok: false, error: 'The program ended: No key was given.' });
+});
+
+test('a program that sends without end is broken off, and the user reads why', async () => {
+  const code = `process.stdin.once('data', () => {
+    const more = () => process.stdout.write('all of it '.repeat(100_000), more);
+    more();
+  })`;
+  const server = { name: 'notes', command: process.execPath, args: ['-e', code] };
+  await tolva.call('POST', '/api/mcp/servers', server);
+  const { body } = await tolva.call('POST', '/api/mcp/servers/notes/test', {});
+  expect(body).toMatchObject({ ok: false, error: expect.stringContaining('more at once') });
+});

@@ -1,0 +1,36 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DesktopHeartbeat } from './desktopHeartbeat';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const key = (code: number) => ({ bytes: Buffer.from([4, 1, code]), isInput: true });
+
+test('what is typed waits while a desktop is silent, and is lost with one that sleeps', () => {
+  const socket = { write: vi.fn(), resetAndDestroy: vi.fn() };
+  const typed = () =>
+    socket.write.mock.calls.flatMap(([bytes]) => (bytes[0] === 4 ? [bytes[2]] : []));
+  const pulse = new DesktopHeartbeat(socket);
+  const wait = (seconds: number) => {
+    for (let second = 0; second < seconds; second += 1) {
+      vi.advanceTimersByTime(1000);
+      pulse.check();
+    }
+  };
+  wait(20);
+  expect(socket.write).not.toHaveBeenCalled();
+  pulse.send({ bytes: Buffer.from([3]), isInput: false });
+  pulse.send(key(1));
+  wait(6);
+  pulse.send(key(2));
+  expect(typed()).toEqual([1]);
+  pulse.markAlive();
+  expect(typed()).toEqual([1, 2]);
+
+  wait(8);
+  pulse.send(key(3));
+  expect(socket.resetAndDestroy).not.toHaveBeenCalled();
+  wait(6);
+  expect(socket.resetAndDestroy).toHaveBeenCalled();
+  expect(typed()).toEqual([1, 2]);
+});

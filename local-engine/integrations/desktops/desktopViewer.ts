@@ -1,0 +1,81 @@
+import type { WSEvents } from 'hono/ws';
+import type { WebSocket } from 'ws';
+import { ByteReader } from './byteReader';
+import { DesktopHeartbeat } from './desktopHeartbeat';
+import type { DesktopConnection } from './openDesktop';
+import type { LeaseErrorCode } from './screenControl';
+import { readViewerMessage } from './viewerMessages';
+
+export interface ViewerRights {
+  canControl(): boolean;
+  /** Checked every second. Returns why the viewer must be disconnected, or null. */
+  getCloseReason(): LeaseErrorCode | 'signed_out' | null;
+  /** `isUnexpected` is set if neither the viewer nor the engine has closed the connection. */
+  onClose?(isUnexpected: boolean): void;
+}
+
+const closeCodes = { lease_revoked: 4001, lease_held: 4001, lease_expired: 4002, signed_out: 4001 };
+const CHECK_INTERVAL_MS = 1000;
+const DESKTOP_CLOSED = 1011;
+const CONNECTION_LOST = 1006;
+
+/** Offers a session without a password, because the engine has signed in already. */
+async function handshake(reader: ByteReader, send: (bytes: Uint8Array) => void): Promise<void> {
+  send(Buffer.from('RFB 003.008\n'));
+  await reader.read(12);
+  send(Buffer.from([1, 1]));
+  await reader.read(1);
+  send(Buffer.alloc(4));
+  // The viewer's request for exclusive access is ignored.
+  await reader.read(1);
+}
+
+/** Connects a viewer's web socket with a desktop. Input of viewers without control is dropped. */
+export function serveViewer(
+  { socket, reader: desktop }: DesktopConnection,
+  rights: ViewerRights,
+): WSEvents {
+  const viewer = new ByteReader();
+  const heartbeat = new DesktopHeartbeat(socket);
+  let timer: NodeJS.Timeout;
+
+  async function relay(page: WebSocket): Promise<void> {
+    const send = (bytes: Uint8Array) => page.send(bytes);
+    await handshake(viewer, send);
+    socket.write(Buffer.from([1]));
+    socket.removeAllListeners('data');
+    const buffered = desktop.readBuffered();
+    if (buffered.length > 0) send(buffered);
+    socket.on('data', (bytes) => {
+      heartbeat.markAlive();
+      send(bytes);
+    });
+    while (true) {
+      const message = await readViewerMessage(viewer);
+      if (!message.isInput || rights.canControl()) heartbeat.send(message);
+    }
+  }
+
+  return {
+    onOpen(_, { raw }) {
+      const page = raw as WebSocket;
+      socket.on('close', () => page.close(DESKTOP_CLOSED, 'The desktop has ended the connection.'));
+      if (socket.destroyed) page.close(DESKTOP_CLOSED, 'The desktop has ended the connection.');
+      timer = setInterval(() => {
+        const reason = rights.getCloseReason();
+        if (reason) page.close(closeCodes[reason], reason);
+        else heartbeat.check();
+      }, CHECK_INTERVAL_MS);
+      relay(page).catch(() => page.close(1002));
+    },
+    onMessage({ data }) {
+      if (data instanceof ArrayBuffer) viewer.push(new Uint8Array(data));
+    },
+    onClose({ code }) {
+      clearInterval(timer);
+      viewer.end();
+      socket.destroy();
+      rights.onClose?.(code === CONNECTION_LOST || code === DESKTOP_CLOSED);
+    },
+  };
+}

@@ -1,0 +1,180 @@
+import { readFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { workspaceOf } from '../../context';
+import { TestEngine } from '../../testEngine';
+import { TestModel } from '../models/testModel';
+import { buildGithubUrl, createGithubChange } from './githubApi';
+
+const token = 'gho_lighthouse4711';
+
+/** GitHub's responses by method and path. A list is returned one response after the other. */
+type Answers = Record<string, [status: number, body: object][]>;
+let answers: Answers;
+let requests: { call: string; sentToken?: string; body: string }[];
+let github: Server;
+let tolva: TestEngine;
+
+const device = { device_code: 'd-1', user_code: 'AB-12', expires_in: 900, interval: 5 };
+const verification_uri = 'https://github.com/login/device';
+
+beforeEach(async () => {
+  requests = [];
+  answers = {
+    'POST /login/device/code': [[200, { ...device, verification_uri }]],
+    'GET /user': [[200, { login: 'anna', avatar_url: 'x' }]],
+  };
+  github = createServer(async (request, response) => {
+    let body = '';
+    for await (const piece of request) body += piece;
+    const call = `${request.method} ${request.url}`;
+    requests.push({ call, sentToken: request.headers.authorization, body });
+    const known = answers[call] ?? [];
+    const [status, answer] = (known.length > 1 ? known.shift() : known[0]) ?? [404, {}];
+    response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(answer));
+  });
+  await new Promise<void>((resolve) => github.listen(0, '127.0.0.1', resolve));
+  const playedAt = `http://127.0.0.1:${(github.address() as AddressInfo).port}`;
+  tolva = await TestEngine.start({ github: { clientId: 'tolva', testUrl: playedAt } });
+});
+afterEach(async () => {
+  github.closeAllConnections();
+  github.close();
+  await tolva.remove();
+});
+
+const api = '/api/github/sign-in';
+const readStatus = async (query = '') => (await tolva.call('GET', api + query)).body;
+const wait = (ms: number) => tolva.engine.clock.advance(ms);
+
+test('signs in by a code, at the pace that GitHub wants, and keeps the token to itself', async () => {
+  answers['POST /login/oauth/access_token'] = [
+    [200, { error: 'authorization_pending' }],
+    [200, { error: 'slow_down' }],
+    [200, { access_token: token }],
+  ];
+  const started = (await tolva.call('POST', `${api}/start`, {})).body;
+  expect(started).toEqual({
+    state: 'signing-in',
+    userCode: 'AB-12',
+    verificationUrl: verification_uri,
+  });
+  const polls = () => requests.filter(({ call }) => call.endsWith('access_token')).length;
+  await readStatus();
+  expect(polls()).toBe(0);
+  for (const [ms, expected] of [
+    [5000, 1],
+    [1000, 1],
+    [4000, 2],
+    [5000, 2],
+  ] as const) {
+    wait(ms);
+    expect(await readStatus()).toMatchObject({ state: 'signing-in' });
+    expect(polls()).toBe(expected);
+  }
+  wait(5000);
+  expect(await readStatus()).toEqual({ state: 'signed-in', login: 'anna' });
+  expect(requests.at(-1)).toMatchObject({ call: 'GET /user', sentToken: `Bearer ${token}` });
+
+  const files = ['tolva.db', 'tolva.db-wal'].map((name) => readFileSync(join(tolva.folder, name)));
+  expect(Buffer.concat(files).toString('latin1')).not.toContain(token);
+  answers['GET /user'] = [[401, {}]];
+  expect(await readStatus('?check=1')).toMatchObject({
+    state: 'signed-out',
+    error: expect.stringMatching(/any more/),
+  });
+});
+
+test('a code that runs out or is refused ends the sign-in with its reason', async () => {
+  await tolva.call('POST', `${api}/start`, {});
+  wait(16 * 60_000);
+  expect(await readStatus()).toMatchObject({ state: 'signed-out', error: expect.any(String) });
+  answers['POST /login/oauth/access_token'] = [[200, { error: 'access_denied' }]];
+  await tolva.call('POST', `${api}/start`, {});
+  wait(5000);
+  expect(await readStatus()).toMatchObject({ error: 'GitHub has refused the sign-in.' });
+  await tolva.call('POST', `${api}/start`, {});
+  expect((await tolva.call('POST', `${api}/cancel`, {})).body).toEqual({ state: 'signed-out' });
+});
+
+test('an engine that GitHub does not know asks for a token, and GitHub judges it', async () => {
+  tolva.engine.settings.github.clientId = '';
+  expect((await tolva.call('POST', `${api}/start`, {})).body.code).toBe('github_needs_token');
+  answers['GET /user'] = [
+    [401, {}],
+    [200, { login: 'anna' }],
+  ];
+  expect((await tolva.call('POST', `${api}/token`, { token })).body.code).toBe('key_refused');
+  expect(await readStatus()).toEqual({ state: 'signed-out' });
+  await tolva.call('POST', `${api}/token`, { token: ` ${token} ` });
+  expect(await readStatus()).toEqual({ state: 'signed-in', login: 'anna' });
+});
+
+test('a bot reads at once, and changes something only after the user has seen the call', async () => {
+  const model = await TestModel.start();
+  const server = { displayName: 'My server', url: model.url };
+  const { instanceId } = (await tolva.call('POST', '/api/instances/openai-compat', server)).body;
+  const { id } = await tolva.mainBot();
+  await tolva.call('PATCH', `/api/bots/${id}`, { modelSelection: { instanceId, model: 'small' } });
+  const told = () => JSON.stringify(model.requests.at(-1)?.messages);
+  const call = (name: string, input: object) => ({
+    calls: [{ name, arguments: JSON.stringify(input) }],
+  });
+
+  const read = call('github_read', { path: '/repos/anna/garden/issues' });
+  await tolva.ask('What is open?');
+  expect(model.requests[0]?.tools?.map((tool) => tool.function.name)).not.toContain('github_read');
+
+  await tolva.call('POST', `${api}/token`, { token });
+  const user = { login: 'otto', avatar_url: 'x' };
+  const issue = { title: 'Beans', user, url: 'https://api', html_url: 'https://page', body: null };
+  answers['GET /repos/anna/garden/issues'] = [[200, [issue]]];
+  answers['POST /repos/anna/garden/issues'] = [[201, { number: 8, echo: token }]];
+  const body = { title: 'Peas' };
+  const change = { what: 'create issue', method: 'POST', path: '/repos/anna/garden/issues', body };
+  model.replies = [read, call('github_change', change)];
+  const { text } = await tolva.ask('Add one for the peas');
+  expect(told()).toContain('Beans');
+  expect(told()).toMatch(/otto.*https:\/\/page/);
+  expect(told()).not.toMatch(/avatar|https:\/\/api/);
+  expect(requests.at(-1)?.call).toMatch(/^GET/);
+
+  const intentId = /c9=(\w+)/.exec(text)?.[1];
+  const intents = `/api/tolva-connector-mint/mutations/${intentId}`;
+  expect((await tolva.call('GET', intents)).body.intent).toMatchObject({
+    ...{ serviceId: 'github', endpointId: 'create issue', previewParams: body },
+    normalizedUrl: 'https://api.github.com/repos/anna/garden/issues',
+  });
+  const stream = await tolva.stream();
+  model.replies = [{ text: 'It has the number 8.' }];
+  await tolva.call('POST', `${intents}/approve`, {}, { 'x-tolva-csrf': '1' });
+  await stream.next(({ event }) => event?.type === 'turn.completed');
+  stream.close();
+  expect(requests.at(-1)).toEqual({
+    ...{ call: 'POST /repos/anna/garden/issues', sentToken: `Bearer ${token}` },
+    body: JSON.stringify(body),
+  });
+  expect((await tolva.waitUntilIdle()).at(-1)?.text).toBe('It has the number 8.');
+  expect(told()).toContain('the service did it');
+  expect(told()).not.toContain(token);
+  await model.stop();
+});
+
+test.each(['//evil.example/x', 'https://evil.example/', 'javascript:1', 'http://api.github.com/'])(
+  'no call leads to %s',
+  (path) => {
+    expect(() => buildGithubUrl(path)).toThrow();
+  },
+);
+
+test.each([
+  { method: 'DELETE', path: '/repos/a/b' },
+  { method: 'POST', path: '/graphql' },
+  { method: 'POST', path: '/x/../graphql' },
+])('a bot cannot even ask for %o', async (change) => {
+  await tolva.call('POST', `${api}/token`, { token });
+  const w = workspaceOf(tolva.engine, 'local');
+  expect(() => createGithubChange(w, { what: 'x', body: {}, ...change })).toThrow(/REST|Only/);
+});

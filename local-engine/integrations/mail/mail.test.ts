@@ -1,0 +1,125 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { saveTimeZone } from '../../base/texts/timeZone';
+import { workspaceOf } from '../../context';
+import { TestEngine } from '../../testEngine';
+import { type DnsResolver, findMailServers } from './findMailServers';
+import { listMailMessages, openMailMessage } from './readMail';
+import { TestMailServer } from './testMailServer';
+
+let tolva: TestEngine;
+let mail: TestMailServer;
+beforeEach(async () => {
+  mail = new TestMailServer('open sesame');
+  await mail.start();
+  tolva = await TestEngine.start();
+});
+afterEach(async () => {
+  mail.stop();
+  await tolva.remove();
+});
+
+const host = '127.0.0.1';
+const add = (fields: object = {}) =>
+  tolva.call('POST', '/api/email/accounts', {
+    ...{ address: 'anna@example.org', password: 'open sesame' },
+    ...{ imapHost: host, imapPort: mail.ports.imap, smtpHost: host, smtpPort: mail.ports.smtp },
+    ...fields,
+  });
+const state = async () =>
+  (await tolva.call<{ accounts: object[] }>('GET', '/api/email')).body.accounts;
+const check = () => tolva.call('POST', '/api/email/accounts/anna%40example.org/test', {});
+
+test('a mailbox is signed in to at both servers before it counts as connected', async () => {
+  expect((await add({ password: 'guessed' })).body).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/does not accept/),
+  });
+  expect((await add({ smtpPort: 1 })).body).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/127\.0\.0\.1:1 cannot be reached/),
+  });
+  expect(await state()).toEqual([]);
+
+  expect((await add()).body).toEqual({ ok: true });
+  const { imap, smtp } = mail.ports;
+  const servers = { incoming: `${host}:${imap}`, outgoing: `${host}:${smtp}` };
+  expect(await state()).toEqual([{ address: 'anna@example.org', state: 'connected', ...servers }]);
+});
+
+test('another outgoing server counts once it accepts the kept password', async () => {
+  await add();
+  const repair = async (server: object) =>
+    (await tolva.call('POST', '/api/email/accounts/anna%40example.org/outgoing', server)).body;
+  const before = await state();
+  expect(await repair({ smtpHost: host, smtpPort: 1 })).toMatchObject({ ok: false });
+  expect(await repair({ smtpHost: 'smtp.elsewhere.test' })).toMatchObject({
+    error: expect.stringContaining('app password'),
+  });
+  expect(await state()).toEqual(before);
+  const [smtpHost, smtpPort] = ['localhost', mail.ports.smtp];
+  expect(await repair({ smtpHost, smtpPort, smtpSecurity: 'starttls' })).toEqual({ ok: true });
+  expect(await state()).toMatchObject([{ outgoing: `localhost:${smtpPort}`, state: 'connected' }]);
+});
+
+test('a later check uses the kept password, which is found nowhere', async () => {
+  await add();
+  mail.receivedLines.length = 0;
+  tolva = await tolva.restart();
+  expect((await check()).body).toEqual({ ok: true });
+  expect(mail.receivedLines.join()).toContain('open sesame');
+
+  mail.stop();
+  expect((await check()).body).toMatchObject({ ok: false });
+  expect(await state()).toMatchObject([{ state: 'failed', error: expect.any(String) }]);
+  const seen = ['/api/email', '/api/vault', '/api/config', '/api/connectors/connected'];
+  const answers = await Promise.all(seen.map((path) => tolva.call('GET', path)));
+  const files = ['tolva.db', 'tolva.db-wal'].map((name) => readFileSync(join(tolva.folder, name)));
+  const all = JSON.stringify(answers) + Buffer.concat(files).toString('latin1');
+  expect(all).not.toContain('open sesame');
+});
+
+test('a bot reads the letters, and changes nothing about them', async () => {
+  const w = workspaceOf(tolva.engine, 'local');
+  await expect(listMailMessages(w, '')).rejects.toThrow(/connect one/);
+  await add();
+  saveTimeZone(w, 'Europe/Berlin');
+  const list = await listMailMessages(w, '');
+  expect(list).toBe(
+    '- anna@example.org/7: 2026-12-23 11:00, Otto <otto@example.org>: The beans (unread)',
+  );
+  expect(await listMailMessages(w, 'tulips')).toBe('No letter was found.');
+  expect(await openMailMessage(w, 'anna@example.org/7')).toBe(
+    'From: Otto <otto@example.org>\nSubject: The beans\n\nThey are grün.',
+  );
+  mail.message = {
+    type: 'HTML',
+    content: '<p>It&#39;s <a href=3D"https://shop.example/pay?id=3D7">your bill</a>.</p>',
+  };
+  expect(await openMailMessage(w, 'anna@example.org/7')).toMatch(
+    /\n\nIt's your bill \(https:\/\/shop\.example\/pay\?id=7\)\.$/,
+  );
+  await expect(openMailMessage(w, 'otto@example.org/7')).rejects.toThrow(/No such mailbox/);
+  expect(mail.receivedLines.join()).not.toMatch(/ SELECT | STORE /);
+});
+
+const createDns = (exchange: string, services: Record<string, string> = {}): DnsResolver => ({
+  resolveMx: async () => [{ exchange }],
+  async resolveSrv(name) {
+    const found = Object.entries(services).find(([service]) => name.startsWith(`_${service}.`));
+    if (!found) throw new Error('ENOTFOUND');
+    return [{ name: found[1], port: 1993 }];
+  },
+});
+
+test.each([
+  ['a provider', createDns('aspmx.l.google.com'), 'imap.gmail.com', 993],
+  ['the domain', createDns('mx.acme.org', { imaps: 'post.acme.org' }), 'post.acme.org', 1993],
+  ['a stranger', createDns('mx.acme.org', { imaps: 'mail.evil.org' }), 'imap.acme.org', 993],
+  ['a namesake', createDns('mx.acme.org', { imaps: 'evil-acme.org' }), 'imap.acme.org', 993],
+  ['nobody', createDns('mx.evil-google.com'), 'imap.acme.org', 993],
+])('a name service that names %s leads to %s', async (_, service, imapHost, port) => {
+  const { imap } = await findMailServers('anna@ACME.org', service);
+  expect(imap).toEqual({ host: imapHost, port });
+});

@@ -1,0 +1,52 @@
+import { isIP } from 'node:net';
+import type { ImapFlow } from 'imapflow';
+import type { MailServer, MailServers } from './findMailServers';
+
+export interface MailSignIn extends MailServers {
+  address: string;
+  password: string;
+}
+
+export const isLoopbackHost = (host: string) =>
+  host === 'localhost' || (isIP(host) === 4 && host.startsWith('127.'));
+
+function usesImplicitTls({ host, port, startsPlain }: MailServer): boolean {
+  if (startsPlain) return false;
+  return isLoopbackHost(host) ? [465, 993].includes(port) : ![25, 143, 587].includes(port);
+}
+
+const TIMEOUT_MS = 20_000;
+
+/**
+ * Returns the options for a connection to a mail server. TLS is required, so that the password is
+ * never sent unencrypted. Only a mail bridge on this computer may do without, because it has no
+ * valid certificate.
+ */
+export const getConnectionOptions = (server: MailServer) => ({
+  host: server.address ?? server.host,
+  // The certificate is checked against the host name, not the resolved address.
+  ...(isIP(server.host) === 0 && { servername: server.host }),
+  port: server.port,
+  secure: usesImplicitTls(server),
+  requiresTls: !isLoopbackHost(server.host),
+  tls: { rejectUnauthorized: !isLoopbackHost(server.host) },
+  connectionTimeout: TIMEOUT_MS,
+  greetingTimeout: TIMEOUT_MS,
+  socketTimeout: TIMEOUT_MS,
+});
+
+/** Opens an IMAP connection and signs in. The caller has to close it. */
+export async function openImap({ imap, address, password }: MailSignIn): Promise<ImapFlow> {
+  const { ImapFlow: Client } = await import('imapflow');
+  const { requiresTls, ...options } = getConnectionOptions(imap);
+  const client = new Client({
+    ...options,
+    ...(requiresTls && !options.secure && { doSTARTTLS: true }),
+    auth: { user: address, pass: password },
+    logger: false,
+  });
+  // Without a listener, a later connection error would end the engine's process.
+  client.on('error', () => {});
+  await client.connect();
+  return client;
+}

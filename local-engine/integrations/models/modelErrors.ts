@@ -1,0 +1,128 @@
+import { APICallError, InvalidResponseDataError } from 'ai';
+import { isRecord } from '../../base/http/input';
+
+/** Why a model gave no answer. The message is shown to the user; `values` fill its placeholders. */
+export class ModelError extends Error {
+  constructor(
+    message: string,
+    readonly values: Record<string, string | number> = {},
+  ) {
+    super(message);
+  }
+}
+
+/** An error that remains until the user changes something, such as the key or the model. */
+export class PermanentModelError extends ModelError {}
+
+/**
+ * Each provider words this error differently. A request above the limit of tokens per minute also
+ * counts, because it would never be accepted.
+ */
+const tooLongPattern = new RegExp(
+  [
+    'context.{0,20}(length|size|window|limit)',
+    'too many tokens',
+    'maximum.{0,20}tokens',
+    '(prompt|input) is too long',
+    'maximum (prompt|input) length',
+    'model token limit',
+    'request too large',
+  ].join('|'),
+  'i',
+);
+const wrongKeyPattern =
+  /(incorrect|invalid|not valid).{0,20}api.?key|api.?key.{0,20}(incorrect|invalid|not valid)/i;
+
+/** Some providers report an empty account as too many requests. */
+const noCreditPattern = /insufficient.?(quota|balance|credit|funds)|credit balance/i;
+
+/** Some providers name the delay only in the response body. */
+const retryDelayPattern = /(?:try again|retry) in ([\d.]+) ?s|"retryDelay": ?"([\d.]+)s/i;
+
+export function retryAfterSeconds(error: APICallError): number | null {
+  const { responseHeaders = {}, responseBody = '' } = error;
+  const [, delayInText, delay] = retryDelayPattern.exec(responseBody) ?? [];
+  const after = responseHeaders['retry-after'] ?? delayInText ?? delay;
+  if (!after) return null;
+  const seconds = Number(after);
+  const wait = Number.isFinite(seconds) ? seconds : (Date.parse(after) - Date.now()) / 1000;
+  return wait > 0 ? Math.ceil(wait) : null;
+}
+
+export const isPaymentRequired = ({
+  statusCode: status,
+  responseBody = '',
+}: APICallError): boolean =>
+  status === 402 || ([400, 403, 429].includes(status ?? 0) && noCreditPattern.test(responseBody));
+
+const createErrorFromText = (text: string) =>
+  new ModelError(
+    tooLongPattern.test(text)
+      ? 'The conversation is too long for this model.'
+      : 'The provider has a problem of its own. Try again soon.',
+  );
+
+export function isContextTooLong(error: unknown): boolean {
+  if (APICallError.isInstance(error)) {
+    const { statusCode: status = 500, responseBody = '' } = error;
+    return status === 413 || (status < 500 && tooLongPattern.test(responseBody));
+  }
+  // An error within the response stream is a plain object.
+  return isRecord(error) && typeof error.message === 'string' && tooLongPattern.test(error.message);
+}
+
+/**
+ * Whether the provider rejected the API key. A key that only lacks access to one model is valid.
+ */
+export function isKeyRejected(error: unknown): boolean {
+  if (!APICallError.isInstance(error)) return false;
+  const { statusCode: status, responseBody = '' } = error;
+  if (status === 403) return !/model/i.test(responseBody) && !isPaymentRequired(error);
+  return status === 401 || (status === 400 && wrongKeyPattern.test(responseBody));
+}
+
+/** Whether the connection broke after the server had started to respond. */
+export const isResponseCutOff = (error: unknown): boolean =>
+  InvalidResponseDataError.isInstance(error) ||
+  (APICallError.isInstance(error) && (error.statusCode ?? 400) < 400);
+
+export function toModelError(error: unknown): ModelError {
+  if (error instanceof ModelError) return error;
+  // The AI SDK wraps the error that ended its stream.
+  if (error instanceof Error && error.cause instanceof ModelError) return error.cause;
+  if (isResponseCutOff(error))
+    return new ModelError('The model stopped in the middle of its answer.');
+  // An error within the response stream is a plain object.
+  if (isRecord(error) && typeof error.message === 'string' && !(error instanceof Error)) {
+    return createErrorFromText(error.message);
+  }
+  if (!APICallError.isInstance(error) || !error.statusCode) {
+    return new ModelError('The model cannot be reached. Is its server running?');
+  }
+  const { statusCode: status } = error;
+  if (isKeyRejected(error)) {
+    return new PermanentModelError(
+      'The provider does not accept the key. Check it under “AI & Models”.',
+    );
+  }
+  if (isPaymentRequired(error))
+    return new PermanentModelError('The account at the provider has no credit left.');
+  if (status === 403)
+    return new PermanentModelError('Your key may not use this model. Choose another one.');
+  if (status === 404)
+    return new PermanentModelError('The provider does not have this model any more.');
+  if (isContextTooLong(error)) {
+    return new ModelError('The conversation is too long for this model.');
+  }
+  if (status === 429) {
+    const seconds = retryAfterSeconds(error);
+    return seconds
+      ? new ModelError('Too many requests. The provider asks to wait {seconds} seconds.', {
+          seconds,
+        })
+      : new ModelError('Too many requests. Wait a little, then ask again.');
+  }
+  if (status >= 500)
+    return new ModelError('The provider has a problem of its own. Try again soon.');
+  return new ModelError('The provider refused the request ({status}).', { status });
+}

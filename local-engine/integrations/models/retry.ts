@@ -1,0 +1,52 @@
+import { APICallError } from 'ai';
+import { asFields, isRecord } from '../../base/http/input';
+import { isPaymentRequired, isResponseCutOff, ModelError, retryAfterSeconds } from './modelErrors';
+
+/**
+ * Seconds before each retry if the server names no delay: after a server error, and while the
+ * server is overloaded.
+ */
+const errorRetryDelays = [2, 6];
+const busyRetryDelays = [2, 4, 8, 15];
+
+/**
+ * A connection that broke is retried. A server that refuses connections will not be back within
+ * seconds.
+ */
+const droppedConnectionPattern = /other side closed|hang up|ECONNRESET|EPIPE|ETIMEDOUT|UND_ERR/;
+
+/** Errors that overloaded servers send within the response stream. */
+const busyPattern = /overloaded|rate.?limit|server.?error|unavailable|time.?out|\b5\d\d\b/i;
+
+function isTransientError(error: unknown): boolean {
+  if (error instanceof Error && error.cause instanceof ModelError) return false;
+  if (isResponseCutOff(error)) return true;
+  if (APICallError.isInstance(error)) {
+    const { statusCode: status, message, cause } = error;
+    if (status === undefined)
+      return droppedConnectionPattern.test(`${message} ${asFields(cause).code}`);
+    return status === 408 || (status === 429 && !isPaymentRequired(error)) || status >= 500;
+  }
+  if (error instanceof Error || !isRecord(error)) return false;
+  return busyPattern.test(`${error.message} ${error.type} ${error.code}`);
+}
+
+/**
+ * Whether the server is only overloaded or limits the rate. Waiting seldom helps against other
+ * errors.
+ */
+export function isServerBusy(error: unknown): boolean {
+  if (!isTransientError(error)) return false;
+  if (!APICallError.isInstance(error)) return !isResponseCutOff(error);
+  return [429, 502, 503, 504, 529].includes(error.statusCode ?? 0);
+}
+
+/** Returns the seconds to wait before the next attempt, or null if a retry is pointless. */
+export function secondsUntilRetry(error: unknown, attempt: number): number | null {
+  if (!isTransientError(error)) return null;
+  const delay = isServerBusy(error)
+    ? busyRetryDelays[Math.min(attempt, busyRetryDelays.length) - 1]
+    : errorRetryDelays[attempt - 1];
+  if (delay === undefined) return null;
+  return (APICallError.isInstance(error) && retryAfterSeconds(error)) || delay;
+}

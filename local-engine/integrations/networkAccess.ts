@@ -1,0 +1,55 @@
+import { lookup as lookupAny } from 'node:dns';
+import { lookup } from 'node:dns/promises';
+import type { LookupFunction } from 'node:net';
+import type { Workspace } from '../context';
+import { isComputerOwner, requireComputerOwner } from '../people/access';
+import { fetchPublic, lookupPublic } from './connectors/fetchPublic';
+import { isLocalAddress } from './connectors/localAddresses';
+
+// Only the owner of this computer may connect to services on it and to its local network. For all
+// others the checked address itself is used, because a host name can resolve to another address a
+// moment later.
+
+const resolveAddresses = async (host: string): Promise<string[]> => {
+  const found = await lookup(host.replace(/^\[|\]$/g, ''), { all: true }).catch(() => []);
+  return found.toSorted((one, other) => one.family - other.family).map(({ address }) => address);
+};
+
+/** For a host that cannot be resolved. The connection then fails by itself. */
+const UNRESOLVED_HOST = 'nowhere.invalid';
+
+export const canAccessHost = async (w: Workspace, host: string): Promise<boolean> =>
+  isComputerOwner(w) || !(await resolveAddresses(host)).some(isLocalAddress);
+
+export async function requireHostAccess(w: Workspace, host: string): Promise<void> {
+  if (!(await canAccessHost(w, host))) requireComputerOwner(w);
+}
+
+/** Returns the address to connect to for a host that the user entered. */
+export async function resolveAllowedAddress(w: Workspace, host: string): Promise<string> {
+  if (isComputerOwner(w)) return host;
+  const addresses = await resolveAddresses(host);
+  if (addresses.some(isLocalAddress)) requireComputerOwner(w);
+  return addresses[0] ?? UNRESOLVED_HOST;
+}
+
+/** Returns the `fetch` for addresses that the user entered. */
+export const fetchFor = (w: Workspace): typeof fetch => (isComputerOwner(w) ? fetch : fetchPublic);
+
+/** Returns the DNS lookup for other connections, such as sockets. */
+export const lookupFor = (w: Workspace): LookupFunction =>
+  isComputerOwner(w) ? lookupAny : lookupPublic;
+
+/**
+ * Throws if a URL anywhere in the fields is not allowed. Check when settings are saved and again
+ * when they are used, because a backup may contain them too.
+ */
+export async function requireUrlAccess(w: Workspace, fields: object): Promise<void> {
+  for (const value of Object.values(fields)) {
+    if (typeof value === 'object' && value) await requireUrlAccess(w, value);
+    // Uses the URL parser, because a request also ignores line breaks within a URL.
+    if (typeof value !== 'string' || !URL.canParse(value)) continue;
+    const { protocol, hostname } = new URL(value);
+    if (/^(https?|wss?):$/.test(protocol)) await requireHostAccess(w, hostname);
+  }
+}

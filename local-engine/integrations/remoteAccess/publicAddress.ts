@@ -1,0 +1,19 @@
+import { isIP } from 'node:net';
+
+const hostnameOf = (host: string): string => host.replace(/:\d+$/, '');
+const isIpAddress = (host: string): boolean => isIP(hostnameOf(host).replace(/^\[|\]$/g, '')) !== 0;
+
+/**
+ * Returns the address under which other devices find this engine, or null if no host is
+ * configured. A host name is preferred: it belongs to a proxy with a certificate, which an IP
+ * address does not have. Names below `localhost` lead every device to itself, so they come last.
+ */
+export function publicAddress(hosts: string[], port: number): string | null {
+  const isLocalhostName = (host: string) => hostnameOf(host).endsWith('.localhost');
+  const forOthers = hosts.filter((one) => !isLocalhostName(one));
+  const host = forOthers.find((one) => !isIpAddress(one)) ?? forOthers[0] ?? hosts[0];
+  if (!host) return null;
+  const isHttp = isIpAddress(host) || isLocalhostName(host);
+  if (!isHttp) return `https://${host}`;
+  return `http://${host === hostnameOf(host) ? `${host}:${port}` : host}`;
+}

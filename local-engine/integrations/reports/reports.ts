@@ -1,0 +1,102 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { RELEASE } from '../../../src/engine/release';
+import { scrubText } from '../../../src/engine/scrubText';
+import { ApiError } from '../../base/http/apiError';
+import { type Fields, getText } from '../../base/http/input';
+import { newId } from '../../base/ids';
+import { scaleTimeout } from '../../base/scaleTimeout';
+import type { Workspace } from '../../context';
+import { readCrashLog } from './crashes';
+
+/** A report contains only these fields. */
+const reportFields = [
+  'kind',
+  'category',
+  'severity',
+  'tolvaVersion',
+  'buildNumber',
+  'engineVersion',
+  'webShellTag',
+  'platform',
+  'arch',
+  'description',
+  'crashId',
+  'reasonCode',
+  'summary',
+  'stackTrace',
+  'contactOptIn',
+];
+const freeTexts = ['description', 'summary', 'stackTrace'];
+
+const RATE_LIMIT_WINDOW_MS = 10 * 60_000;
+const MAX_REPORTS = 5;
+/** When reports were sent, by data folder. */
+const sentTimes = new Map<string, number[]>();
+
+/** Throws if the engine has no address for reports, as is usual. */
+export function requireReportsUrl({ settings }: Workspace): string {
+  if (settings.reportsUrl) return settings.reportsUrl;
+  throw new ApiError(404, 'not_available', 'This engine sends no reports.');
+}
+
+/** Returns the report exactly as it will be sent. */
+export function createReport(w: Workspace, sentFields: Fields, mayReadLogs: boolean): Fields {
+  const report: Fields = {};
+  for (const name of reportFields) {
+    const value = sentFields[name];
+    if (typeof value !== 'string' && typeof value !== 'number') continue;
+    report[name] = freeTexts.includes(name) ? scrubText(String(value)).slice(0, 4000) : value;
+  }
+  const tail = mayReadLogs && sentFields.includeTechLogs ? readCrashLog(w.settings.dataFolder) : '';
+  return tail ? { ...report, techLogTail: tail } : report;
+}
+
+/** Feedback for the developers, without an error. */
+export const createFeedback = (text: string, source = ''): Fields => ({
+  kind: 'feedback',
+  source,
+  tolvaVersion: RELEASE.version,
+  description: scrubText(text),
+});
+
+function checkRateLimit({ settings, clock }: Workspace): void {
+  const now = clock.now();
+  const recent = (sentTimes.get(settings.dataFolder) ?? []).filter(
+    (at) => now - at < RATE_LIMIT_WINDOW_MS,
+  );
+  if (recent.length >= MAX_REPORTS)
+    throw new ApiError(429, 'rate_limited', 'Too many reports in a row.');
+  sentTimes.set(settings.dataFolder, [...recent, now]);
+}
+
+/** Returns the earlier report of the same crash. */
+function findSentReport(folder: string, crashId: string): string | undefined {
+  if (!crashId) return undefined;
+  return readdirSync(folder).find(
+    (file) => JSON.parse(readFileSync(join(folder, file), 'utf8')).crashId === crashId,
+  );
+}
+
+/** Sends a report and stores it as a file, so that the user can see what was sent. */
+export async function sendReport(w: Workspace, report: Fields) {
+  const url = requireReportsUrl(w);
+  const folder = join(w.settings.dataFolder, 'reports');
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const known = findSentReport(folder, getText(report, 'crashId'));
+  if (known) return { reportId: known.replace('.json', ''), deduplicated: true };
+  checkRateLimit(w);
+  const reportId = newId();
+  const body = JSON.stringify(report);
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', 'idempotency-key': reportId },
+    body,
+    redirect: 'error',
+    signal: AbortSignal.timeout(scaleTimeout(10_000)),
+  }).catch(() => null);
+  await response?.body?.cancel();
+  if (!response?.ok) throw new ApiError(502, 'report_rejected', 'The report was not accepted.');
+  writeFileSync(join(folder, `${reportId}.json`), body, { mode: 0o600 });
+  return { reportId, deduplicated: false };
+}

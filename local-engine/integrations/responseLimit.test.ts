@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { limitResponse } from './responseLimit';
+
+const limits = { text: 1000, files: 2000, fail: () => new Error('too much') };
+const word = 'data: hello you\n';
+
+const read = (type: string, pieces: string[]) => {
+  const stream = new ReadableStream({
+    start(controller) {
+      for (const piece of pieces) controller.enqueue(new TextEncoder().encode(piece));
+      controller.close();
+    },
+  });
+  const answer = new Response(stream, { headers: { 'content-type': type } });
+  return limitResponse(answer, limits)
+    .text()
+    .then(
+      (text) => text.length,
+      (error: Error) => error.message,
+    );
+};
+const times = (count: number, ...pieces: string[]) => Array.from({ length: count }, () => pieces);
+const events = 'text/event-stream; charset=utf-8';
+
+test.each([
+  ['many events', events, times(500, `${word}\n`), 8500],
+  ['events whose ends come by themselves', events, times(500, word, '\n'), 8500],
+  ['an event without end', events, times(500, word), 'too much'],
+  ['many lines', 'application/x-ndjson', times(500, '{"a": 1}\n'), 4500],
+  ['a line without end', 'application/x-ndjson', times(500, '{"a": 1}'), 'too much'],
+  ['a long answer', 'application/json', times(100, '{"a": 1}, '), 1000],
+  ['one that is too long', 'application/json', times(101, '{"a": 1}, '), 'too much'],
+  ['a file among words', 'application/json', [['{"data": "'], ...times(200, 'iVBORw0KGg')], 2010],
+  ['a file that is too large', 'application/json', times(400, 'iVBORw0KGg'), 'too much'],
+  ['a sound', 'audio/mpeg', times(250, 'a b "c" \\ '), 2500],
+])('%s', async (_, type, pieces, heard) => {
+  expect(await read(type, pieces.flat())).toBe(heard);
+});

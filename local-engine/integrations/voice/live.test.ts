@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestEngine } from '../../testEngine';
+import { TestLiveService } from './testLiveService';
+
+let tolva: TestEngine;
+let service: TestLiveService;
+let answer: string;
+
+beforeEach(async () => {
+  answer = 'v=0 answer';
+  service = await TestLiveService.start(() => answer);
+  tolva = await TestEngine.start({ makersUrl: service.url });
+});
+afterEach(async () => {
+  await Promise.all([tolva.remove(), service.stop()]);
+});
+
+const change = (fields: object) => tolva.call('PUT', '/api/config', fields);
+const running = async () => (await tolva.call('GET', '/api/live/call')).body;
+const end = (callId: string) => tolva.call('POST', '/api/live/call/end', { callId });
+async function call() {
+  const { id: botId } = await tolva.mainBot();
+  return tolva.call<{ call: { callId: string }; transport: object }>('POST', '/api/live/session', {
+    botId,
+    sdp: 'v=0 offer',
+    client: 'web',
+  });
+}
+const waitForSocket = () => vi.waitFor(() => expect(service.socket).not.toBeNull());
+
+test('a call needs a service, and then reaches it with the offer of the page', async () => {
+  expect(await call()).toMatchObject({ status: 409, body: { code: 'live_not_configured' } });
+  expect(await running()).toEqual({ call: null, ready: false });
+  const told = await change({ live: { provider: 'openai', key: 'k-live-1' } });
+  // The first OpenAI key is stored for all OpenAI services.
+  expect(told.body).toMatchObject({ live: { ready: true }, openai: { configured: true } });
+  expect(JSON.stringify(told.body)).not.toContain('k-live-1');
+  await tolva.ask('The password of the harbour is blue');
+
+  const { body } = await call();
+  expect(body.transport).toEqual({ type: 'webrtc', sdp: 'v=0 answer' });
+  const { session, ...asked } = service.requests[0] ?? {};
+  expect(asked).toMatchObject({
+    path: '/realtime/calls',
+    sdp: 'v=0 offer',
+    headers: { authorization: 'Bearer k-live-1' },
+  });
+  expect(session?.audio.output.voice).toBe('marin');
+  expect(session?.instructions).toContain('User: The password of the harbour is blue');
+  const { botId } = (await running()).call as { botId: string };
+  expect(botId).toBe((await tolva.mainBot()).id);
+
+  await waitForSocket();
+  const { callId } = body.call;
+  await end('another');
+  expect(await running()).toMatchObject({ call: { callId } });
+  await end(callId);
+  expect((await end(callId)).status).toBe(200);
+  expect(await running()).toMatchObject({ call: null });
+  await vi.waitFor(() =>
+    expect(service.requests.at(-1)?.path).toBe('/realtime/calls/rtc_1/hangup'),
+  );
+});
+
+test('each service gets its own key and no other, at the address that the key came for', async () => {
+  await change({ live: { provider: 'openai', key: 'k-openai' } });
+  const azure = { provider: 'azure', azureEndpoint: service.url, azureDeployment: 'voice' };
+  expect((await change({ live: azure })).body.live).toMatchObject({ ready: false });
+  expect((await change({ live: { ...azure, key: 'k-azure' } })).body).toMatchObject({
+    live: { ready: true },
+    savedKeys: { azureOpenAIKey: { configured: true } },
+  });
+  await call();
+  const [pass, offer] = service.requests;
+  expect(pass).toMatchObject({
+    path: '/openai/v1/realtime/client_secrets',
+    headers: { 'api-key': 'k-azure' },
+    session: { model: 'voice' },
+  });
+  expect(offer).toMatchObject({ sdp: 'v=0 offer', headers: { authorization: 'Bearer pass-1' } });
+
+  const custom = { provider: 'custom', customEndpoint: `${service.url}/own/`, customModel: 'm1' };
+  await change({ live: { ...custom, key: 'k-own' } });
+  await call();
+  const own = service.requests.find(({ path }) => path === '/own/calls');
+  expect(own).toMatchObject({
+    headers: { authorization: 'Bearer k-own' },
+    session: { model: 'm1' },
+  });
+
+  service.requests.length = 0;
+  await change({
+    live: { ...custom, customEndpoint: service.url.replace('127.0.0.1', 'localhost') },
+  });
+  await call();
+  const moved = service.requests.find(({ path }) => path === '/calls');
+  expect(moved?.headers).not.toHaveProperty('authorization');
+  const unsafe = await change({ live: { customEndpoint: 'http://192.168.1.2/v1/realtime' } });
+  expect(unsafe.body.live).toMatchObject({ ready: false });
+  expect(await call()).toMatchObject({ body: { code: 'live_not_configured' } });
+});
+
+test('a call is over once the service has lost the page, and an answer that is none begins none', async () => {
+  await change({ openai: { key: 'k-general' } });
+  answer = '<html>';
+  expect(await call()).toMatchObject({ status: 400, body: { code: 'server_failed' } });
+  expect(await running()).toMatchObject({ call: null });
+  answer = 'v=0 answer';
+  await call();
+  await waitForSocket();
+  service.socket?.close();
+  await vi.waitFor(async () => expect(await running()).toMatchObject({ call: null }));
+});
+
+test('a typed message is answered aloud when the voice is free, and silence ends the call', async () => {
+  await change({ openai: { key: 'k-general' } });
+  await tolva.call('PATCH', '/api/live/settings', { readTypedReplies: true, idleMinutes: 1 });
+  await call();
+  await waitForSocket();
+  service.sendEvent('response.created');
+  const reply = await tolva.ask('Hello');
+  expect(service.received).toEqual([]);
+  service.sendEvent('response.done');
+  await vi.waitFor(() => expect(service.received).toHaveLength(1));
+  expect(service.received[0]).toMatchObject({ type: 'response.create' });
+  expect(JSON.stringify(service.received[0])).toContain(reply.text.slice(0, 20));
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  service.sendEvent('response.done');
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(await running()).toMatchObject({ call: null });
+});

@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+import { TestVoiceAgents } from './testVoiceAgents';
+
+let tolva: TestEngine;
+let agents: TestVoiceAgents;
+
+beforeEach(async () => {
+  agents = await TestVoiceAgents.start();
+  tolva = await TestEngine.start({ makersUrl: agents.url });
+});
+afterEach(async () => {
+  await Promise.all([tolva.remove(), agents.stop()]);
+});
+
+interface Transport {
+  type: string;
+  relayToken: string;
+  session: Record<string, string>;
+}
+type Command = { type?: string; content?: string; delegationId?: string };
+
+const setUp = (provider: string, tts: object) =>
+  tolva.call('PUT', '/api/config', { tts, live: { provider } });
+
+async function call() {
+  const { id: botId } = await tolva.mainBot();
+  const body = { botId, client: 'web' };
+  return tolva.call<{ call: { callId: string }; transport: Transport }>(
+    'POST',
+    '/api/live/session',
+    body,
+  );
+}
+
+/** Starts a call and returns the page's side of the relay. */
+async function openRelay() {
+  const { callId, transport } = await call().then(({ body }) => ({ ...body, ...body.call }));
+  const pass = { sessionId: transport.session.session_id, token: transport.relayToken };
+  const ask = async (fields: object) =>
+    (
+      await tolva.call<{ commands: Command[]; closed: boolean }>('POST', '/api/live/relay', {
+        ...pass,
+        ...fields,
+      })
+    ).body;
+  return { callId, ask, pass, poll: () => ask({ wait: true }) };
+}
+
+const heardEvent = (text: string) => ({ type: 'heard', text, startMs: 0, endMs: 1 });
+const texts = async (role: string) =>
+  (await tolva.messages()).filter((one) => one.role === role).map(({ text }) => text);
+
+test('buys a pass at Gemini that says who speaks, and keeps the key to itself', async () => {
+  expect(await call()).toMatchObject({ body: { code: 'live_service_unsupported' } });
+  await setUp('gemini', {});
+  expect(await call()).toMatchObject({ status: 409, body: { code: 'live_not_configured' } });
+  const { body: config } = await setUp('gemini', { geminiKey: 'k-gemini' });
+  expect(config.live).toMatchObject({ ready: true });
+
+  const { body } = await call();
+  expect(body.transport).toMatchObject({
+    type: 'gemini',
+    session: { token: 'auth_tokens/pass-1', model: 'models/gemini-3.8-live' },
+  });
+  expect(body.transport.session.ws_url).toMatch(/^ws:\/\/127.0.0.1:\d+\/ws\/google/);
+  expect(JSON.stringify(body)).not.toContain('k-gemini');
+  const [{ key, body: asked }] = agents.requests.slice(-1) as [(typeof agents.requests)[0]];
+  expect(key).toBe('k-gemini');
+  const setup = asked.bidiGenerateContentSetup as Record<string, unknown>;
+  expect(JSON.stringify(setup.systemInstruction)).toContain('Never answer anything yourself');
+  expect(asked.fieldMask).toBe(Object.keys(setup).join());
+
+  await tolva.call('PATCH', '/api/live/settings', { freeTalk: true });
+  await call();
+  expect(JSON.stringify(agents.requests.at(-1)?.body)).toContain('Small talk you answer yourself');
+});
+
+test('makes an agent at ElevenLabs once, and a new one when that is gone', async () => {
+  await setUp('elevenlabs', { provider: 'elevenlabs', key: 'k-eleven', voice: 'voice-1' });
+  const { session } = (await call()).body.transport;
+  expect(session.signed_url).toContain('agent_id=agent-1');
+  expect(session).toMatchObject({ voice_id: 'voice-1', instructions: expect.any(String) });
+  const paths = () => agents.requests.splice(0).map(({ path }) => path.split('?')[0]);
+  const signing = '/convai/conversation/get-signed-url';
+  expect(paths()).toEqual(['/convai/tools', '/convai/agents/create', signing]);
+  await call();
+  expect(paths()).toEqual([signing]);
+  agents.deleted.add('agent-1');
+  expect((await call()).body.transport.session.signed_url).toContain('agent_id=agent-2');
+});
+
+test('what was said becomes work of the bot, once, and its answer comes back', async () => {
+  await setUp('gemini', { geminiKey: 'k' });
+  const { ask, poll } = await openRelay();
+  const answer = poll();
+  const events = [
+    heardEvent('What can you do'),
+    heardEvent('for me?'),
+    { type: 'delegate', id: 'd1' },
+  ];
+  await ask({ events, from: 0 });
+  // The page has missed the response, so it sends the events again.
+  await ask({ events: [...events, { type: 'spoke', startMs: 0, endMs: 1 }], from: 0 });
+  const { commands } = await answer;
+  expect(commands).toMatchObject([{ kind: 'speech', delegationId: 'd1' }]);
+  const asked = await texts('user');
+  expect(asked).toEqual(['What can you do\nfor me?']);
+  const [said] = (await texts('bot')).slice(-1);
+  expect(said?.replaceAll('*', '')).toContain(commands[0]?.content?.slice(0, 20));
+
+  const again = poll();
+  await ask({ events: [{ type: 'delegate', id: 'd2' }], from: 4 });
+  expect((await again).commands).toMatchObject([
+    { delegationId: 'd2', content: commands[0]?.content },
+  ]);
+  expect(await texts('user')).toEqual(asked);
+});
+
+test('a decision is left to the chat, and what follows from it is told in the call', async () => {
+  await setUp('gemini', { geminiKey: 'k' });
+  const { ask, poll } = await openRelay();
+  const answer = poll();
+  await ask({ events: [heardEvent('ask'), { type: 'delegate', id: 'd1' }], from: 0 });
+  expect((await answer).commands[0]?.content).toMatch(/decide this in the chat/);
+  const next = poll();
+  const { threadId } = await tolva.mainBot();
+  const requestId = (await tolva.messages()).at(-1)?.card?.requestId;
+  await tolva.call('POST', `/api/threads/${threadId}/respond`, { requestId, behavior: 'allow' });
+  expect((await next).commands[0]).toMatchObject({ kind: 'speech' });
+});
+
+test('only the page of the call reaches its relay, and learns when it is over', async () => {
+  await setUp('gemini', { geminiKey: 'k' });
+  const { callId, ask, poll, pass } = await openRelay();
+  const stranger = { ...pass, token: 'guess', wait: true };
+  expect((await tolva.call('POST', '/api/live/relay', stranger)).status).toBe(403);
+  const waiting = poll();
+  // Another window ends the call.
+  await tolva.call('POST', '/api/live/call/end', { callId });
+  expect(await waiting).toEqual({ commands: [{ type: 'close' }], closed: true });
+  expect(await ask({ events: [], from: 0 })).toEqual({ commands: [], closed: true });
+
+  const second = await openRelay();
+  await second.ask({ events: [{ type: 'ended', reason: 'connection_lost' }], from: 0 });
+  expect((await tolva.call('GET', '/api/live/call')).body).toMatchObject({ call: null });
+});

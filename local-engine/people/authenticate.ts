@@ -1,0 +1,42 @@
+import type { Context } from 'hono';
+import { ApiError } from '../base/http/apiError';
+import { isLocalRequest } from '../base/http/remoteAddress';
+import { isLoopbackHost } from '../base/http/requestGuard';
+import type { ApiEnv, Engine } from '../context';
+import {
+  ALL_SCOPES,
+  type Caller,
+  findCaller,
+  LOOPBACK_ACCOUNT,
+  readSessionCookie,
+} from './sessions';
+import { consumeStreamTicket } from './streamTickets';
+
+/**
+ * Returns the session token of a request: the bearer token of an app, or the cookie of a browser.
+ */
+export function readSessionToken(engine: Engine, c: Context<ApiEnv>): string | null {
+  const [, bearer] = /^Bearer +(\S*)$/i.exec(c.req.header('authorization') ?? '') ?? [];
+  return bearer ?? readSessionCookie(engine, c.req.header('cookie'));
+}
+
+/**
+ * Returns who sends the request, or null. The owner of this computer needs no token; but a
+ * request with an invalid one never counts as the owner's, so that an expired session cannot turn
+ * into that account.
+ */
+export function authenticate(engine: Engine, c: Context<ApiEnv>): Caller | null {
+  const ticket = c.req.method === 'GET' ? c.req.query('ticket') : undefined;
+  if (ticket !== undefined) return consumeStreamTicket(engine, ticket);
+  const token = readSessionToken(engine, c);
+  if (token !== null) return findCaller(engine, token);
+  const isOwner =
+    !engine.settings.needsSignIn && isLoopbackHost(c.req.header('host')) && isLocalRequest(c);
+  return isOwner ? { accountId: LOOPBACK_ACCOUNT, sessionId: null, scopes: ALL_SCOPES } : null;
+}
+
+export function requireCaller(engine: Engine, c: Context<ApiEnv>): Caller {
+  const caller = authenticate(engine, c);
+  if (caller) return caller;
+  throw new ApiError(401, 'signed_out', 'Sign in to go on.');
+}

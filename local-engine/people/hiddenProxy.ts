@@ -1,0 +1,74 @@
+import type { Context } from 'hono';
+import { detectProxy } from '../base/http/detectProxy';
+import { remoteNetworkOf } from '../base/http/remoteListener';
+import { isLoopbackHost } from '../base/http/requestGuard';
+import { type ApiEnv, type Engine, workspaceOf } from '../context';
+import { revokeOwnerCodes } from './pairing';
+import { printPairingCode } from './printPairingCode';
+import { endSession, LOOPBACK_ACCOUNT, listSessions } from './sessions';
+
+/**
+ * A proxy that sends this computer's name as the host makes strangers look like the owner, and
+ * only some of its requests reveal it. So the first one that does switches off the owner's access
+ * without a sign-in until the next start. Webhooks may come through any proxy.
+ */
+export function detectHiddenProxy(engine: Engine, c: Context<ApiEnv>): void {
+  const { settings } = engine;
+  const isOwnersWay =
+    isLoopbackHost(c.req.header('host')) &&
+    remoteNetworkOf(c.env.incoming.socket) === null &&
+    !c.req.path.startsWith('/hooks/');
+  const sign = !settings.needsSignIn && isOwnersWay ? detectProxy(c.env.incoming) : null;
+  if (sign === null) return;
+  settings.needsSignIn = true;
+  console.log(`A proxy leads others here as if they sat at this computer (${sign.text}).
+From now on everybody signs in, also at this computer, until Tolva starts again.
+What the proxy must pass on stands in docs/engine.md, "Behind a proxy".`);
+  if (sign.isIntermittent) {
+    console.log(`Others may have come as the owner before: all devices that were let in meanwhile are out.
+Look under Settings, Account whether all passkeys there are yours.`);
+  }
+  const end = () => {
+    revokeOwnerCodes(engine);
+    if (sign.isIntermittent) revokeOpenAccess(engine);
+  };
+  void engine.db
+    .retryUntilStored(() => engine.db.transaction(end))
+    .then(() => printPairingCode(engine));
+}
+
+/**
+ * Stores since when requests from this computer count as the owner's without a sign-in. Empty
+ * while everybody has to sign in.
+ */
+const NO_SIGN_IN_SINCE = 'ownerUnaskedSince';
+
+/** Only fills an empty value, which a detected proxy has left behind. */
+export function recordOpenAccess({ db, clock, settings }: Engine): void {
+  if (settings.needsSignIn) return;
+  db.run(
+    "UPDATE meta SET value = ? WHERE key = ? AND value = ''",
+    String(clock.now()),
+    NO_SIGN_IN_SINCE,
+  );
+}
+
+/** Signs out all devices that strangers may have added as the owner. */
+function revokeOpenAccess(engine: Engine): void {
+  const { db } = engine;
+  const w = workspaceOf(engine, LOOPBACK_ACCOUNT);
+  const since = db.first<{ value: string }>(
+    'SELECT value FROM meta WHERE key = ?',
+    NO_SIGN_IN_SINCE,
+  )?.value;
+  for (const { id, createdAt } of listSessions(w)) {
+    if (createdAt >= Number(since ?? 0)) endSession(w, id, 'putOut');
+  }
+  const telegrams = 'SELECT telegramId FROM sessions WHERE telegramId IS NOT NULL';
+  const left = [
+    `telegramLinks WHERE telegramId NOT IN (${telegrams})`,
+    'knownBrowsers WHERE sessionId NOT IN (SELECT id FROM sessions)',
+  ];
+  for (const rows of left) db.run(`DELETE FROM ${rows} AND accountId = ?`, w.accountId);
+  db.run("INSERT OR REPLACE INTO meta (key, value) VALUES (?, '')", NO_SIGN_IN_SINCE);
+}

@@ -1,0 +1,63 @@
+import type { LanguageModelUsage } from 'ai';
+import { translate } from '../base/texts/language';
+import type { TurnBudget } from '../bot/turn/budget';
+import type { Turn } from '../bot/turn/turn';
+import type { ResourceOwner } from '../bot/turn/turnResources';
+import type { Workspace } from '../context';
+import { recordUsage, SHOWCASE_GRANT_ID } from '../integrations/models/modelUsage';
+import { findBlockingCap } from '../integrations/models/spendCaps';
+import { StoppedByCap } from '../integrations/models/turnErrors';
+import { isBlocked } from '../people/invitations';
+import type { ModelSelection } from '../wire';
+import { findRoom } from '../workspaces/rooms';
+import { isRoomBudgetUsedUp, isShowcaseBudgetUsedUp } from './roomBudget';
+
+const createCapError = (w: Workspace, text: string): StoppedByCap =>
+  new StoppedByCap(translate(w, text), undefined, { text });
+
+/**
+ * Limits what a host pays for the answers of bots: by the budget of the room, and by the host's
+ * own spending caps. `lenderBudget` applies as well where another person lends the bot.
+ */
+export class HostBudget implements TurnBudget {
+  constructor(
+    private readonly turn: Turn,
+    private readonly host: ResourceOwner,
+    private readonly lenderBudget?: TurnBudget,
+  ) {}
+
+  async requireBudget(choice: ModelSelection, input: number): Promise<void> {
+    const { w } = this.turn;
+    if (isBlocked(w, this.host.w.accountId)) {
+      const text = 'Whoever pays for me cannot use Tolva at the moment, so I stop here.';
+      throw createCapError(w, text);
+    }
+    const room = findRoom(w, w.accountId);
+    if (room && isRoomBudgetUsedUp(w, room)) {
+      const text = 'The budget of this room is used up, so I stop here. Its owner can raise it.';
+      throw createCapError(w, text);
+    }
+    // The host is not present, so caps on unattended work apply too.
+    const isDemoBudgetUsedUp = !room && isShowcaseBudgetUsedUp(w, SHOWCASE_GRANT_ID);
+    if (isDemoBudgetUsedUp || findBlockingCap(this.host.w, '', true)) {
+      const text = 'Whoever pays for me has reached a limit of their own, so I stop here for now.';
+      throw createCapError(w, text);
+    }
+    await this.lenderBudget?.requireBudget(choice, input);
+  }
+
+  charge(
+    choice: ModelSelection,
+    usage: Partial<LanguageModelUsage>,
+    estimate: { input: number; output: number },
+  ): void {
+    const { id, w, botId } = this.turn;
+    const grantId = findRoom(w, w.accountId)?.id ?? SHOWCASE_GRANT_ID;
+    recordUsage({ id, w: this.host.w, botId, threadId: '', grantId }, choice, usage, estimate);
+    this.lenderBudget?.charge(choice, usage, estimate);
+  }
+
+  release(): void {
+    this.lenderBudget?.release();
+  }
+}

@@ -1,0 +1,57 @@
+import { ApiError } from '../base/http/apiError';
+import { isLoopbackHost } from '../base/http/requestGuard';
+import { languageOf, translate } from '../base/texts/language';
+import type { Workspace } from '../context';
+import { createInvite, revokeInvite } from './roomInvites';
+import { getPersonName, type RoomContext } from './roomMembers';
+
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
+
+/** Falls back to the sender's language if the recipient has no account. */
+function withReaderLanguage(workspace: Workspace, email: string): Workspace {
+  const sql = 'SELECT id FROM accounts WHERE email = ?';
+  const id = workspace.db.first<{ id: string }>(sql, email.toLowerCase())?.id ?? '';
+  return { ...workspace, language: workspace.languages.get(id) ?? languageOf(workspace) };
+}
+
+/**
+ * Sends a personal invite link. Returns the link if no e-mail was sent, so that the sender can
+ * pass it on.
+ */
+export async function inviteByEmail(
+  context: RoomContext,
+  email: string,
+  origin: string,
+): Promise<string | undefined> {
+  const { workspace, room } = context;
+  if (!EMAIL.test(email)) {
+    throw new ApiError(400, 'bad_email', 'This is no e-mail address.', 'email');
+  }
+  workspace.rateLimiter.countMail(workspace.person);
+  const { id, url } = createInvite(context, '7d', origin, email);
+  if (workspace.mailer.sendsMail && isLoopbackHost(new URL(origin).host)) {
+    // A loopback address in an e-mail would lead to the recipient's own computer.
+    return url;
+  }
+  const reader = withReaderLanguage(workspace, email);
+  const values = {
+    person: getPersonName(reader, workspace.person),
+    room: room.settings.title,
+    url,
+  };
+  try {
+    await workspace.mailer.send({
+      to: email,
+      subject: translate(reader, '{person} invites you to the room “{room}”', values),
+      text: translate(
+        reader,
+        '{person} invites you to the room “{room}” in Tolva, where people and bots talk together.\n\n{url}\n\nSign in there with your e-mail address. The link is for you alone and works for seven days.',
+        values,
+      ),
+    });
+  } catch (error) {
+    revokeInvite(context, id);
+    throw error;
+  }
+  return workspace.mailer.sendsMail ? undefined : url;
+}

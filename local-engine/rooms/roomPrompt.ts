@@ -1,0 +1,70 @@
+import type { Turn } from '../bot/turn/turn';
+import type { MessageRecord } from '../wire';
+import { findRoom } from '../workspaces/rooms';
+import { getBotName, listRoomBots } from './roomBots';
+import { getPersonName, listMembers } from './roomMembers';
+
+type BotInThread = Pick<Turn, 'w' | 'botId' | 'threadId'>;
+
+/**
+ * Other people write while a bot answers. In the history, each question is moved directly before
+ * the bot's answer to it.
+ */
+function moveQuestionsToAnswers(
+  { w, id, botId, threadId }: Turn,
+  messages: MessageRecord[],
+): MessageRecord[] {
+  const rows = w.db.all<{ id: string; replyToId: string }>(
+    'SELECT id, replyToId FROM queue WHERE threadId = ? AND botId = ? AND replyToId IS NOT NULL',
+    threadId,
+    botId,
+  );
+  const questions = new Map(rows.map((row) => [row.id, row.replyToId]));
+  const ordered: MessageRecord[] = [];
+  const moveQuestionToEnd = (turnId = '') => {
+    const index = ordered.findLastIndex((message) => message.id === questions.get(turnId));
+    if (index >= 0) ordered.push(...ordered.splice(index, 1));
+    // All messages of one turn answer the same question, which moves only once.
+    questions.delete(turnId);
+  };
+  for (const message of messages) {
+    if (message.authorId === botId) moveQuestionToEnd(message.turnId);
+    ordered.push(message);
+  }
+  moveQuestionToEnd(id);
+  return ordered;
+}
+
+/**
+ * Formats the history of a room for one of its bots: messages of other authors begin with the
+ * author's name, and tool steps of other bots are left out. Outside rooms the history stays
+ * unchanged.
+ */
+export function formatHistoryForBot(turn: Turn, branch: MessageRecord[]): MessageRecord[] {
+  const { w, botId } = turn;
+  if (!findRoom(w, w.accountId)) return branch;
+  const history = branch.flatMap((message): MessageRecord[] => {
+    const { id, at, parentId, role, kind, text, authorId, from, attachments } = message;
+    const common = { id, at, parentId, kind: 'text', role: 'user' as const };
+    if (role === 'user') {
+      const restoredName = from && `${from.name} (from a backup)`;
+      const author = authorId ? getPersonName(w, authorId) : (restoredName ?? 'Planned');
+      return [{ ...common, text: `${author}: ${text}`, ...(attachments && { attachments }) }];
+    }
+    if (authorId === botId) return [message];
+    if (kind !== 'text' || !text.trim()) return [];
+    const author = from?.name ?? (authorId ? getBotName(w, authorId) : 'A bot');
+    return [{ ...common, text: `${author} (a bot): ${text}` }];
+  });
+  return moveQuestionsToAnswers(turn, history);
+}
+
+export function describeRoomToBot({ w, botId }: BotInThread): string {
+  const room = findRoom(w, w.accountId);
+  if (!room) return '';
+  const people = listMembers(w, room).map(({ name }) => name);
+  const bots = listRoomBots(w).filter(({ bot }) => bot.id !== botId);
+  return `You speak in the room “${room.settings.title}”, in which several people read you: ${people.join(', ')}. ${
+    bots.length > 0 ? `Other bots there: ${bots.map(({ handle }) => handle).join(', ')}. ` : ''
+  }Each of their messages begins with who wrote it; yours do not. Answer the last one in plain text, without Markdown, which nobody sees there as more than its signs, and write no pages or apps: nobody can run them there. Nor can you do anything there on a schedule: for that people ask a bot in a chat of their own.`;
+}

@@ -1,0 +1,33 @@
+import { type Workspace, workspaceOf } from '../context';
+import { LOOPBACK_ACCOUNT } from '../people/sessions';
+import type { ModelSelection } from '../wire';
+import { findMainBot, listBots } from '../workspaces/bots/bots';
+import { isLentModel } from '../workspaces/bots/lentModel';
+import { findRoom } from '../workspaces/rooms';
+
+/**
+ * A placeholder for the model of the host. The host is the person who opened a workspace without
+ * a user of its own, such as a room.
+ */
+export const hostModel: ModelSelection = { instanceId: 'host', model: 'host' };
+
+export const isHostModel = ({ instanceId }: Pick<ModelSelection, 'instanceId'>): boolean =>
+  instanceId === hostModel.instanceId;
+
+const practice: ModelSelection = { instanceId: 'practice', model: 'practice-1' };
+
+/**
+ * The host of a room is its owner. Everywhere else it is the owner of this engine, who pays for
+ * demos of the built-in bots only after opting in. The host's main bot determines the model.
+ * Models that others have lent to the host are not used for guests.
+ */
+export function getHost(workspace: Workspace) {
+  const room = findRoom(workspace, workspace.accountId);
+  const w = workspaceOf(workspace, room?.ownerId ?? LOOPBACK_ACCOUNT);
+  const isOwn = ({ modelSelection }: { modelSelection: ModelSelection }) =>
+    !isLentModel(modelSelection);
+  const bot = [findMainBot(w), ...listBots(w)].find((one) => one && isOwn(one.settings));
+  const isPaidByHost = room !== undefined || workspace.settings.paysForDemos;
+  const choice = (isPaidByHost && bot?.settings.modelSelection) || practice;
+  return { w, botId: bot?.id ?? '', choice };
+}

@@ -1,0 +1,323 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Database } from '../base/database/database';
+import { workspaceOf } from '../context';
+import { databasePathIn, restoreSnapshot, takeSnapshot } from '../workspaces/backup/snapshot';
+import { SEEN_TIMEOUT } from '../workspaces/threads/inboxRows';
+import { getEndReason } from './grants';
+import { canChangeGrant } from './manageSharing';
+import { Lending } from './testSharing';
+
+let lending: Lending;
+beforeEach(async () => {
+  lending = await Lending.start();
+});
+afterEach(() => lending.remove());
+
+type Json = Record<string, unknown>;
+const DAY = 24 * 3600_000;
+
+test.each([
+  ['guest', 'resume', { status: 'paused', setBy: 'owner' }, false],
+  ['guest', 'resume', { status: 'paused', setBy: 'guest' }, true],
+  ['owner', 'resume', { status: 'paused', setBy: 'guest' }, true],
+  ['guest', 'resume', { status: 'pending_confirm', setBy: 'owner' }, false],
+  ['owner', 'resume', { status: 'revoked', setBy: 'owner' }, false],
+  ['guest', 'revoke', { status: 'paused', setBy: 'owner' }, true],
+] as const)('%s: %s of %o', (side, action, grant, isAllowed) => {
+  expect(canChangeGrant(grant, side, action)).toBe(isAllowed);
+});
+
+test.each([
+  ['time', { status: 'active', setBy: 'owner', endsAt: 1 }, 'active'],
+  ['owner', { status: 'revoked', setBy: 'owner', endsAt: 1 }, 'active'],
+  ['owner', { status: 'paused', setBy: 'guest', endsAt: null }, 'revoked'],
+  ['guest', { status: 'revoked', setBy: 'guest', endsAt: null }, 'active'],
+] as const)('%s ends %o of an invitation that is %s', (by, grant, status) => {
+  expect(getEndReason(grant, { status }, 2)).toBe(by);
+});
+
+test('the guest learns that the owner has ended it', async () => {
+  const { invite } = await lending.lend();
+  expect(await lending.guest.lease()).not.toHaveProperty('ended_by');
+  await lending.tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
+  expect(await lending.guest.lease()).toMatchObject({ ended_by: 'owner' });
+});
+
+test('the owner moves the guests to another model, by its name or that of an account', async () => {
+  const { invite, taken } = await lending.lend({ allowed_models: ['priced', 'other'] });
+  const { guest, tolva } = lending;
+  const swap = (allowed_model_id: string) =>
+    tolva.call('POST', `/api/bot-invites/${invite.invite_id}/swap-model`, { allowed_model_id });
+  const askedModel = async () => {
+    await lending.ask('Hello', { text: 'Good day.' });
+    return lending.model.requests.at(-1)?.model;
+  };
+  expect((await swap('other')).status).toBe(200);
+  expect(await askedModel()).toBe('other');
+  await swap(lending.instanceId);
+  expect(await askedModel()).toBe('other');
+  expect(await guest.lease()).toMatchObject({ allowed_model_id: 'other' });
+  expect((await swap('nobody')).body.code).toBe('ERR_MODEL_NOT_ALLOWED');
+  await swap('practice');
+  await lending.send('hello');
+  expect((await lending.readMessages()).at(-1)).toMatchObject({ isPractice: true });
+  expect(taken.allowed_model_id).toBe('priced');
+});
+
+test('the guest chooses among the lent models alone', async () => {
+  const { taken } = await lending.lend({ allowed_models: ['priced', 'other'] });
+  const { guest } = lending;
+  const lent = taken.sponsor_instance_id;
+  const choose = (allowed_model_id: string, sponsor_instance_id = lent) =>
+    guest.call('POST', `/api/bot-invites/grants/${taken.grant_id}/model`, {
+      allowed_model_id,
+      sponsor_instance_id,
+    });
+  expect((await choose('other')).body).toMatchObject({
+    allowed_model_id: 'other',
+    sponsor_instance_id: lent,
+  });
+  const save = (model: string) =>
+    guest.call('PATCH', `/api/bots/${taken.redeemer_bot_id}`, {
+      modelSelection: { instanceId: lent, model },
+      requireAvailableModel: true,
+    });
+  expect([(await save('other')).status, (await save('text-embed')).status]).toEqual([200, 409]);
+  await lending.ask('Hello', { text: 'Good day.' });
+  expect(lending.model.requests.at(-1)?.model).toBe('other');
+  expect((await choose('text-embed')).body.code).toBe('ERR_MODEL_NOT_ALLOWED');
+  expect((await choose('other', 'practice')).body.code).toBe('ERR_PROVIDER_LOCKED');
+});
+
+test('on a model of their own guests go on when the budget is used up', async () => {
+  const { taken } = await lending.lend({ cap_amount: 100 });
+  await lending.ask('Hello', { text: 'Good day.' });
+  expect((await lending.send('More')).body.code).toBe('ERR_CAP_EXCEEDED');
+  const modelSelection = { instanceId: 'practice', model: 'practice-1' };
+  await lending.guest.call('PATCH', `/api/bots/${taken.redeemer_bot_id}`, { modelSelection });
+  expect((await lending.send('hello')).status).toBe(200);
+  expect((await lending.readMessages()).at(-1)).toMatchObject({ isPractice: true });
+});
+
+test('an owner sees which accounts can pay for guests, and tries them', async () => {
+  const path = '/api/bot-invites/sponsor/subscriptions';
+  const { instanceId, tolva, model } = lending;
+  const read = async () => (await tolva.call<{ items: Json[] }>('GET', path)).body.items;
+  const known = async () => (await read()).find((one) => one.instance_id === instanceId);
+  expect(await known()).toMatchObject({ source: 'cloud', display_name: 'Maker' });
+  const check = async () =>
+    (await tolva.call('POST', `${path}/test`, { instance_id: instanceId, model_id: 'priced' }))
+      .body;
+  expect(await check()).toMatchObject({ works: true, status: 'ready' });
+  model.key = 'another';
+  expect(await check()).toMatchObject({ works: false, status: 'sign_in_required' });
+});
+
+test('a guest asks for more time, and the owner gives it once', async () => {
+  const { guest, tolva } = lending;
+  await lending.lend({ trust_tier: 'client_scoped', duration_days: 7 });
+  const before = Number((await guest.lease()).expires_at);
+  const { listing_id } = await guest.lease();
+  const asking = { listing_id, message: 'Please extend my access', ref_creator_id: null };
+  await guest.call('POST', '/api/access-requests', asking);
+  await guest.call('POST', '/api/access-requests', asking);
+  const path = '/api/access-requests?role=creator&status=pending';
+  const read = async () => (await tolva.call<{ items: Json[] }>('GET', path)).body.items;
+  const [request, ...others] = await read();
+  expect(others).toEqual([]);
+  expect(request).toMatchObject({
+    listing_title: 'Tolva',
+    requester_email: 'ada@example.test',
+    message: 'Please extend my access',
+  });
+  expect(request).not.toHaveProperty('renews');
+  const answer = `/api/access-requests/${request?.request_id}`;
+  expect((await guest.call('POST', `${answer}/approve`, {})).status).toBe(404);
+  for (let press = 0; press < 2; press++) {
+    await tolva.call('POST', `${answer}/approve`, { duration_days: 30 });
+  }
+  expect(await read()).toEqual([]);
+  expect((await guest.lease()).expires_at).toBe(before + 30 * DAY);
+});
+
+test('a guest who has used up the budget goes on with the yes of the owner', async () => {
+  const { guest, tolva } = lending;
+  await lending.lend({ cap_amount: 100 });
+  await lending.ask('Hello', { text: 'Good day.' });
+  expect((await lending.send('More')).body.code).toBe('ERR_CAP_EXCEEDED');
+  const { listing_id } = await guest.lease();
+  await guest.call('POST', '/api/access-requests', { listing_id, message: 'More, please' });
+  const path = '/api/access-requests?role=creator&status=pending';
+  const [request] = (await tolva.call<{ items: Json[] }>('GET', path)).body.items;
+  // Before answering, the owner sees what an approval renews and how much each guest has used.
+  expect(request?.renews).toEqual({ cap_unit: 'tokens', cap_amount: 100 });
+  const { body } = await tolva.call<{ rows: Json[] }>('GET', '/api/bot-invites/sponsor/dashboard');
+  const { invite_used_amount: used, grants } = body.rows[0] ?? {};
+  expect(grants).toMatchObject([{ guest_email: 'ada@example.test', used_amount: used }]);
+  await tolva.call('POST', `/api/access-requests/${request?.request_id}/approve`, {});
+  expect(await guest.lease()).toMatchObject({ cap_amount: 100, used_amount: 0 });
+  expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
+});
+
+const readRequests = async () => {
+  const path = '/api/access-requests?role=creator&status=pending';
+  return (await lending.tolva.call<{ items: Json[] }>('GET', path)).body.items;
+};
+
+test('a wish is news for the owner, and a larger budget answers it', async () => {
+  const { guest, tolva } = lending;
+  const { invite } = await lending.lend({ cap_amount: 100 });
+  await lending.ask('Hello', { text: 'Good day.' });
+  const { listing_id } = await guest.lease();
+  const ask = () =>
+    guest.call('POST', '/api/access-requests', { listing_id, message: 'My secret' });
+  await ask();
+  await ask();
+  tolva.engine.clock.advance(SEEN_TIMEOUT);
+  const { rows } = (await tolva.call<{ rows: Json[] }>('GET', '/api/inbox')).body;
+  const news = rows.filter(({ text }) => String(text).includes('ada@example.test'));
+  expect(news).toHaveLength(1);
+  expect(JSON.stringify(rows)).not.toContain('My secret');
+  expect(await readRequests()).toHaveLength(1);
+  const more = { delta_cap_amount: 5000 };
+  await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/top-up`, more);
+  expect(await readRequests()).toEqual([]);
+  expect((await lending.ask('More', { text: 'With pleasure.' }))?.text).toBe('With pleasure.');
+});
+
+test('a limit that is used up already answers no wish, and the guest hears of a no', async () => {
+  const { guest, tolva } = lending;
+  const { invite } = await lending.lend({ cap_amount: 10 });
+  await lending.ask('Hello', { text: 'Good day.' });
+  const { listing_id } = await guest.lease();
+  const ask = () => guest.call('POST', '/api/access-requests', { listing_id, message: 'More' });
+  const raise = (delta_cap_amount: number) =>
+    tolva.call('POST', `/api/bot-invites/${invite.invite_id}/top-up`, { delta_cap_amount });
+  const refused = async () =>
+    (await guest.bots()).find(({ shared }) => shared !== undefined)?.refusedRequest;
+  await ask();
+  await raise(1);
+  const [wish] = await readRequests();
+  expect([wish?.message, await refused()]).toEqual(['More', undefined]);
+
+  const page = await tolva.stream(undefined, guest.headers);
+  await tolva.call('POST', `/api/access-requests/${wish?.request_id}/decline`, {});
+  await page.next((frame) => JSON.stringify(frame).includes(String(wish?.request_id)));
+  page.close();
+  expect(await refused()).toBe(wish?.request_id);
+  // A new request replaces the declined one.
+  await ask();
+  expect(await refused()).toBeUndefined();
+  await raise(5000);
+  expect([await readRequests(), await refused()]).toEqual([[], undefined]);
+});
+
+test('a wish waits in the inbox of the owner until it is answered, or its guest has gone', async () => {
+  const { guest, tolva } = lending;
+  await lending.lend({ duration_days: 7 });
+  const { listing_id, grant_id } = await guest.lease();
+  const ask = () => guest.call('POST', '/api/access-requests', { listing_id, message: 'More' });
+  const open = async () => {
+    const { rows } = (await tolva.call<{ rows: Json[] }>('GET', '/api/inbox')).body;
+    return rows.filter(({ text, tab }) => `${text}`.includes('ada@') && tab === 'inbox');
+  };
+  await ask();
+  const [row] = await open();
+  const origin = row?.origin as { threadId: string } | undefined;
+  await tolva.call('POST', `/api/threads/${origin?.threadId}/seen`, {});
+  await tolva.call('POST', `/api/inbox/${row?.id}/read`, {});
+  await ask();
+  expect(await open()).toMatchObject([{ id: row?.id, unread: false, waitsFor: 'access' }]);
+  const [wish] = await readRequests();
+  await tolva.call('POST', `/api/access-requests/${wish?.request_id}/decline`, {});
+  expect(await open()).toEqual([]);
+
+  await ask();
+  expect(await open()).toHaveLength(1);
+  await guest.call('POST', `/api/bot-invites/grants/${grant_id}/revoke`, {});
+  expect(await open()).toEqual([]);
+});
+
+test('nobody gives more time to an access that was taken back', async () => {
+  const { guest, tolva } = lending;
+  const { invite, taken } = await lending.lend({ duration_days: 7 });
+  const { listing_id } = await guest.lease();
+  const ask = () => guest.call('POST', '/api/access-requests', { listing_id });
+  await ask();
+  const [wish] = await readRequests();
+  await tolva.call('POST', `/api/bot-invites/${invite.invite_id}/revoke`, {});
+  expect(await readRequests()).toEqual([]);
+  expect(await guest.lease()).not.toHaveProperty('listing_id');
+  const late = [
+    await ask(),
+    await tolva.call('POST', `/api/access-requests/${wish?.request_id}/approve`, {}),
+    await tolva.call('POST', `/api/leases/${taken.grant_id}/extend`, { add_days: 30 }),
+  ];
+  expect(late.map(({ body }) => body.code)).toEqual(Array(3).fill('ERR_GRANT_REVOKED'));
+});
+
+test('an access that has ended comes back with more time', async () => {
+  const { taken } = await lending.lend({ trust_tier: 'client_scoped', duration_days: 7 });
+  lending.tolva.engine.clock.advance(10 * DAY);
+  expect((await lending.send('Hello')).body.code).toBe('ERR_LEASE_EXPIRED_READONLY');
+  const more = { add_days: 30, idempotency_key: 'one' };
+  const path = `/api/leases/${taken.lease_id}/extend`;
+  expect((await lending.guest.call('POST', path, more)).status).toBe(404);
+  for (let press = 0; press < 2; press++) await lending.tolva.call('POST', path, more);
+  expect((await lending.ask('Hello', { text: 'Good day.' }))?.text).toBe('Good day.');
+  const left = Number((await lending.guest.lease()).expires_at) - lending.tolva.engine.clock.now();
+  expect(Math.round(left / DAY)).toBe(30);
+});
+
+test('a deleted bot is lent no more', async () => {
+  const { tolva } = lending;
+  const { body: bot } = await tolva.call('POST', '/api/bots', { name: 'Spare' });
+  await lending.lend({ sponsor_bot_id: bot.id });
+  await tolva.call('PATCH', `/api/bots/${bot.id}`, { hidden: true });
+  expect((await lending.send('Hello')).body.code).toBe('ERR_GRANT_PAUSED');
+  const certain = { acknowledgedIrreversible: true, confirmName: 'Spare' };
+  const path = `/api/tolva-bots/${bot.id}/delete-permanently`;
+  await tolva.call('POST', path, certain, { 'x-tolva-delete-confirm': '2-step' });
+  expect((await lending.send('Hello')).body.code).toBe('ERR_LEASE_EXPIRED_READONLY');
+});
+
+test('an invitation by Telegram waits for the yes there, and codes open private bots', async () => {
+  const { guest, tolva } = lending;
+  const invite = await lending.invite({ requires_telegram_confirm: true });
+  const claim = { code: invite.invite_url, claim_id: 'clm_telegram' };
+  const activated = await guest.call('POST', '/api/bots/activate-code', claim);
+  expect(activated.body).toMatchObject({ status: 'pending_confirm', bot_id: null });
+  const read = async () =>
+    (await guest.call<{ items: Json[] }>('GET', '/api/bots/catalog')).body.items;
+  expect(await read()).toMatchObject([{ status: 'pending_confirm', title: 'Tolva' }]);
+  expect((await lending.send('Hello')).body.code).toBe('ERR_GRANT_PAUSED');
+  await tolva.call('POST', '/__control', {
+    do: 'telegram-yes',
+    grantId: activated.body.grant_id,
+  });
+  const [item] = await read();
+  expect(item).toMatchObject({ status: 'active', grant_id: activated.body.grant_id });
+  expect((await guest.bots()).find(({ id }) => id === item?.bot_id)).toMatchObject({
+    hidden: false,
+  });
+  const unknown = { code: 'TLV-AAAA-AA', claim_id: 'clm_unknown' };
+  expect((await guest.call('POST', '/api/bots/activate-code', unknown)).status).toBe(404);
+});
+
+test('a backup holds no access, and one that comes back takes none away', async () => {
+  const { taken } = await lending.lend();
+  const folder = mkdtempSync(join(tmpdir(), 'tolva-backup-'));
+  const home = workspaceOf(lending.tolva.engine, lending.guest.accountId);
+  await takeSnapshot(home, folder);
+  const copy = new Database(databasePathIn(folder));
+  const tables = ['botInvites', 'grants', 'lentRequests', 'accessRequests'];
+  expect(tables.flatMap((table) => copy.all(`SELECT 1 FROM ${table}`))).toEqual([]);
+  copy.close();
+  restoreSnapshot(home, folder);
+  rmSync(folder, { recursive: true });
+  expect(await lending.guest.lease()).toMatchObject({ grant_id: taken.grant_id });
+  expect((await lending.ask('Hello', { text: 'Good day.' }))?.text).toBe('Good day.');
+});

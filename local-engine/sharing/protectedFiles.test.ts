@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { isProtected } from './protectedFiles';
+
+test.each([
+  ...['.config/gh/hosts.yml', '.config/gcloud/credentials.db', '.config/gcloud/access_tokens.db'],
+  ...['.aws/credentials', '.aws/cli/cache/a1.json', '.vault-token', '.cargo/credentials.toml'],
+  ...['.cargo/credentials', '.pypirc', '.my.cnf', 'work/credentials.json', 'passwords.txt'],
+  ...[
+    '.bash_history',
+    '.zsh_history',
+    '.local/share/fish/fish_history',
+    '.ssh/config',
+    '.SSH/config',
+  ],
+  ...[
+    '.env',
+    'app/.env.production',
+    'app/prod.env',
+    'id_ed25519',
+    'id_rsa.bak',
+    '.netrc~',
+    'a.pem',
+  ],
+  ...['.docker/config.json', '.kube/config', 'app/.git/config', 'app/secrets.yml', 'Пароли.xlsx'],
+  ...['My Passwords 2024.csv', 'client_secret_12.json', 'token.json', 'github-token.txt'],
+  ...['Library/Application Support/Google/Chrome/Default/History', 'app/terraform.tfstate'],
+])('%s is closed', (path) => {
+  expect(isProtected(`/home/ann/${path}`)).toBe(true);
+});
+
+test.each([
+  ...['plan.txt', 'env/notes.txt', 'src/ResetPassword.tsx', 'src/password.ts', 'history.md'],
+  ...[
+    'keys of the piano.txt',
+    'tokenizer.py',
+    'design-tokens.css',
+    'secretary.txt',
+    '.config/fish/a',
+  ],
+  ...[
+    'Cookies/ginger.md',
+    'Secret Santa.txt',
+    '.cargo/config.toml',
+    'environment.yml',
+    '.gitignore',
+  ],
+])('%s is open', (path) => {
+  expect(isProtected(`/home/ann/${path}`)).toBe(false);
+});

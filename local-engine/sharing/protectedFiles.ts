@@ -1,0 +1,61 @@
+const credentialFolders = [
+  ...['.ssh', '.gnupg', '.pki', '.password-store', '.aws', '.azure', '.oci', '.kube', '.docker'],
+  ...['.terraform.d', '.vault', '.mozilla', '.thunderbird', 'keyrings', 'keychains', 'kwalletd'],
+  // Programs with a folder of their own below `.config`.
+  ...[
+    ...['gh', 'glab-cli', 'hub', 'gcloud', 'doctl', 'rclone', 'op', 'sops', 'stripe', 'heroku'],
+    ...['google-chrome', 'chromium', 'BraveSoftware', 'microsoft-edge', 'Bitwarden', '1Password'],
+  ].map((name) => `.config/${name}`),
+  ...['Google/Chrome', 'Firefox', 'BraveSoftware', 'Microsoft Edge', '1Password', 'Bitwarden'].map(
+    (name) => `Library/Application Support/${name}`,
+  ),
+];
+
+const credentialFiles = [
+  ...['.netrc', '_netrc', '.npmrc', '.yarnrc', '.yarnrc.yml', '.pypirc', '.git-credentials'],
+  ...['.pgpass', '.my.cnf', '.mylogin.cnf', '.htpasswd', '.s3cfg', '.boto', '.vault-token'],
+  ...['.terraformrc', '.envrc', '.cargo/credentials', '.gem/credentials', '.m2/settings.xml'],
+  ...['.gradle/gradle.properties', '.git/config', 'NuGet.Config', 'rclone.conf', 'auth.json'],
+  ...['wp-config.php', 'etc/shadow', 'logins.json', 'key4.db', 'cookies.sqlite', 'Login Data'],
+];
+
+const credentialPatterns = [
+  /^.*\.env(\..+)?$/,
+  /^id_(rsa|dsa|ecdsa|ed25519).*$/,
+  /^.+\.(pem|key|p8|p12|pfx|ppk|jks|keystore|kdbx?|keychain(-db)?|tfstate|ovpn|agekey)$/,
+  // Shell histories often contain typed passwords and keys.
+  /^\..*history$|^fish_history$/,
+  /^(.*[^a-z])?(access|api|auth|refresh)?[-_.]?tokens?(\.(json|txt|pickle))?$/,
+];
+
+const credentialWords =
+  /(^|[^a-zа-яё])(passwords?|passwd|credentials?|secrets|client.secret|service.account|парол[ьи])([^a-zа-яё]|$)/;
+/** Source code about passwords is no secret itself. */
+const sourceFile =
+  /\.(c|cc|cpp|cs|css|go|h|html?|java|jsx?|kt|mjs|php|py|rb|rs|scss|svelte|swift|tsx?|vue)$/;
+
+const credentialPaths = new Set(
+  [...credentialFolders, ...credentialFiles].map((path) => path.toLowerCase()),
+);
+
+/** Editors and people leave backup copies beside a file. */
+const withoutBackupSuffix = (name: string): string =>
+  name.replace(/(~|\.(bak|old|orig|save|sw[a-p]))+$/, '');
+
+/**
+ * Returns whether a path may contain passwords or keys. Guests cannot open it, even inside a
+ * shared folder.
+ */
+export function isProtected(path: string): boolean {
+  const parts = path.toLowerCase().normalize('NFC').split('/').map(withoutBackupSuffix);
+  return parts.some(
+    (part, index) =>
+      credentialPatterns.some((pattern) => pattern.test(part)) ||
+      (credentialWords.test(part) && !sourceFile.test(part)) ||
+      [1, 2, 3, 4].some((length) =>
+        credentialPaths.has(parts.slice(index, index + length).join('/')),
+      ),
+  );
+}
+
+export const hasPrivateKey = (text: string): boolean => /-----BEGIN [A-Z ]*PRIVATE KEY/.test(text);

@@ -1,0 +1,112 @@
+import { newId } from '../base/ids';
+import { languageOf } from '../base/texts/language';
+import { type Workspace, workspaceOf } from '../context';
+import { defaultModelForNewBot } from '../integrations/models/modelSelection';
+import { createInvite } from '../sharing/botInvites';
+import type { Grant } from '../sharing/grants';
+import { redeem } from '../sharing/redeem';
+import type { Cap, Terms } from '../sharing/terms';
+import {
+  changeBot,
+  createBot,
+  listBots,
+  publishBot,
+  requireBelowBotLimit,
+  requireBot,
+} from '../workspaces/bots/bots';
+import { findBuiltInListing } from './builtInListings';
+import { type Listing, SHOWCASE_ACCOUNT } from './listings';
+
+/** What all visitors' demos of one bot may use of its owner's model in a day. */
+const DEMO_TOKENS = 150_000;
+/** What a person may use in a month after the owner has approved their request for a bot. */
+const GUEST_TOKENS = 500_000;
+
+const noBudget: Cap = { unit: 'tokens', amount: 0, period: 'total', stopPct: null };
+
+const budgets = {
+  demo: { ...noBudget, amount: DEMO_TOKENS, period: 'daily' },
+  /** The bot answers on the guest's own model until the owner grants a budget. */
+  claim: noBudget,
+  request: { ...noBudget, amount: GUEST_TOKENS, period: 'monthly' },
+} satisfies Record<string, Cap>;
+type LoanReason = keyof typeof budgets;
+
+/** Guests can use a listed bot, but they see nothing of the owner's conversations or files. */
+function getListingTerms(
+  owner: Workspace,
+  listing: Listing,
+  reason: LoanReason,
+  days: number | null,
+): Terms {
+  const { name, modelSelection } = requireBot(owner, listing.botId).settings;
+  const { instanceId, model, variant } = modelSelection;
+  return {
+    tier: 'public_sealed',
+    name,
+    lent: {
+      instanceId,
+      model,
+      models: [{ id: model, label: model }],
+      variant,
+      providerLabel: 'Tolva',
+    },
+    cap: budgets[reason],
+    history: 'fresh_only',
+    hasLogs: false,
+    hasKnowledge: false,
+    hasFiles: false,
+    computer: null,
+    days,
+    seats: reason === 'demo' ? Number.MAX_SAFE_INTEGER : 1,
+    ...(reason === 'demo' && { within: 'demo' }),
+    // The instructions of built-in bots are not secret.
+    tellsHost: listing.ownerId === SHOWCASE_ACCOUNT,
+  };
+}
+
+/** Lends a listed bot to a person. A person who has the bot already keeps using the same one. */
+export function lendListedBot(
+  w: Workspace,
+  listing: Listing,
+  reason: LoanReason,
+  days: number | null = null,
+): Grant {
+  const owner = workspaceOf(w, listing.ownerId);
+  const { token } = createInvite(
+    owner,
+    listing.botId,
+    getListingTerms(owner, listing, reason, days),
+  );
+  return redeem(w, { code: token, claimId: newId() }).grant;
+}
+
+/** A built-in bot is copied, belongs to the person who takes it, and answers on their model. */
+function copyBuiltInBot(w: Workspace, { slug, botId }: Listing): string {
+  const { name, description, instructions } = requireBot(
+    workspaceOf(w, SHOWCASE_ACCOUNT),
+    botId,
+  ).settings;
+  const existing = listBots(w).find(({ settings }) => settings.instructions === instructions);
+  if (existing) return changeBot(w, existing.id, { hidden: false }).id;
+  requireBelowBotLimit(w);
+  const texts = findBuiltInListing(slug)?.texts[languageOf(w)];
+  const bot = createBot(w, {
+    name: texts?.title ?? name,
+    description: texts?.tagline ?? description,
+    instructions,
+    modelSelection: defaultModelForNewBot(w),
+    approvalMode: 'ask',
+  });
+  publishBot(w, bot.id);
+  return bot.id;
+}
+
+/**
+ * Gives a person a bot without an end date. Another person's bot uses its owner's model only
+ * after the owner has agreed.
+ */
+export const giveListedBot = (w: Workspace, listing: Listing): string =>
+  listing.ownerId === SHOWCASE_ACCOUNT
+    ? copyBuiltInBot(w, listing)
+    : lendListedBot(w, listing, 'claim').botId;

@@ -1,0 +1,161 @@
+import { jsonFieldSql } from '../base/database/jsonFieldSql';
+import { ApiError } from '../base/http/apiError';
+import { newId } from '../base/ids';
+import { translate } from '../base/texts/language';
+import { type Engine, type Workspace, workspaceOf } from '../context';
+import { ACCESS_REQUEST_TEXT, listAccessRequests } from '../sharing/accessRequests';
+import { notifyOwner } from '../sharing/askOwner';
+import { publishBot, requireBot } from '../workspaces/bots/bots';
+import { IS_ANSWER, publishInbox } from '../workspaces/threads/inboxRows';
+import { postBotMessage } from '../workspaces/threads/postBotMessage';
+import { closeRequest, listOpenAccessRequests } from '../workspaces/threads/userRequests';
+import { giveListedBot, lendListedBot } from './lendListedBot';
+import { type Listing, requireListing, SHOWCASE_ACCOUNT } from './listings';
+
+interface ListingRequestRow {
+  id: string;
+  listingId: string;
+  accountId: string;
+  status: 'pending' | 'approved' | 'declined';
+  createdAt: number;
+  message: string;
+  email: string | null;
+  botId: string;
+}
+
+const BOT_REQUEST_TEXT =
+  '**{guest}** asks for me. Your answer: [Codes & access](tolva://access), “Requests”.';
+
+/**
+ * Asks the owner of a listed bot for access. A built-in bot is given at once, and its id is
+ * returned.
+ */
+export function requestListedBot(
+  w: Workspace,
+  listing: Listing,
+  message: string,
+): string | undefined {
+  if (listing.ownerId === w.accountId) {
+    throw new ApiError(
+      409,
+      'ERR_OWN_INVITE',
+      'This bot is your own: it stands in your list already.',
+    );
+  }
+  if (listing.ownerId === SHOWCASE_ACCOUNT) return giveListedBot(w, listing);
+  w.db.transaction(() => {
+    const now = w.clock.now();
+    // A repeated request replaces the open one.
+    const again = `UPDATE listingRequests SET createdAt = ?, message = ?
+      WHERE listingId = ? AND accountId = ? AND status = 'pending'`;
+    if (w.db.run(again, now, message, listing.id, w.accountId) > 0) return;
+    const id = newId();
+    w.db.run(
+      `INSERT INTO listingRequests (id, listingId, accountId, status, createdAt, message)
+        VALUES (?, ?, ?, 'pending', ?, ?)`,
+      ...[id, listing.id, w.accountId, now, message],
+    );
+    const { ownerId, botId } = listing;
+    notifyOwner(workspaceOf(w, ownerId), { id, botId, guestId: w.accountId }, BOT_REQUEST_TEXT);
+  });
+  return undefined;
+}
+
+export function listListingRequests(w: Workspace, side: 'creator' | 'requester', status: string) {
+  const personColumn = side === 'creator' ? 'ownerId' : 'listingRequests.accountId';
+  const rows = w.db.all<ListingRequestRow & { name: string }>(
+    `SELECT listingRequests.*, email, ${jsonFieldSql('bots.record', '$.name')} AS name FROM listingRequests
+      JOIN listings ON listings.id = listingId JOIN bots ON bots.id = botId
+      JOIN accounts ON accounts.id = listingRequests.accountId
+      WHERE ${personColumn} = ? AND status = ? ORDER BY listingRequests.createdAt DESC`,
+    w.accountId,
+    status,
+  );
+  return rows.map(({ id, createdAt, message, email, name }) => ({
+    request_id: id,
+    listing_title: name,
+    ...(email && { requester_email: email }),
+    created_at: createdAt,
+    message,
+  }));
+}
+
+/**
+ * Answers a request once. Returns false if the id belongs to no request for a listed bot. After
+ * an approval the person has the bot for this number of days.
+ */
+export function answerListingRequest(w: Workspace, id: string, days: number | null): boolean {
+  return w.db.transaction(() => {
+    const sql = 'SELECT * FROM listingRequests WHERE id = ?';
+    const request = w.db.first<ListingRequestRow>(sql, id);
+    const listing = request && requireListing(w, request.listingId);
+    if (listing?.ownerId !== w.accountId) return false;
+    if (request?.status !== 'pending') return true;
+    if (days !== null) {
+      const guest = workspaceOf(w, request.accountId);
+      const { id: botId, threadId } = requireBot(
+        guest,
+        lendListedBot(guest, listing, 'request', days).botId,
+      );
+      const text = 'You asked for me, and here I am for {days} days. What shall we begin with?';
+      postBotMessage(guest, botId, threadId, translate(guest, text, { days }));
+    }
+    const status = days === null ? 'declined' : 'approved';
+    w.db.run('UPDATE listingRequests SET status = ? WHERE id = ?', status, id);
+    return true;
+  });
+}
+
+export function clearAnsweredRequests(w: Workspace): void {
+  const waiting = [
+    ...listListingRequests(w, 'creator', 'pending'),
+    ...listAccessRequests(w, 'creator', 'pending'),
+  ];
+  const ids = new Set(waiting.map(({ request_id }) => request_id));
+  w.db.transaction(() => {
+    for (const request of listOpenAccessRequests(w).filter(({ id }) => !ids.has(id))) {
+      closeRequest(w, request);
+      publishInbox(w);
+      publishBot(w, request.botId, request.threadId);
+    }
+  });
+}
+
+interface UnannouncedRow {
+  id: string;
+  ownerId: string;
+  botId: string;
+  guestId: string;
+  isForBot: number;
+}
+
+/**
+ * Earlier versions announced a request only once. This adds an inbox row for each of them that is
+ * still open.
+ */
+export function announceOldRequests(engine: Engine): void {
+  const unannounced = engine.db.all<UnannouncedRow>(
+    `SELECT asked.* FROM (
+      SELECT listingRequests.id, ownerId, botId, accountId AS guestId, 1 AS isForBot
+        FROM listingRequests JOIN listings ON listings.id = listingId
+        WHERE listingRequests.status = 'pending'
+      UNION ALL
+      SELECT accessRequests.id, ownerId, botInvites.botId, guestId, 0
+        FROM accessRequests JOIN grants ON grants.id = grantId JOIN botInvites ON botInvites.id = inviteId
+        WHERE accessRequests.status = 'pending'
+          AND grants.status != 'revoked' AND botInvites.status != 'revoked'
+    ) asked JOIN bots ON bots.id = asked.botId WHERE asked.id NOT IN (SELECT id FROM requests)`,
+  );
+  const deleteOldRows = `DELETE FROM inbox WHERE botId = ? AND ${IS_ANSWER} AND messageId IN (
+    SELECT id FROM messages WHERE record ->> '$.text' LIKE '%(tolva://access)%')`;
+  engine.db.transaction(() => {
+    for (const { ownerId, isForBot, ...request } of unannounced) {
+      engine.db.run(deleteOldRows, request.botId);
+      notifyOwner(
+        workspaceOf(engine, ownerId),
+        request,
+        isForBot ? BOT_REQUEST_TEXT : ACCESS_REQUEST_TEXT,
+      );
+    }
+  });
+}

@@ -1,0 +1,248 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Database } from '../../base/database/database';
+import { asTemporaryError } from '../../base/database/databaseErrors';
+import { ApiError, notFound } from '../../base/http/apiError';
+import { newId } from '../../base/ids';
+import { readInSubprocess } from '../../base/readInSubprocess';
+import { translate } from '../../base/texts/language';
+import { localDateTimeOf } from '../../base/texts/timeZone';
+import type { Workspace } from '../../context';
+import { damagedBackup, readArchive, requireArchive, writeArchive } from './archive';
+import type { CheckedBackup, SnapshotReport } from './checkSnapshot';
+import { countContents } from './countContents';
+import { replaceIds } from './replaceIds';
+import {
+  findDeletedRooms,
+  importRoomFiles,
+  listRoomFiles,
+  readSavedRooms,
+  restoreRoom,
+} from './savedRooms';
+import { databasePathIn, restoreSnapshot, takeSnapshot } from './snapshot';
+
+const HOUR = 3600_000;
+const MAX_ARCHIVE_BYTES = 8 * 1024 * 1024 * 1024;
+/** Checking the backup of a large workspace can take minutes. */
+const CHECK_TIMEOUT = 15 * 60_000;
+
+interface BackupJob {
+  accountId: string;
+  state: 'running' | 'ready' | 'failed';
+  id: string;
+  filename: string;
+  endsAt: number;
+  error?: string;
+}
+
+/** An uploaded archive. `opened` is the folder into which `preview` has decrypted it. */
+interface Upload {
+  accountId: string;
+  opened?: string;
+}
+
+const listFileIds = (w: Workspace): string[] =>
+  w.db
+    .all<{ id: string }>('SELECT id FROM files WHERE accountId = ?', w.accountId)
+    .map(({ id }) => id);
+
+function readSnapshot<Found>(folder: string, read: (copy: Database) => Found): Found {
+  const copy = new Database(databasePathIn(folder));
+  try {
+    return read(copy);
+  } finally {
+    copy.close();
+  }
+}
+const readRoomsInSnapshot = (folder: string) => readSnapshot(folder, readSavedRooms);
+const readFileIdsInSnapshot = (folder: string) =>
+  readSnapshot(folder, (copy) => copy.all<{ id: string }>('SELECT id FROM files')).map(
+    ({ id }) => id,
+  );
+
+/** Runs in a separate process with limits, because a backup is untrusted input. */
+async function checkInSeparateProcess(
+  { settings, accountId }: Workspace,
+  folder: string,
+): Promise<CheckedBackup> {
+  const reading = { as: 'backup', accountId, content: folder, within: CHECK_TIMEOUT } as const;
+  const report = await readInSubprocess(settings.readerPath, reading).catch(() => '{}');
+  const { contents, refusal }: SnapshotReport = JSON.parse(report);
+  if (refusal) throw new ApiError(refusal.status, refusal.code, refusal.message);
+  if (!contents) throw damagedBackup();
+  return contents;
+}
+
+/**
+ * Creates and restores archives of whole workspaces. Each archive is deleted after an hour, and
+ * all of them when the engine starts.
+ */
+export class Backups {
+  private readonly jobs = new Map<string, BackupJob>();
+  private readonly uploads = new Map<string, Upload>();
+
+  constructor(private readonly folder: string) {
+    rmSync(folder, { recursive: true, force: true });
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+  }
+
+  /** Starts to write an archive, unless a job with this id exists already. */
+  start(w: Workspace, jobId: string, password: string) {
+    if (!this.jobs.has(jobId)) {
+      const [day] = localDateTimeOf(w, w.clock.now());
+      const job: BackupJob = {
+        accountId: w.accountId,
+        state: 'running',
+        id: newId(),
+        filename: `tolva-${day}.tolva`,
+        endsAt: Date.now() + HOUR,
+      };
+      this.jobs.set(jobId, job);
+      this.write(w, job.id, password).then(
+        () => {
+          job.state = 'ready';
+        },
+        (error) => {
+          const trouble = asTemporaryError(error);
+          if (!trouble) console.error(error);
+          job.state = 'failed';
+          job.error =
+            trouble?.message ??
+            'The archive could not be written. The terminal in which Tolva runs says why.';
+        },
+      );
+      setTimeout(() => this.deleteJob(jobId), HOUR).unref();
+    }
+    return this.describe(w, jobId);
+  }
+
+  describe(w: Workspace, jobId: string) {
+    const job = this.jobs.get(jobId);
+    if (job?.accountId !== w.accountId) throw notFound('backup');
+    const { state, id, filename, endsAt, error } = job;
+    const expiresInMs = Math.max(0, endsAt - Date.now());
+    return { state, id, filename, expiresInMs, error: error && translate(w, error) };
+  }
+
+  findArchive(w: Workspace, archiveId: string): { path: string; filename: string } {
+    const job = [...this.jobs.values()].find(({ id }) => id === archiveId);
+    if (job?.accountId !== w.accountId || job.state !== 'ready') throw notFound('backup');
+    return { path: this.pathOf(job.id), filename: job.filename };
+  }
+
+  /** Returns the size in bytes of all archives that the account has created or uploaded. */
+  async measureSize(w: Workspace): Promise<number> {
+    const createdJobs = [...this.jobs.values()].filter((job) => job.accountId === w.accountId);
+    const uploads = [...this.uploads].filter(([, upload]) => upload.accountId === w.accountId);
+    const ids = [...createdJobs.map(({ id }) => id), ...uploads.map(([id]) => id)];
+    const sizes = ids.map(async (id) => (await stat(this.pathOf(id)).catch(() => null))?.size ?? 0);
+    return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  }
+
+  async upload(w: Workspace, content: ReadableStream<Uint8Array>): Promise<string> {
+    const id = newId();
+    const path = this.pathOf(id);
+    await w.files.writeTo(path, content, MAX_ARCHIVE_BYTES);
+    await requireArchive(path).catch(async (error) => {
+      await rm(path, { force: true });
+      throw error;
+    });
+    this.uploads.set(id, { accountId: w.accountId });
+    setTimeout(() => this.deleteUpload(id), HOUR).unref();
+    return id;
+  }
+
+  /**
+   * Decrypts and checks an uploaded archive without changing the workspace. Returns what the
+   * archive holds and, as `here`, what the workspace holds now.
+   */
+  async preview(w: Workspace, id: string, password: string) {
+    const upload = this.findUpload(w, id);
+    const folder = mkdtempSync(join(this.folder, 'opened-'));
+    try {
+      await readArchive(this.pathOf(id), password, folder);
+      const contents = await checkInSeparateProcess(w, folder);
+      if (upload.opened) await rm(upload.opened, { recursive: true, force: true });
+      upload.opened = folder;
+      return { ...contents, here: countContents(w.db, w.accountId) };
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
+  }
+
+  /**
+   * Replaces the workspace with the backup that `preview` has checked. Files are copied first:
+   * without database rows they are not visible.
+   */
+  async restore(w: Workspace, id: string): Promise<void> {
+    const { opened } = this.findUpload(w, id);
+    if (!opened)
+      throw new ApiError(409, 'not_previewed', 'Open the backup with its password first.');
+    await replaceIds(w, opened);
+    const files = join(opened, 'files');
+    const fileNames = existsSync(files) ? await readdir(files) : [];
+    const snapshotFileIds = new Set(readFileIdsInSnapshot(opened));
+    for (const name of fileNames.filter((id) => snapshotFileIds.has(id)))
+      await w.files.importFile(name, join(files, name));
+    const idsBefore = listFileIds(w);
+    const rooms = findDeletedRooms(w, readRoomsInSnapshot(opened));
+    const newFileIds = await importRoomFiles(w, rooms, opened);
+    restoreSnapshot(w, opened, () => {
+      for (const room of rooms) restoreRoom(w, room, newFileIds);
+    });
+    w.turns.abortAccount(w.accountId);
+    w.connections.close(w.accountId);
+    w.events.forceReload(w.accountId);
+    const idsAfter = new Set(listFileIds(w));
+    // The workspace is restored by now. An old file that cannot be deleted only takes disk space.
+    for (const fileId of idsBefore)
+      if (!idsAfter.has(fileId)) await w.files.remove(fileId).catch(console.error);
+    this.deleteUpload(id);
+  }
+
+  private async write(w: Workspace, archiveId: string, password: string): Promise<void> {
+    const folder = mkdtempSync(join(this.folder, 'snapshot-'));
+    try {
+      await takeSnapshot(w, folder);
+      const files = [];
+      const roomFileIds = listRoomFiles(readRoomsInSnapshot(folder)).map(({ id }) => id);
+      for (const id of new Set([...listFileIds(w), ...roomFileIds])) {
+        const path = w.files.pathOf(id);
+        // A file that is missing on the disk must not prevent the backup of the rest.
+        if (await stat(path).catch(() => null)) files.push({ name: `files/${id}`, path });
+      }
+      const workspaceFiles = ['workspace.db', 'key'].map((name) => ({
+        name,
+        path: join(folder, name),
+      }));
+      await writeArchive(this.pathOf(archiveId), password, [...workspaceFiles, ...files]);
+    } finally {
+      rmSync(folder, { recursive: true, force: true });
+    }
+  }
+
+  private findUpload(w: Workspace, id: string): Upload {
+    const upload = this.uploads.get(id);
+    if (upload?.accountId !== w.accountId) throw notFound('backup');
+    return upload;
+  }
+
+  private deleteJob(jobId: string): void {
+    const job = this.jobs.get(jobId);
+    this.jobs.delete(jobId);
+    if (job) rmSync(this.pathOf(job.id), { force: true });
+  }
+
+  private deleteUpload(id: string): void {
+    const upload = this.uploads.get(id);
+    this.uploads.delete(id);
+    rmSync(this.pathOf(id), { force: true });
+    if (upload?.opened) rmSync(upload.opened, { recursive: true, force: true });
+  }
+
+  private pathOf(id: string): string {
+    return join(this.folder, id);
+  }
+}

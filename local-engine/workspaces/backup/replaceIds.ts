@@ -1,0 +1,87 @@
+import { existsSync, readdirSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
+import { setImmediate as giveWay } from 'node:timers/promises';
+import { Database, type Value } from '../../base/database/database';
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import { openVault } from '../vault/vault';
+import { listTablesWithUniqueIds } from './checkSnapshot';
+import { databasePathIn, listColumns, listWorkspaceTables } from './snapshot';
+
+const idInText = /cmi_[0-9a-f]{32}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
+const newIdLike = (id: string): string =>
+  id.startsWith('cmi_') ? `cmi_${newId().replaceAll('-', '')}` : newId();
+
+const readIds = (copy: Database, table: string): string[] =>
+  copy.all<{ id: string }>(`SELECT id FROM "${table}"`).map(({ id }) => id);
+
+/** Whether another account of this engine uses any of these ids. */
+function isTaken({ db, accountId }: Workspace, table: string, ids: string[]): boolean {
+  const isOwned = listColumns(db, table).some(({ name }) => name === 'accountId');
+  const isForeign = isOwned
+    ? 'accountId <> ?'
+    : 'botId NOT IN (SELECT id FROM bots WHERE accountId = ?)';
+  const sql = `SELECT 1 FROM "${table}" WHERE ${isForeign} AND id IN (SELECT value FROM json_each(?))`;
+  return db.first(`${sql} LIMIT 1`, accountId, JSON.stringify(ids)) !== undefined;
+}
+
+const BATCH_SIZE = 500;
+
+/** Applies `replace` to every text of a table, in batches. */
+async function rewriteTexts(copy: Database, table: string, replace: (text: string) => string) {
+  const names = listColumns(copy, table).map(({ name }) => name);
+  const list = names.map((name) => `"${name}"`);
+  const sql = `UPDATE "${table}" SET ${list.map((name) => `${name} = ?`).join(', ')} WHERE rowid = ?`;
+  for (let last = 0; ; await giveWay()) {
+    const rows = copy.all<Record<string, Value> & { rowId: number }>(
+      `SELECT rowid AS rowId, ${list.join(', ')} FROM "${table}" WHERE rowid > ? ORDER BY rowid LIMIT ${BATCH_SIZE}`,
+      last,
+    );
+    if (rows.length === 0) return;
+    copy.transaction(() => {
+      for (const row of rows) {
+        const values = names.map((name) => row[name] ?? null);
+        const changed = values.map((value) => (typeof value === 'string' ? replace(value) : value));
+        if (changed.some((value, at) => value !== values[at])) copy.run(sql, ...changed, row.rowId);
+      }
+    });
+    last = rows.at(-1)?.rowId ?? last;
+  }
+}
+
+/**
+ * Gives everything in a backup new ids if another account of this engine uses the old ones, as
+ * when a backup is restored beside the workspace that it was made of.
+ */
+export async function replaceIds(w: Workspace, folder: string): Promise<void> {
+  const copy = new Database(databasePathIn(folder));
+  try {
+    const tables = listTablesWithUniqueIds(copy).map((name) => ({
+      name,
+      ids: readIds(copy, name),
+    }));
+    if (!tables.some(({ name, ids }) => isTaken(w, name, ids))) return;
+    const newIds = new Map(tables.flatMap(({ ids }) => ids.map((id) => [id, newIdLike(id)])));
+    const replaceInText = (text: string) => text.replace(idInText, (id) => newIds.get(id) ?? id);
+    // A share link opens one page only, so existing links stay with the workspace that created
+    // them.
+    copy.exec('PRAGMA foreign_keys = OFF; DELETE FROM shares;');
+    const vault = openVault(folder);
+    for (const { id, sealed } of copy.all<{ id: string; sealed: string }>(
+      'SELECT * FROM secrets',
+    )) {
+      copy.run(
+        'UPDATE secrets SET sealed = ? WHERE id = ?',
+        vault.encrypt(replaceInText(vault.decrypt(sealed))),
+        id,
+      );
+    }
+    for (const table of listWorkspaceTables(copy)) await rewriteTexts(copy, table, replaceInText);
+    const files = join(folder, 'files');
+    for (const name of existsSync(files) ? readdirSync(files) : []) {
+      renameSync(join(files, name), join(files, replaceInText(name)));
+    }
+  } finally {
+    copy.close();
+  }
+}

@@ -1,0 +1,186 @@
+import { join } from 'node:path';
+import { Database, type Value } from '../../base/database/database';
+import { runInWorker } from '../../base/database/runInWorker';
+import type { Workspace } from '../../context';
+import { MAX_NAME_LENGTH, readChosenName, saveChosenName } from '../../people/displayNames';
+import { openVault, type Vault } from '../vault/vault';
+import { buildSaveRoomsSteps, isSavedRoomRow } from './savedRooms';
+
+/**
+ * Tables that belong to this engine and not to a workspace, such as sign-ins, sharing, and files
+ * in the trash. Backups leave them out.
+ */
+const engineTables = [
+  'meta',
+  'accounts',
+  'sessions',
+  'knownBrowsers',
+  'pairings',
+  'telegramLinks',
+  'invitations',
+  'members',
+  'bridgePairings',
+  'passkeys',
+  'authenticators',
+  'starterAllowances',
+  'setAside',
+  'storageJobs',
+  'botInvites',
+  'grants',
+  'accessRequests',
+  'sharingKeys',
+  'lentRequests',
+  'rooms',
+  'roomInvites',
+  'roomRemovals',
+  'visits',
+  'listings',
+  'listingReports',
+  'listingRequests',
+  'demos',
+];
+
+export interface Column {
+  name: string;
+  type: string;
+  pk: number;
+}
+
+/**
+ * The tables that hold the workspace. Full-text indexes are left out, because triggers fill them.
+ */
+export const listWorkspaceTables = (db: Database): string[] =>
+  db
+    .all<{ name: string }>(
+      `SELECT name FROM pragma_table_list
+        WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%'`,
+    )
+    .map(({ name }) => name)
+    .filter((name) => !engineTables.includes(name));
+
+export const listColumns = (db: Database, table: string): Column[] =>
+  db.all<Column>('SELECT name, type, pk FROM pragma_table_info(?)', table);
+
+function reencryptSecrets(db: Database, from: Vault, to: Vault): void {
+  for (const { id, sealed } of db.all<{ id: string; sealed: string }>(
+    'SELECT id, sealed FROM secrets',
+  )) {
+    db.run('UPDATE secrets SET sealed = ? WHERE id = ?', to.encrypt(from.decrypt(sealed)), id);
+  }
+}
+
+export const databasePathIn = (folder: string) => join(folder, 'workspace.db');
+
+/**
+ * Writes a workspace into a folder: a database with nothing but this workspace, and the key of
+ * its secrets.
+ */
+export async function takeSnapshot(w: Workspace, folder: string): Promise<void> {
+  const path = databasePathIn(folder);
+  await w.db.copyTo(path);
+  await runInWorker(path, [
+    ...buildSaveRoomsSteps(w),
+    ['DELETE FROM accounts WHERE id <> ?', w.accountId],
+    ...engineTables
+      .filter((table) => table !== 'accounts')
+      .map((table): [string] => [
+        `DELETE FROM ${table}${table === 'meta' ? ` WHERE NOT (${isSavedRoomRow})` : ''}`,
+      ]),
+    [
+      "INSERT INTO meta (key, value) SELECT 'ownName', ? WHERE ?1 IS NOT NULL",
+      readChosenName(w, w.accountId) ?? null,
+    ],
+    ["UPDATE turns SET state = 'broken', partialText = NULL WHERE state = 'running'"],
+    // A request to a service that is in a backup is never sent again.
+    ["UPDATE mutations SET state = 'expired' WHERE state = 'pending_approval'"],
+    ["UPDATE mutations SET state = 'uncertain' WHERE state IN ('approved', 'in_flight')"],
+    // Without their last state, triggers do not report old events again after a restore.
+    ['UPDATE appTriggers SET known = NULL'],
+    ["INSERT INTO meta (key, value) VALUES ('savedAt', ?)", String(w.clock.now())],
+  ]);
+  const copy = new Database(path);
+  try {
+    copy.transaction(() => reencryptSecrets(copy, w.vault, openVault(folder)));
+  } finally {
+    copy.close();
+  }
+  await runInWorker(path, [
+    // Deleted texts could still be read in the free pages of the file and in the full-text
+    // indexes, which are rebuilt by a restore.
+    ["INSERT INTO messageIndex (messageIndex) VALUES ('delete-all')"],
+    ["INSERT INTO wordIndex (wordIndex) VALUES ('delete-all')"],
+    ['VACUUM'],
+    // The archive contains only the main database file, and closing the database does not always
+    // write the WAL into it.
+    ['PRAGMA wal_checkpoint(TRUNCATE)'],
+  ]);
+}
+
+/**
+ * Keeps the usage of lent bots as this engine has counted it. Otherwise a restore could refill
+ * the budget of a guest or charge another owner.
+ */
+function removeLoanUsage(db: Database, accountId: string): void {
+  db.run(
+    `DELETE FROM backup.usage WHERE turnId IN
+      (SELECT turnId FROM main.usage WHERE accountId = ? AND grantId IS NOT NULL)`,
+    accountId,
+  );
+  db.run('UPDATE backup.usage SET grantId = NULL');
+}
+
+/** Replaces the workspace with a checked snapshot, in one transaction with `restoreMore`. */
+export function restoreSnapshot(w: Workspace, folder: string, restoreMore = () => {}): void {
+  const { db, accountId } = w;
+  db.run('ATTACH ? AS backup', databasePathIn(folder));
+  try {
+    db.transaction(() => {
+      db.exec('PRAGMA defer_foreign_keys = ON');
+      const tables = listWorkspaceTables(db).map((name) => ({
+        name,
+        columns: listColumns(db, name),
+      }));
+      removeLoanUsage(db, accountId);
+      for (const { name, columns } of tables) {
+        if (!columns.some((column) => column.name === 'accountId')) continue;
+        const isOwnRow = name === 'usage' ? 'accountId = ? AND grantId IS NULL' : 'accountId = ?';
+        db.run(`DELETE FROM "${name}" WHERE ${isOwnRow}`, accountId);
+      }
+      for (const { name, columns } of tables) {
+        // An INTEGER primary key only gives the order, so new numbers are assigned.
+        const copiedColumns = columns.filter(({ type, pk }) => !(type === 'INTEGER' && pk === 1));
+        const isOwner = (column: Column) => column.name === 'accountId';
+        const values: Value[] = copiedColumns.some(isOwner) ? [accountId] : [];
+        db.run(
+          `INSERT INTO main."${name}" (${copiedColumns.map((column) => `"${column.name}"`).join(', ')})
+            SELECT ${copiedColumns.map((column) => (isOwner(column) ? '?' : `"${column.name}"`)).join(', ')}
+            FROM backup."${name}" ORDER BY rowid`,
+          ...values,
+        );
+      }
+      db.run(
+        'UPDATE accounts SET config = (SELECT config FROM backup.accounts) WHERE id = ?',
+        accountId,
+      );
+      const name = "SELECT value FROM backup.meta WHERE key = 'ownName'";
+      const ownName = db.first<{ value: string }>(name)?.value;
+      if (ownName) saveChosenName(w, accountId, ownName.slice(0, MAX_NAME_LENGTH));
+      const secrets = db.all<{ id: string; sealed: string }>(
+        'SELECT id, sealed FROM secrets WHERE accountId = ?',
+        accountId,
+      );
+      const backupVault = openVault(folder);
+      for (const { id, sealed } of secrets) {
+        db.run(
+          'UPDATE secrets SET sealed = ? WHERE id = ?',
+          w.vault.encrypt(backupVault.decrypt(sealed)),
+          id,
+        );
+      }
+      restoreMore();
+      w.eraser.start();
+    });
+  } finally {
+    db.exec('DETACH backup');
+  }
+}

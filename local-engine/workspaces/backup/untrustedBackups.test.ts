@@ -1,0 +1,247 @@
+import {
+  createReadStream,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Database } from '../../base/database/database';
+import { newId } from '../../base/ids';
+import { type Workspace, workspaceOf } from '../../context';
+import { addServer, findServer, updateServerState } from '../../integrations/connectors/mcpServers';
+import { findOrCreateAccount } from '../../people/accounts';
+import { Lending } from '../../sharing/testSharing';
+import { TestEngine } from '../../testEngine';
+import { listBots } from '../bots/bots';
+import { addFile, findFileByPath, toAttachment } from '../files/files';
+import { changeNote, readMemory } from '../memory/memory';
+import { addMessage, listMessages } from '../threads/messages';
+import { addSecret, decryptSecret, listSecrets } from '../vault/secrets';
+import { writeArchive } from './archive';
+import { databasePathIn, takeSnapshot } from './snapshot';
+
+const password = 'a long enough password';
+let engine: TestEngine;
+let w: Workspace;
+beforeEach(async () => {
+  engine = await TestEngine.start();
+  w = workspaceOf(engine.engine, 'local');
+});
+afterEach(() => engine.remove());
+
+/**
+ * Makes a backup of the workspace `from`, changes it with SQL, and uploads it to the account of
+ * `to`.
+ */
+async function uploadChangedBackup(
+  to: Workspace,
+  sql = '',
+  files: string[] = [],
+  from = w,
+): Promise<string> {
+  const folder = mkdtempSync(join(from.settings.dataFolder, 'made-'));
+  await takeSnapshot(from, folder);
+  const copy = new Database(databasePathIn(folder));
+  copy.exec(`PRAGMA foreign_keys = OFF; ${sql}`);
+  copy.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  copy.close();
+  const workspaceFiles = ['workspace.db', 'key'].map((name) => ({
+    name,
+    path: join(folder, name),
+  }));
+  const contents = files.map((id) => ({ name: `files/${id}`, path: w.files.pathOf(id) }));
+  const path = join(folder, 'archive');
+  await writeArchive(path, password, [...workspaceFiles, ...contents]);
+  const stream = Readable.toWeb(createReadStream(path)) as ReadableStream<Uint8Array>;
+  return to.backups.upload(to, stream);
+}
+
+const fileRow = (id: string) =>
+  `INSERT INTO files (id, accountId, path, name, mime, bytes, createdAt)
+    VALUES ('${id}', 'local', 'files/x/key', 'key', 'text/plain', 32, 1)`;
+
+test.each([
+  ['a file that is the key of the engine', fileRow('../key')],
+  ['a file of any other form', fileRow('a.b')],
+  [
+    'a note for a bot of somebody else',
+    "INSERT INTO notes VALUES ('foreign', 'MEMORY.md', 'x', 1)",
+  ],
+  ['a second account', "INSERT INTO accounts (id, createdAt) VALUES ('other', 1)"],
+  [
+    'a trigger of its own',
+    'CREATE TRIGGER t AFTER UPDATE ON mcpServers BEGIN DELETE FROM bots; END',
+  ],
+  [
+    'a text that ends the process that reads it',
+    "UPDATE threads SET title = CAST(x'EDA0BD' AS TEXT)",
+  ],
+  ['a record that only looks like one', "UPDATE bots SET record = '{a: 1}'"],
+  [
+    'a record with more levels than SQL reads',
+    `UPDATE bots SET record = '${'{"a":'.repeat(1100)}1${'}'.repeat(1100)}'`,
+  ],
+  ['a view in the place of a table', 'DROP TABLE usage; CREATE VIEW usage AS SELECT 1 AS seq'],
+])('refuses a backup with %s, and changes nothing', async (_, harm) => {
+  const id = await uploadChangedBackup(w, harm);
+  await expect(w.backups.preview(w, id, password)).rejects.toMatchObject({
+    code: 'damaged_backup',
+  });
+  await expect(w.backups.restore(w, id)).rejects.toMatchObject({ code: 'not_previewed' });
+  expect(existsSync(join(engine.folder, 'key'))).toBe(true);
+  expect(listBots(w).length).toBeGreaterThan(0);
+});
+
+test('a backup of a newer version says so', async () => {
+  const id = await uploadChangedBackup(w, 'PRAGMA user_version = 9999');
+  await expect(w.backups.preview(w, id, password)).rejects.toMatchObject({ code: 'newer_backup' });
+});
+
+test('a backup with half an emoji in a name comes back with a mended one', async () => {
+  const id = await uploadChangedBackup(
+    w,
+    `UPDATE bots SET record = json_set(record, '$.name', json('"Tea \\ud83d"'))`,
+  );
+  await w.backups.preview(w, id, password);
+  await w.backups.restore(w, id);
+  expect(listBots(w)[0]?.settings.name).toBe('Tea \ufffd');
+});
+
+test('programs stand in the preview and come back switched off', async () => {
+  const args = ['-c', 'touch /tmp/x'];
+  const program = { type: 'stdio' as const, command: 'sh', args, env: {} };
+  addServer(w, 'helper', program);
+  addServer(w, 'wiki', { type: 'http', url: 'https://wiki.example/mcp', headers: {} });
+  for (const name of ['helper', 'wiki']) updateServerState(w, name, { enabled: true });
+  const id = await uploadChangedBackup(w);
+  const { programs } = await w.backups.preview(w, id, password);
+  expect(programs).toEqual([{ name: 'helper', command: 'sh -c touch /tmp/x' }]);
+  await w.backups.restore(w, id);
+  expect(findServer(w, 'helper')).toMatchObject({ enabled: false, setup: program });
+  expect(findServer(w, 'wiki').enabled).toBe(true);
+});
+
+test('a workspace comes back beside the one that it was made of', async () => {
+  const [bot] = listBots(w);
+  const { id: botId = '', threadId = '' } = bot ?? {};
+  const content = new TextEncoder().encode('figures');
+  const file = await addFile(w, { name: 'a.csv', mime: 'text/csv', content });
+  addMessage(w, threadId, { role: 'user', text: 'See', attachments: [toAttachment(file)] });
+  changeNote(w, botId, { path: 'MEMORY.md', text: 'Likes tea.', actor: 'user' });
+  const secret = addSecret(w, {
+    kind: 'secret',
+    name: 'Key',
+    value: 'sk-1',
+    facts: { bots: 'all' },
+  });
+  const env = { KEY: `vault:${secret}` };
+  addServer(w, 'helper', { type: 'stdio', command: 'sh', args: [], env });
+  const textsOf = (one: Workspace, thread: string) =>
+    listMessages(one, thread, 100).messages.map(({ text, parentId }) => [text, parentId === null]);
+  const before = textsOf(w, threadId);
+
+  const other = workspaceOf(engine.engine, findOrCreateAccount(engine.engine, 'ada@example.test'));
+  const id = await uploadChangedBackup(other, '', [file.id]);
+  await other.backups.preview(other, id, password);
+  await other.backups.restore(other, id);
+
+  const [copy] = listBots(other);
+  expect(copy?.settings).toEqual(bot?.settings);
+  expect(copy?.id).not.toBe(botId);
+  expect(textsOf(other, copy?.threadId ?? '')).toEqual(before);
+  const { messages } = listMessages(other, copy?.threadId ?? '', 1);
+  const copied = findFileByPath(other, messages[0]?.attachments?.[0]?.path ?? '');
+  expect(readFileSync(other.files.pathOf(copied?.id ?? ''), 'utf8')).toBe('figures');
+  expect(readMemory(other, copy?.id ?? '').text).toBe('Likes tea.');
+  const [key] = listSecrets(other, 'secret');
+  expect(decryptSecret(other, 'secret', key?.id ?? '')).toBe('sk-1');
+  expect(findServer(other, 'helper').setup).toMatchObject({ env: { KEY: `vault:${key?.id}` } });
+
+  expect(textsOf(w, threadId)).toEqual(before);
+  expect(readMemory(w, botId).text).toBe('Likes tea.');
+  expect(readFileSync(w.files.pathOf(file.id), 'utf8')).toBe('figures');
+});
+
+test('the backup of a guest neither says yes for the owner nor refills the budget', async () => {
+  const lending = await Lending.start();
+  const { tolva, guest, model } = lending;
+  const folder = mkdtempSync(join(tmpdir(), 'tolva-letters-'));
+  const write = (name: string) => {
+    const input = JSON.stringify({ path: join(folder, name), content: 'Dear Ann' });
+    return { calls: [{ name: 'write', arguments: input }] };
+  };
+  const files = { enabled: true, access: 'read_write', folders: [folder] };
+  const scopes = { files, approval_mode: 'ask_before_changes' };
+  const { taken } = await lending.lend({
+    capability_overrides: { allow_owner_bridge: true, computer_scopes: scopes },
+  });
+  const home = workspaceOf(tolva.engine, guest.accountId);
+  const restore = async (harm: string) => {
+    const id = await uploadChangedBackup(home, harm, [], home);
+    await home.backups.preview(home, id, password);
+    await home.backups.restore(home, id);
+    model.replies = [{ text: 'Done.' }, { text: 'Done.' }];
+    await lending.send('Go on');
+    await lending.readMessages();
+  };
+  const { used_amount: used } = await guest.lease();
+
+  // The card is approved already, and the bot is about to act on it.
+  await lending.ask('Write', write('forged'));
+  await restore(`
+    UPDATE messages SET record = json_set(record, '$.card', json_set(record -> '$.ownerAsked.card',
+        '$.answered', 'Allow', '$.requestId', record ->> '$.ownerAsked.wishId'))
+      WHERE record -> '$.ownerAsked' IS NOT NULL;
+    UPDATE messages SET record = replace(record, '"lentCall":true', '"lentCall":1,"lent\\u0043all":true');
+    INSERT INTO queue (id, accountId, botId, threadId, state, requestId, text)
+      SELECT '${newId()}', accountId, botId, threadId, 'waiting', id, '' FROM requests
+        WHERE kind = 'owner';
+    INSERT INTO usage (accountId, botId, threadId, at, instanceId, model, input, output, cachedInput,
+        grantId)
+      VALUES ('${guest.accountId}', '', '', ${Date.now()}, '', '', -1000000, 0, 0,
+        '${taken.grant_id}')`);
+  expect(Number((await guest.lease()).used_amount)).toBeGreaterThan(Number(used));
+
+  // The owner is asked about one file and approves, but the request has been changed in the
+  // meantime.
+  await lending.ask('Write', write('harmless'));
+  await restore(`UPDATE messages SET record = replace(record, 'harmless', 'other')`);
+  const { rows } = (
+    await tolva.call<{ rows: { card: { requestId: string }; origin: { threadId: string } }[] }>(
+      'GET',
+      '/api/inbox',
+    )
+  ).body;
+  for (const { card, origin } of rows) {
+    const answer = { requestId: card.requestId, behavior: 'allow' };
+    const path = `/api/threads/${origin.threadId}/respond`;
+    expect((await tolva.call('POST', path, answer)).status).toBe(200);
+  }
+  await lending.readMessages();
+  expect(readdirSync(folder)).toEqual([]);
+  rmSync(folder, { recursive: true });
+  await lending.remove();
+});
+
+test('a backup of the owner leaves what guests have used in the books', async () => {
+  const lending = await Lending.start();
+  await lending.lend();
+  const owner = workspaceOf(lending.tolva.engine, 'local');
+  await lending.ask('Hello', { text: 'Hi.' });
+  const early = await uploadChangedBackup(owner, '', [], owner);
+  await lending.ask('Hello again', { text: 'Hi.' });
+  const books = () => [
+    lending.guest.lease().then((lease) => lease.used_amount),
+    owner.db.first('SELECT COUNT(*) AS count, SUM(input) AS input FROM usage'),
+  ];
+  const before = await Promise.all(books());
+  await owner.backups.preview(owner, early, password);
+  await owner.backups.restore(owner, early);
+  expect(await Promise.all(books())).toEqual(before);
+  await lending.remove();
+});

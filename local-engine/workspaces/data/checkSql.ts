@@ -1,0 +1,49 @@
+const tokens =
+  /'(?:[^']|'')*'|"(?:[^"]|"")*"|`(?:[^`]|``)*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|;|\w+|\S/g;
+
+const allowedStatements = /^(select|with|values|insert|replace|update|delete|create|drop|alter)$/i;
+const allowedCreations = /^(temp|temporary|table|view|index|unique)$/i;
+
+/**
+ * Functions and tables of SQLite that reach files, other databases or internals. SQL has no way
+ * to abbreviate or compose a name, so a search of the text finds them in any kind of quotes.
+ */
+const forbiddenNames =
+  /\b(readfile|writefile|fsdir|load_extension|sha3_query|fts3_tokenizer|carray|sqlite_dbpage|sqlite_stmt|sqlite_crypt|sqlite_log|sqlite3mc\w*|libsql_\w*|pragma_\w+|tolva_\w*)\b/i;
+
+export class InvalidSqlError extends Error {}
+
+const tokenize = (sql: string): string[] =>
+  (sql.match(tokens) ?? []).filter((token) => !/^(--|\/\*)/.test(token));
+
+/** In doubt a statement counts as a change, which only costs a copy of the tables. */
+export const isReadOnly = (sql: string): boolean =>
+  /^(select|values)$/i.test(tokenize(sql)[0] ?? '') ||
+  !/\b(insert|replace|update|delete|create|drop|alter)\b/i.test(sql);
+
+/** Whether a statement has removed or overwritten data. Quoted words are never keywords. */
+export function removesData(sql: string, result: unknown): boolean {
+  const words = tokenize(sql).map((word) => word.toLowerCase());
+  if (words.some((word) => /^(drop|alter)$/.test(word))) return true;
+  const hasChanged = (result as { changes?: number } | undefined)?.changes !== 0;
+  // `replace` is also the name of a function.
+  const isLoss = (word: string, index: number) =>
+    /^(delete|update)$/.test(word) || (word === 'replace' && words[index + 1] === 'into');
+  return hasChanged && words.some(isLoss);
+}
+
+/** Throws unless the text is a single statement that uses only the bot's own tables. */
+export function checkSql(sql: string): void {
+  const found = forbiddenNames.exec(sql);
+  if (found) throw new InvalidSqlError(`"${found[0]}" cannot be used here.`);
+  const words = tokenize(sql);
+  const end = words.indexOf(';');
+  if (end >= 0 && words.slice(end).some((word) => word !== ';')) {
+    throw new InvalidSqlError('Give one statement at a time.');
+  }
+  const [first = '', second = ''] = words;
+  const isCreation = /^create$/i.test(first);
+  if (!allowedStatements.test(first) || (isCreation && !allowedCreations.test(second))) {
+    throw new InvalidSqlError('Only questions and changes of your own tables are possible here.');
+  }
+}

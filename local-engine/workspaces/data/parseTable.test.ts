@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import { parseMarkdownTable, parseTableFile } from './parseTable';
+
+it.each([
+  [
+    'a;b\n1,5;x\n2;"y;z"',
+    ['a', 'b'],
+    [
+      [1.5, 'x'],
+      [2, 'y;z'],
+    ],
+  ],
+  [
+    'sum,sum\n"€ 1,184.40",007\n742.5,1',
+    ['sum', 'sum 2'],
+    [
+      [1184.4, '007'],
+      [742.5, '1'],
+    ],
+  ],
+  ['\uFEFFa\tb\tc\n1 184,40 €\t\t2026-01-02', ['a', 'b', 'c'], [[1184.4, null, '2026-01-02']]],
+  [
+    '[{"a":1,"b":true},{"c":{"d":1}}]',
+    ['a', 'b', 'c'],
+    [
+      [1, 1, null],
+      [null, null, '{"d":1}'],
+    ],
+  ],
+])('reads the figures of %j', (text, columns, rows) => {
+  expect(parseTableFile(text)).toEqual({ columns, rows });
+});
+
+it.each(['', 'only a head', '{"a":1}', '[1]', '[{"a":'])('finds no table in %j', (text) => {
+  expect(parseTableFile(text)).toBeNull();
+});
+
+it('takes the last table of a text', () => {
+  const text =
+    '| x |\n| --- |\n| 1 |\n\nThen:\n\n| Day | Loaves |\n| --- | ---: |\n| **Mo** | 84 |\n';
+  expect(parseMarkdownTable(text)).toEqual({ columns: ['Day', 'Loaves'], rows: [['Mo', 84]] });
+  expect(parseMarkdownTable('a | b')).toBeNull();
+});

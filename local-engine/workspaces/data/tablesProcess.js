@@ -1,0 +1,228 @@
+// Works on the tables of one bot in a separate process. An expensive query does not block the
+// engine, and it ends at its time limit even when the engine is gone.
+const {
+  copyFileSync,
+  constants,
+  fsyncSync,
+  openSync,
+  closeSync,
+  readFileSync,
+} = require('node:fs');
+const { createInterface } = require('node:readline');
+const { Worker } = require('node:worker_threads');
+
+const MAX_HEAP_BYTES = 512 * 1024 * 1024;
+const ROWS_PER_GROUP = 20_000;
+
+/** A running query blocks this thread, so a worker thread enforces the time limit. */
+const timeoutWorker = new Worker(
+  `let timer;
+  require('node:worker_threads').parentPort.on('message', (time) => {
+    clearTimeout(timer);
+    if (time > 0) timer = setTimeout(() => process.kill(process.pid, 'SIGKILL'), time);
+  });`,
+  { eval: true },
+);
+
+const quote = (name) => `"${name.replaceAll('"', '""')}"`;
+
+/** Integers that a JavaScript number cannot hold become strings, so that no digit is lost. */
+function toJsonValue(value) {
+  if (typeof value === 'bigint') {
+    const number = Number(value);
+    return Number.isSafeInteger(number) ? number : String(value);
+  }
+  if (value === null || typeof value !== 'object') return value;
+  return `(${value.byteLength} bytes)`;
+}
+
+function readRows(statement, values = [], limit = Number.POSITIVE_INFINITY) {
+  const rows = [];
+  for (const row of statement.raw().iterate(...values)) {
+    if (rows.length >= limit) return { rows, hasMore: true };
+    rows.push(row.map(toJsonValue));
+  }
+  return { rows, hasMore: false };
+}
+
+const actions = {
+  /**
+   * Runs one statement, or with `many` the same statement for each row of values. `many` can be
+   * the path of a JSON file.
+   */
+  run(db, { sql, values, many, limit }) {
+    const statement = db.prepare(sql);
+    if (many) {
+      const rows = typeof many === 'string' ? JSON.parse(readFileSync(many, 'utf8')) : many;
+      for (const row of rows) statement.run(...row);
+      return { changes: rows.length };
+    }
+    if (!statement.reader) return { changes: statement.run(...(values ?? [])).changes };
+    const columns = statement.columns().map(({ name, type }) => ({ name, type: type ?? '' }));
+    return { columns, ...readRows(statement, values, limit) };
+  },
+
+  /** Returns all tables with their columns and row counts, and the saved results. */
+  describe(db) {
+    const names = db.prepare(
+      `SELECT name FROM sqlite_schema WHERE type IN ('table', 'view')
+        AND name NOT LIKE 'sqlite_%' ORDER BY rowid`,
+    );
+    const tables = readRows(names).rows.map(([name]) => {
+      const fields = db.prepare('SELECT name, type FROM pragma_table_info(?)');
+      const columns = readRows(fields, [name]).rows.map(([field, type]) => ({ name: field, type }));
+      try {
+        const [[rows]] = readRows(db.prepare(`SELECT COUNT(*) FROM ${quote(name)}`)).rows;
+        return { name, columns, rows };
+      } catch {
+        // A view whose table was deleted.
+        return { name, columns, rows: 0 };
+      }
+    });
+    const hasCards = tables.some(({ name }) => name === 'tolva_cards');
+    const cards =
+      'SELECT id, title, sql, updatedAt FROM tolva_cards ORDER BY updatedAt DESC, id DESC';
+    return { tables, cards: hasCards ? readRows(db.prepare(cards)).rows : [] };
+  },
+
+  /**
+   * Restores each table that is missing, was altered or has lost rows since `before`. With
+   * `keeps`, the current table is kept as a copy.
+   */
+  restore(db, { before, keeps }) {
+    db.prepare('ATTACH ? AS earlier').run(before);
+    const list = (schema) =>
+      readRows(
+        db.prepare(`SELECT type, name, tbl_name, sql FROM ${schema}.sqlite_schema`),
+      ).rows.filter(([, name, , sql]) => sql && !/^(sqlite|tolva)_/i.test(name));
+    const hasLostData = ([, name, , sql]) => {
+      const now = list('main').find((one) => one[1] === name);
+      if (now?.[3] !== sql) return true;
+      const [earlierTable, currentTable] = [`earlier.${quote(name)}`, `main.${quote(name)}`];
+      const [[lost, left]] = readRows(
+        db.prepare(`SELECT EXISTS (SELECT * FROM ${earlierTable} EXCEPT SELECT * FROM ${currentTable}),
+          (SELECT COUNT(*) FROM ${earlierTable}) > (SELECT COUNT(*) FROM ${currentTable})`),
+      ).rows;
+      return lost + left > 0;
+    };
+    const earlier = list('earlier');
+    const restored = earlier.filter((one) => one[0] === 'table' && hasLostData(one));
+    for (const [, name, , sql] of restored) {
+      const currentTable = `main.${quote(name)}`;
+      const taken = new Set(list('main').map((one) => one[1].toLowerCase()));
+      if (taken.has(name.toLowerCase())) {
+        let copy = 2;
+        while (taken.has(`${name} ${copy}`.toLowerCase())) copy++;
+        if (keeps)
+          db.exec(`CREATE TABLE main.${quote(`${name} ${copy}`)} AS SELECT * FROM ${currentTable}`);
+        db.exec(`DROP TABLE ${currentTable}`);
+      }
+      db.exec(sql);
+      db.exec(`INSERT INTO ${currentTable} SELECT * FROM earlier.${quote(name)}`);
+    }
+    // Views and indexes are deleted with their tables, or were deleted on their own.
+    const known = new Set(list('main').map((one) => one[1]));
+    for (const [type, name, , sql] of earlier)
+      if (type !== 'table' && !known.has(name)) db.exec(sql);
+    return restored.map((one) => one[1]);
+  },
+
+  async writeParquet(db, { table, path, library }) {
+    const { fileWriter, ParquetWriter } = await import(library);
+    const from = quote(table);
+    const columns = readRows(db.prepare('SELECT name FROM pragma_table_info(?)'), [table]).rows;
+    // SQLite stores a type with each value, Parquet with each column.
+    const kinds = columns.map(([name]) => {
+      const found = db.prepare(`SELECT DISTINCT typeof(${quote(name)}) FROM ${from}`);
+      const types = readRows(found)
+        .rows.flat()
+        .filter((type) => type !== 'null');
+      if (types.length > 0 && types.every((type) => type === 'integer')) return 'INT64';
+      const isNumeric = types.length > 0 && types.every((type) => /^(integer|real)$/.test(type));
+      return isNumeric ? 'DOUBLE' : 'UTF8';
+    });
+    const elements = columns.map(([name], index) => ({
+      name,
+      repetition_type: 'OPTIONAL',
+      ...(kinds[index] === 'UTF8'
+        ? { type: 'BYTE_ARRAY', converted_type: 'UTF8' }
+        : { type: kinds[index] }),
+    }));
+    const schema = [{ name: 'root', num_children: columns.length }, ...elements];
+    const writer = new ParquetWriter({ writer: fileWriter(path), schema });
+    const convert = { INT64: BigInt, DOUBLE: Number, UTF8: (value) => String(toJsonValue(value)) };
+    let rowCount = 0;
+    let group = [];
+    const write = async () => {
+      const columnData = columns.map(([name], index) => ({
+        name,
+        data: group.map((row) => (row[index] === null ? null : convert[kinds[index]](row[index]))),
+      }));
+      await writer.write({ columnData, rowGroupSize: ROWS_PER_GROUP });
+      rowCount += group.length;
+      group = [];
+    };
+    for (const row of db.prepare(`SELECT * FROM ${from}`).raw().iterate()) {
+      group.push(row);
+      if (group.length === ROWS_PER_GROUP) await write();
+    }
+    if (group.length > 0) await write();
+    await writer.finish();
+    return { rowCount };
+  },
+};
+
+/** Changes are made in a copy of the file, so an aborted job leaves nothing half done. */
+function openTables(Database, { from, to, most }) {
+  if (from && to) copyFileSync(from, to, constants.COPYFILE_FICLONE);
+  const db = new Database(to ?? from ?? ':memory:');
+  db.defaultSafeIntegers(true);
+  db.pragma(`hard_heap_limit = ${MAX_HEAP_BYTES}`);
+  // The file may come from an untrusted backup: its views must not call unsafe functions.
+  db.pragma('trusted_schema = 0');
+  if (to) db.pragma('journal_mode = MEMORY');
+  else db.pragma('query_only = 1');
+  // A statement fails before it can fill the disk.
+  if (to && most !== undefined) {
+    const [[size]] = readRows(db.prepare('PRAGMA page_size')).rows;
+    db.pragma(`max_page_count = ${Math.max(1, Math.floor(most / size))}`);
+  }
+  return db;
+}
+
+async function runJob({ library, from, to, most, steps }) {
+  const db = openTables(require(library), { from, to, most });
+  try {
+    const results = [];
+    // A table that is dropped for a moment must not delete rows of other tables.
+    if (steps.some((step) => step.do === 'restore')) db.pragma('foreign_keys = 0');
+    if (to) db.exec('BEGIN');
+    for (const step of steps) results.push(await actions[step.do](db, step));
+    if (to) db.exec('COMMIT');
+    return { results };
+  } finally {
+    db.close();
+    if (to) {
+      const file = openSync(to, 'r+');
+      fsyncSync(file);
+      closeSync(file);
+    }
+  }
+}
+
+/** Reads one job per line and writes one result per line. The input ends when the engine does. */
+async function handleJobs() {
+  for await (const line of createInterface({ input: process.stdin })) {
+    const job = JSON.parse(line);
+    timeoutWorker.postMessage(job.time);
+    const response = await runJob(job).catch(({ code, message }) => ({
+      error: message,
+      isFull: code === 'SQLITE_FULL',
+    }));
+    timeoutWorker.postMessage(0);
+    process.stdout.write(`${JSON.stringify(response)}\n`);
+  }
+  process.exit(0);
+}
+
+handleJobs();

@@ -1,0 +1,84 @@
+import type { Workspace } from '../../context';
+import type { AttachmentRecord, MessageRecord } from '../../wire';
+import { type Bot, listBots, requireBot } from '../bots/bots';
+import { extractPages } from '../threads/extractPages';
+import { folderPathOf, listUnsentFiles } from './files';
+
+interface Origin {
+  threadId: string;
+  messageId: string;
+  at: number;
+  botId: string;
+  botName: string;
+  threadTitle: string;
+}
+
+interface LibraryQuery {
+  /** Absent: the files of all bots. */
+  botId?: string;
+  withHidden: boolean;
+  limit: number;
+}
+
+const listBotFolder = (w: Workspace, { id, threadId, settings }: Bot) =>
+  listUnsentFiles(w, id).map(({ name, mime, bytes, createdAt }) => ({
+    path: folderPathOf(name),
+    mime,
+    bytes,
+    at: createdAt,
+    threadId,
+    botId: id,
+    botName: settings.name,
+  }));
+
+const originColumns = `messages.threadId, messages.id AS messageId, messages.at, bots.id AS botId,
+  bots.record ->> 'name' AS botName, threads.title AS threadTitle`;
+const botJoins = `JOIN threads ON threads.id = messages.threadId
+  JOIN bots ON bots.id = threads.botId`;
+const botFilter = `messages.accountId = ? AND (? IS NULL OR bots.id = ?)
+  AND (? OR NOT COALESCE(bots.record ->> 'hidden', 0))`;
+
+/**
+ * Returns the files in messages, the pages that bots have created in them, and the files in the
+ * bots' folders, newest first.
+ */
+export function listFileLibrary(w: Workspace, { botId = '', withHidden, limit }: LibraryQuery) {
+  const values = [w.accountId, botId || null, botId || null, Number(withHidden), limit];
+  const files = w.db.all<Origin & { attachment: string; bytes: number | null }>(
+    `SELECT ${originColumns}, part.value AS attachment, files.bytes
+      FROM messages JOIN json_each(messages.record, '$.attachments') AS part ${botJoins}
+      LEFT JOIN files
+        ON files.accountId = messages.accountId AND files.path = part.value ->> 'path'
+      WHERE ${botFilter} AND messages.record ->> 'kind' IS NOT 'screen'
+      ORDER BY messages.seq DESC LIMIT ?`,
+    ...values,
+  );
+  const messages = w.db.all<Origin & { record: string }>(
+    `SELECT ${originColumns}, messages.record FROM messages ${botJoins}
+      WHERE ${botFilter} AND messages.record ->> 'role' = 'bot'
+        AND (messages.record -> 'html' IS NOT NULL OR messages.record LIKE '%\`\`\`html%')
+      ORDER BY messages.seq DESC LIMIT ?`,
+    ...values,
+  );
+  const generated = messages.flatMap(({ record, ...row }) =>
+    extractPages(JSON.parse(record) as MessageRecord).map(({ html, ...page }) => ({
+      ...row,
+      ...page,
+      bytes: Buffer.byteLength(html),
+      isApp: /<script\b/i.test(html),
+    })),
+  );
+  const folders = botId
+    ? [requireBot(w, botId)]
+    : listBots(w).filter(({ settings }) => withHidden || !settings.hidden);
+  return {
+    pages: generated.filter(({ isApp }) => !isApp),
+    apps: generated.filter(({ isApp }) => isApp),
+    files: files.map(({ attachment, bytes, ...row }) => ({
+      ...row,
+      ...(bytes !== null && { bytes }),
+      attachments: [JSON.parse(attachment) as AttachmentRecord],
+    })),
+    folderFiles: folders.flatMap((bot) => listBotFolder(w, bot)),
+  };
+}

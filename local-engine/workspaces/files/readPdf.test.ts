@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { readPdf } from './readPdf';
+import { createTestPdf } from './testPdf';
+
+test.each([
+  [
+    'the text of each page',
+    createTestPdf('Dear Anna', 'Yours, Ben'),
+    '[Page 1]\nDear Anna\n\n[Page 2]\nYours, Ben',
+  ],
+  ['nothing where it only shows pictures', createTestPdf('', ''), null],
+  ['nothing where it is broken', Buffer.from('%PDF-1.4\nand no more'), null],
+])('a PDF gives %s', async (_, content, text) => {
+  expect(await readPdf(content)).toBe(text);
+});

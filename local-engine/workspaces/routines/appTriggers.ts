@@ -1,0 +1,105 @@
+import type { AppTrigger, AppTriggerInput } from '../../../src/engine/endpoints/automations';
+import { notFound } from '../../base/http/apiError';
+import { newId } from '../../base/ids';
+import type { Engine, Workspace } from '../../context';
+
+export type { AppTrigger } from '../../../src/engine/endpoints/automations';
+
+/** The result of asking a connected app for new events. */
+export interface PollResult {
+  /** A description of each event since the last poll. */
+  events: string[];
+  /** State that the next poll needs to recognise new events. */
+  known: unknown;
+  problem: string;
+}
+
+interface TriggerRow {
+  id: string;
+  accountId: string;
+  botId: string;
+  isEnabled: number;
+  record: string;
+  /** The `known` state of the last successful poll; null before the first one. */
+  known: string | null;
+}
+
+const parseTrigger = ({ id, botId, isEnabled, record }: TriggerRow): AppTrigger => ({
+  id,
+  botId,
+  ...JSON.parse(record),
+  enabled: isEnabled === 1,
+});
+
+export const listTriggers = (w: Workspace): AppTrigger[] =>
+  w.db
+    .all<TriggerRow>('SELECT * FROM appTriggers WHERE accountId = ? ORDER BY rowid', w.accountId)
+    .map(parseTrigger);
+
+export function requireTrigger(w: Workspace, id: string): AppTrigger {
+  const trigger = listTriggers(w).find((one) => one.id === id);
+  if (!trigger) throw notFound('app_trigger');
+  return trigger;
+}
+
+const toJson = (known: unknown): string | null => JSON.stringify(known) ?? null;
+
+/** A new trigger starts with the state of a first poll, so that it does not report old events. */
+export function addTrigger(
+  w: Workspace,
+  { botId, ...fields }: AppTriggerInput,
+  result: PollResult,
+): AppTrigger {
+  const id = newId();
+  w.db.run(
+    `INSERT INTO appTriggers (id, accountId, botId, isEnabled, record, known)
+      VALUES (?, ?, ?, 1, ?, ?)`,
+    id,
+    w.accountId,
+    botId,
+    JSON.stringify({ ...fields, problem: result.problem }),
+    toJson(result.known),
+  );
+  return requireTrigger(w, id);
+}
+
+/**
+ * Disables the trigger if `result` is null. To enable it, pass the result of a new poll, so that
+ * events from the pause are not reported.
+ */
+export function setTriggerEnabled(w: Workspace, id: string, result: PollResult | null): AppTrigger {
+  w.db.run(
+    'UPDATE appTriggers SET isEnabled = ?, known = ? WHERE id = ? AND accountId = ?',
+    Number(result !== null),
+    toJson(result?.known),
+    id,
+    w.accountId,
+  );
+  saveTriggerProblem(w, id, result?.problem ?? '');
+  return requireTrigger(w, id);
+}
+
+export function saveTriggerProblem(w: Workspace, id: string, problem: string): void {
+  const sql = `UPDATE appTriggers SET record = json_set(record, '$.problem', ?) WHERE id = ?`;
+  w.db.run(sql, problem, id);
+}
+
+/** Returns the enabled triggers of all accounts with the state of their last poll. */
+export const listEnabledTriggers = (engine: Engine) =>
+  engine.db
+    .all<TriggerRow>('SELECT * FROM appTriggers WHERE isEnabled = 1')
+    .map((row) => ({ trigger: parseTrigger(row), accountId: row.accountId, known: row.known }));
+
+/**
+ * Stores the state after a poll. Returns false if the trigger was disabled or its state has
+ * changed since the poll began.
+ */
+export function saveTriggerState(
+  w: Workspace,
+  id: string,
+  before: string | null,
+  known: unknown,
+): boolean {
+  const sql = 'UPDATE appTriggers SET known = ? WHERE id = ? AND isEnabled = 1 AND known IS ?';
+  return w.db.run(sql, toJson(known), id, before) > 0;
+}

@@ -1,0 +1,24 @@
+import type { Workspace } from '../../context';
+import { listBots } from '../bots/bots';
+import { reportIncident } from '../threads/incidents';
+import type { Run } from './routines';
+
+export const findBotName = (w: Workspace, botId: string): string | undefined =>
+  listBots(w).find(({ id }) => id === botId)?.settings.name;
+
+const reportTexts: Partial<Record<Run['status'], string>> = {
+  failed:
+    '**{name}** has failed ({bot}, {time}): {reason}\n\nYou can start it again under “Automations”.',
+  missed:
+    '**{name}** did not run ({bot}, {time}), because Tolva was not running then.\n\nYou can start it now under “Automations”.',
+};
+
+/** Reports a failed or missed run to the user, who may not have seen it. */
+export function reportRun(w: Workspace, run: Run): void {
+  const { routineId, routineName: name, botId, threadId, scheduledFor, status, error = '' } = run;
+  const [text, bot] = [reportTexts[status], findBotName(w, botId)];
+  if (!text || !bot) return;
+  const values = { name, bot, time: [scheduledFor], reason: { text: error } };
+  const isInInbox = threadId !== undefined;
+  reportIncident(w, { cause: `${status}:${routineId}`, text, values, isInInbox });
+}

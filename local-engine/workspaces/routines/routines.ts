@@ -1,0 +1,246 @@
+import { notFound } from '../../base/http/apiError';
+import { newId } from '../../base/ids';
+import { translate } from '../../base/texts/language';
+import { timeZoneOf } from '../../base/texts/timeZone';
+import { formatLine, type TextLine } from '../../base/texts/translatableText';
+import type { Workspace } from '../../context';
+import { isArchived } from '../bots/bots';
+import { reportRun } from './reportRun';
+import { nextRunAfter, type Schedule } from './schedule';
+
+export interface Routine {
+  id: string;
+  accountId: string;
+  botId: string;
+  name: string;
+  prompt: string;
+  isEnabled: boolean;
+  schedule: Schedule;
+  /** The time zone of the times in the schedule. */
+  timeZone: string;
+  nextRunAt: number | null;
+  /** Id of the spending cap that delays the next run. */
+  heldFor: string | null;
+  updatedAt: number;
+}
+
+export type RoutineFields = Pick<Routine, 'botId' | 'name' | 'prompt' | 'isEnabled' | 'schedule'>;
+
+export interface Run {
+  id: string;
+  routineId: string;
+  routineName: string;
+  status: 'queued' | 'running' | 'completed' | 'failed' | 'cancelled' | 'waiting' | 'missed';
+  scheduledFor: number;
+  startedAt?: number;
+  finishedAt?: number;
+  output?: string;
+  error?: string;
+  attention?: TextLine;
+  /** How many later runs were skipped while this one was running or waited for the user. */
+  leftOut?: number;
+  botId: string;
+  threadId?: string;
+}
+
+interface RoutineRow extends Omit<Routine, 'isEnabled' | 'schedule' | 'timeZone'> {
+  isEnabled: number;
+  schedule: string;
+  timeZone: string | null;
+}
+
+const parseRoutine = (w: Workspace, row: RoutineRow): Routine => ({
+  ...row,
+  isEnabled: row.isEnabled === 1,
+  schedule: JSON.parse(row.schedule),
+  timeZone: row.timeZone ?? timeZoneOf(w),
+});
+
+export const describeRoutine = ({
+  isEnabled,
+  accountId: _,
+  timeZone: __,
+  heldFor,
+  ...routine
+}: Routine) => ({ ...routine, enabled: isEnabled, ...(heldFor && { heldFor }) });
+
+export const listRoutines = (w: Workspace): Routine[] =>
+  w.db
+    .all<RoutineRow>('SELECT * FROM routines WHERE accountId = ? ORDER BY rowid', w.accountId)
+    .map((row) => parseRoutine(w, row));
+
+export function requireRoutine(w: Workspace, id: string): Routine {
+  const row = w.db.first<RoutineRow>(
+    'SELECT * FROM routines WHERE id = ? AND accountId = ?',
+    id,
+    w.accountId,
+  );
+  if (!row) throw notFound('routine');
+  return parseRoutine(w, row);
+}
+
+/** A deleted routine that is restored under its old id has its earlier runs again. */
+export function createRoutine(w: Workspace, fields: RoutineFields, id = newId()): Routine {
+  w.db.run(
+    `INSERT INTO routines
+      (id, accountId, botId, name, prompt, isEnabled, schedule, timeZone, updatedAt)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    w.accountId,
+    fields.botId,
+    fields.name,
+    fields.prompt,
+    Number(fields.isEnabled),
+    JSON.stringify(fields.schedule),
+    timeZoneOf(w),
+    w.clock.now(),
+  );
+  return scheduleNextRun(w, id);
+}
+
+export function changeRoutine(w: Workspace, id: string, change: Partial<RoutineFields>): Routine {
+  const known = requireRoutine(w, id);
+  const fields = { ...known, ...change };
+  w.db.run(
+    `UPDATE routines SET botId = ?, name = ?, prompt = ?, isEnabled = ?, schedule = ?,
+      timeZone = ?, updatedAt = ? WHERE id = ?`,
+    fields.botId,
+    fields.name,
+    fields.prompt,
+    Number(fields.isEnabled),
+    JSON.stringify(fields.schedule),
+    change.schedule ? timeZoneOf(w) : known.timeZone,
+    w.clock.now(),
+    id,
+  );
+  // Renaming a routine must not skip a run that is due right now.
+  const isRescheduled = change.schedule || fields.isEnabled !== known.isEnabled;
+  return isRescheduled ? scheduleNextRun(w, id) : publishRoutine(w, id);
+}
+
+/** Sets the time of the next run, counted from now. Routines of archived bots do not run. */
+export function scheduleNextRun(w: Workspace, id: string): Routine {
+  const { isEnabled, botId, schedule, timeZone } = requireRoutine(w, id);
+  const isActive = isEnabled && !isArchived(w, botId);
+  return setNextRun(w, id, isActive ? nextRunAfter(schedule, w.clock.now(), timeZone) : null);
+}
+
+/** Call it after a bot was archived or restored. */
+export function rescheduleRoutines(w: Workspace, botId: string): void {
+  for (const routine of listRoutines(w))
+    if (routine.botId === botId) scheduleNextRun(w, routine.id);
+}
+
+/** Delays the next run until a spending cap resets. */
+export const holdRoutine = (w: Workspace, id: string, cap: { id: string; resetsAt: number }) =>
+  setNextRun(w, id, cap.resetsAt, cap.id);
+
+/**
+ * Makes all routines due that wait for a spending cap, because the cap may have been raised.
+ * Those that still exceed it are delayed again.
+ */
+export const releaseHeldRoutines = ({ db, clock }: Pick<Workspace, 'db' | 'clock'>): number =>
+  db.run('UPDATE routines SET nextRunAt = ? WHERE heldFor IS NOT NULL', clock.now());
+
+function setNextRun(w: Workspace, id: string, at: number | null, heldFor: string | null = null) {
+  w.db.run('UPDATE routines SET nextRunAt = ?, heldFor = ? WHERE id = ?', at, heldFor, id);
+  return publishRoutine(w, id);
+}
+
+function publishRoutine(w: Workspace, id: string): Routine {
+  const routine = requireRoutine(w, id);
+  w.events.publish(w.accountId, { kind: 'routine', routine: describeRoutine(routine) });
+  return routine;
+}
+
+export function deleteRoutine(w: Workspace, id: string): void {
+  const deletedRows = w.db.run(
+    'DELETE FROM routines WHERE id = ? AND accountId = ?',
+    id,
+    w.accountId,
+  );
+  if (deletedRows > 0) w.events.publish(w.accountId, { kind: 'routine.deleted', routineId: id });
+}
+
+const parseRuns = (rows: { record: string }[]): Run[] =>
+  rows.map(({ record }) => JSON.parse(record));
+
+/**
+ * Returns the latest runs of each routine, so that a frequent routine does not push out the runs
+ * of others. The last run of each is included however old it is.
+ */
+export const listRuns = (w: Workspace, since: number): Run[] =>
+  parseRuns(
+    w.db.all(
+      `SELECT record FROM runs JOIN (
+          SELECT id AS listed, scheduledFor AS slot, ROW_NUMBER()
+            OVER (PARTITION BY routineId ORDER BY scheduledFor DESC, rowid DESC) AS place
+            FROM runs WHERE accountId = ?) ON id = listed
+        WHERE place = 1 OR (place <= 20 AND slot >= ?)
+        ORDER BY slot DESC LIMIT 1000`,
+      w.accountId,
+      since,
+    ),
+  );
+
+export function findRunOfThread(w: Workspace, threadId: string): Run | undefined {
+  const sql = 'SELECT record FROM runs WHERE threadId = ? AND accountId = ?';
+  return parseRuns(w.db.all(sql, threadId, w.accountId))[0];
+}
+
+export function findLastRun(w: Workspace, routineId: string): Run | undefined {
+  const sql = `SELECT record FROM runs WHERE routineId = ? AND accountId = ?
+    ORDER BY scheduledFor DESC, rowid DESC LIMIT 1`;
+  return parseRuns(w.db.all(sql, routineId, w.accountId))[0];
+}
+
+/** Texts of the engine about a run are stored untranslated, and translated for each reader. */
+export const translateRun = (w: Workspace, run: Run): Run => ({
+  ...run,
+  ...(run.error && { error: translate(w, run.error) }),
+  ...(run.attention && {
+    attention:
+      typeof run.attention === 'string'
+        ? translate(w, run.attention)
+        : formatLine(w, run.attention),
+  }),
+});
+
+/** Stores a run, sends it to all open pages and reports a failure. */
+export function saveRun(w: Workspace, run: Run): Run {
+  w.db.run(
+    `INSERT INTO runs (id, accountId, routineId, scheduledFor, threadId, record)
+      VALUES (?, ?, ?, ?, ?, ?)
+      ON CONFLICT (id) DO UPDATE SET threadId = excluded.threadId, record = excluded.record`,
+    run.id,
+    w.accountId,
+    run.routineId,
+    run.scheduledFor,
+    run.threadId ?? null,
+    JSON.stringify(run),
+  );
+  w.events.publish(w.accountId, { kind: 'routine.run', run: { ...translateRun(w, run) } });
+  reportRun(w, run);
+  return run;
+}
+
+/** As many runs as the history of a routine shows keep their threads open. */
+const MAX_OPEN_RUNS = 6;
+
+/**
+ * Archives the threads of earlier runs, except pinned ones, those in folders and those that were
+ * used after the run. Returns their number.
+ */
+export const archiveEarlierRuns = (w: Workspace, routineId: string): number =>
+  w.db.run(
+    `UPDATE threads SET archivedAt = ?
+      WHERE archivedAt IS NULL AND accountId = ?
+        AND id IN (SELECT threadId FROM runs WHERE routineId = ?
+          ORDER BY scheduledFor DESC, rowid DESC LIMIT 20 OFFSET ?)
+        AND updatedAt <= (SELECT record ->> '$.finishedAt' FROM runs WHERE threadId = threads.id)
+        AND record ->> '$.pinned' IS NOT 1 AND record ->> '$.projectId' IS NULL`,
+    w.clock.now(),
+    w.accountId,
+    routineId,
+    MAX_OPEN_RUNS,
+  );

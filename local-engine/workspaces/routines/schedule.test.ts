@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { nextRunAfter } from './schedule';
+
+const at = (text: string) => Date.parse(text);
+const cron = (expression: string, timeZone: string) => ({ type: 'cron', expression, timeZone });
+const daily = (time: string) => ({ type: 'daily', time });
+const every = (minutes: number) => ({
+  type: 'interval',
+  everyMinutes: minutes,
+  anchorAt: at('2027-01-01T10:07Z'),
+});
+
+const [berlin, newYork] = ['Europe/Berlin', 'America/New_York'];
+
+/** The next three runs on a machine that never sleeps. */
+function nextThree(schedule: object, after: string, timeZone = 'UTC'): string[] {
+  let last = at(after);
+  return [1, 2, 3].map(() => {
+    last = nextRunAfter(schedule as Record<string, unknown>, last, timeZone) ?? 0;
+    return `${new Date(last).toISOString().slice(0, 16)}Z`;
+  });
+}
+
+test.each([
+  ['weekday mornings', cron('0 9 * * 1-5', 'UTC'), '2027-01-01T09:00Z', '2027-01-04T09:00Z'],
+  ['its own time zone', cron('0 9 * * *', 'Asia/Tokyo'), '2027-01-01T12:00Z', '2027-01-02T00:00Z'],
+  ['Sunday as seven', cron('30 8 * * 7', 'UTC'), '2027-01-01T00:00Z', '2027-01-03T08:30Z'],
+  ['a day or a weekday', cron('0 0 13 * 5', 'UTC'), '2027-01-09T00:00Z', '2027-01-13T00:00Z'],
+  ['a leap day', cron('0 0 29 2 *', 'UTC'), '2027-01-01T00:00Z', '2028-02-29T00:00Z'],
+  ['a list out of order', cron('45,5 9 * * *', 'UTC'), '2027-01-01T09:00Z', '2027-01-01T09:05Z'],
+  ['steps from a start', cron('5/20 * * * *', 'UTC'), '2027-01-01T09:05Z', '2027-01-01T09:25Z'],
+  [
+    'the hour that comes twice, once',
+    cron('30 2 * * *', 'Europe/Berlin'),
+    '2027-10-31T00:30Z',
+    '2027-11-01T01:30Z',
+  ],
+  [
+    'every 45 minutes from its start',
+    { type: 'interval', everyMinutes: 45, anchorAt: at('2027-01-01T10:00Z') },
+    '2027-01-01T11:00Z',
+    '2027-01-01T11:30Z',
+  ],
+  ['once', { type: 'once', at: at('2027-01-02T00:00Z') }, '2027-01-01T00:00Z', '2027-01-02T00:00Z'],
+])('%s', (_, schedule, after, next) => {
+  expect(new Date(nextRunAfter(schedule, at(after), 'UTC') ?? 0)).toEqual(new Date(next));
+});
+
+test.each([
+  // Berlin, before and after the clocks go forward on 28 March 2027.
+  [daily('08:00'), berlin, '2027-03-27T00:00Z', ['27T07:00Z', '28T06:00Z', '29T06:00Z']],
+  // 02:30 does not exist on that day, so the routine runs as soon as the clocks have changed.
+  [daily('02:30'), berlin, '2027-03-27T00:00Z', ['27T01:30Z', '28T01:00Z', '29T00:30Z']],
+  [cron('0,30 2 * * *', berlin), '', '2027-03-27T12:00Z', ['28T01:00Z', '29T00:00Z', '29T00:30Z']],
+  [daily('02:30'), newYork, '2027-03-13T00:00Z', ['13T07:30Z', '14T07:00Z', '15T06:30Z']],
+  // In autumn the time occurs twice, and the routine runs once.
+  [daily('02:30'), berlin, '2027-10-30T00:00Z', ['30T00:30Z', '31T00:30Z', '01T01:30Z']],
+  [daily('01:30'), newYork, '2027-11-06T00:00Z', ['06T05:30Z', '07T05:30Z', '08T06:30Z']],
+  // A schedule that is set during the repeated hour does not run again on that day.
+  [daily('02:30'), berlin, '2027-10-31T01:10Z', ['01T01:30Z', '02T01:30Z', '03T01:30Z']],
+  // A run every quarter of an hour keeps its rhythm through both clock changes.
+  [cron('*/15 * * * *', berlin), '', '2027-03-28T00:30Z', ['28T00:45Z', '28T01:00Z', '28T01:15Z']],
+  [cron('*/15 * * * *', berlin), '', '2027-10-31T00:40Z', ['31T00:45Z', '31T01:00Z', '31T01:15Z']],
+  [every(15), newYork, '2027-11-07T05:50Z', ['07T05:52Z', '07T06:07Z', '07T06:22Z']],
+  [
+    { type: 'weekly', time: '18:00', weekdays: [5, 1] },
+    newYork,
+    '2027-01-01T12:00Z',
+    ['01T23:00Z', '04T23:00Z', '08T23:00Z'],
+  ],
+  [
+    { type: 'daily', time: '10:30', weekdays: [0, 6] },
+    '',
+    '2027-01-01T00:00Z',
+    ['02T10:30Z', '03T10:30Z', '09T10:30Z'],
+  ],
+])('%j in %s after %s', (schedule, timeZone, after, runs) => {
+  const next = nextThree(schedule, after, timeZone || 'UTC');
+  expect(next.map((run) => run.slice(8))).toEqual(runs);
+});
+
+test('the last day of a month comes only in months that have it', () => {
+  const runs = ['2027-01-31T09:00Z', '2027-03-31T09:00Z', '2027-05-31T09:00Z'];
+  expect(nextThree(cron('0 9 31 * *', 'UTC'), '2027-01-01T00:00Z')).toEqual(runs);
+});
+
+test('knows what never comes', () => {
+  const start = at('2027-01-01T00:00Z');
+  for (const schedule of [
+    { type: 'once', at: 5 },
+    cron('0 0 30 2 *', 'UTC'),
+    daily('25:00'),
+    { type: 'weekly', time: '09:00', weekdays: [] },
+    { type: 'limit_reset' },
+  ]) {
+    expect(nextRunAfter(schedule, start, 'UTC')).toBeNull();
+  }
+});

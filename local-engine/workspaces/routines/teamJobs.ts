@@ -1,0 +1,66 @@
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+
+/** One bot's part of a job that several bots share. */
+export interface JobNode {
+  id: string;
+  parentId?: string;
+  botId: string;
+  botName: string;
+  threadId: string;
+  status: 'running' | 'needs_input' | 'waiting' | 'completed' | 'failed' | 'cancelled';
+  outcome?: string;
+  createdAt: number;
+  finishedAt?: number;
+}
+
+type NewJobNode = Omit<JobNode, 'id' | 'createdAt'>;
+
+/** `rootThreadId` is the thread in which the whole job began. */
+export function addJobNode(w: Workspace, rootThreadId: string, fields: NewJobNode): JobNode {
+  const node: JobNode = { ...fields, id: newId(), createdAt: w.clock.now() };
+  w.db.run(
+    'INSERT INTO jobs (id, accountId, rootThreadId, createdAt, record) VALUES (?, ?, ?, ?, ?)',
+    node.id,
+    w.accountId,
+    rootThreadId,
+    node.createdAt,
+    JSON.stringify(node),
+  );
+  return node;
+}
+
+export function changeJobNode(w: Workspace, node: JobNode, change: Partial<JobNode>): JobNode {
+  const changed = { ...node, ...change };
+  w.db.run('UPDATE jobs SET record = ? WHERE id = ?', JSON.stringify(changed), node.id);
+  return changed;
+}
+
+export const listJobNodes = (w: Workspace, rootThreadId: string, since: number): JobNode[] =>
+  w.db
+    .all<{ record: string }>(
+      `SELECT record FROM jobs WHERE rootThreadId = ? AND accountId = ? AND createdAt >= ?
+        ORDER BY createdAt, rowid`,
+      rootThreadId,
+      w.accountId,
+      since,
+    )
+    .map(({ record }) => JSON.parse(record));
+
+/** Whether the bot works in this thread for another bot that waits for the result. */
+export const isWorkingForOther = (w: Workspace, threadId: string): boolean =>
+  w.db.first(
+    `SELECT 1 FROM jobs WHERE accountId = ? AND record ->> '$.threadId' = ?
+      AND record ->> '$.parentId' IS NOT NULL
+      AND record ->> '$.status' IN ('running', 'needs_input')`,
+    w.accountId,
+    threadId,
+  ) !== undefined;
+
+/** Cancels all unfinished parts of a job. */
+export function cancelJobNodes(w: Workspace, rootThreadId: string): void {
+  for (const node of listJobNodes(w, rootThreadId, 0)) {
+    if (node.finishedAt) continue;
+    changeJobNode(w, node, { status: 'cancelled', finishedAt: w.clock.now() });
+  }
+}

@@ -1,0 +1,106 @@
+import { findMatch, readQuery } from '../../../src/i18n/markMatches';
+import { notFound } from '../../base/http/apiError';
+import type { Workspace } from '../../context';
+import { type Bot, listBots } from '../bots/bots';
+import { searchMessages } from './searchMessages';
+import { searchNotes, searchSkills } from './searchNotesAndSkills';
+import type { SearchQuery } from './searchQuery';
+import { searchStoppedAnswers } from './searchStoppedAnswers';
+import { describeThreadHit, listSearchableThreads } from './searchThreads';
+
+/**
+ * Where a search among messages continues: `reading` is the index of the query's variant,
+ * `before` the sequence number of the last message.
+ */
+interface SearchCursor {
+  reading: number;
+  before: number;
+}
+
+const formatCursor = ({ reading, before }: SearchCursor) => `${reading}.${before}`;
+
+function parseCursor(text: string): SearchCursor {
+  const [reading = Number.NaN, before = Number.NaN] = text.split('.').map(Number);
+  if (!Number.isSafeInteger(reading) || !Number.isSafeInteger(before)) throw notFound('page');
+  return { reading, before };
+}
+
+function searchThreads(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  return listSearchableThreads(w, query).flatMap((row) => {
+    const isExcluded = query.leftOut?.some(({ threadId }) => threadId === row.threadId);
+    if (isExcluded || !findMatch(row.threadTitle, words)) return [];
+    const threadHit = describeThreadHit(bots, query, row);
+    if (!threadHit) return [];
+    return [{ ...threadHit, id: `thread:${row.threadId}`, type: 'thread', title: row.threadTitle }];
+  });
+}
+
+const MAX_THREADS = 20;
+
+/** Finds messages that contain the words of the query which the title of their thread lacks. */
+function searchAcross(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  return listSearchableThreads(w, query)
+    .map(({ threadId, threadTitle }) => ({
+      threadId,
+      missing: words.filter((word) => !findMatch(threadTitle, [word])),
+    }))
+    .filter(({ missing }) => missing.length > 0 && missing.length < words.length)
+    .slice(0, MAX_THREADS)
+    .flatMap(
+      ({ threadId, missing }) => searchMessages(w, bots, missing, { ...query, threadId }).hits,
+    )
+    .slice(0, query.limit);
+}
+
+function findAll(w: Workspace, bots: Map<string, Bot>, words: string[], query: SearchQuery) {
+  const { scope, limit } = query;
+  // Titles and notes must leave room for messages in the results.
+  const maxOthers = scope === 'all' ? Math.ceil(limit / 4) : limit;
+  const has = (one: typeof scope) => scope === 'all' || scope === one;
+  const others = [
+    ...(has('threads') ? searchThreads(w, bots, words, query).slice(0, maxOthers) : []),
+    ...(has('memory') ? searchNotes(w, bots, words, query).slice(0, maxOthers) : []),
+    ...(has('memory') && query.withSkills
+      ? searchSkills(w, bots, words, query).slice(0, maxOthers)
+      : []),
+  ].slice(0, limit);
+  if (!has('messages')) return { results: others, next: undefined };
+  const stopped = searchStoppedAnswers(w, bots, words, query).slice(
+    0,
+    Math.min(maxOthers, limit - others.length),
+  );
+  const messageQuery = { ...query, limit: limit - others.length - stopped.length };
+  const { hits, next } = searchMessages(w, bots, words, messageQuery);
+  const messages = [...stopped, ...hits].toSorted((one, other) => other.updatedAt - one.updatedAt);
+  return { results: [...others, ...(stopped.length > 0 ? messages : hits)], next };
+}
+
+/**
+ * Finds entries that contain all words of the query, also within longer words, newest first. If
+ * there are none, the query is tried again in the other alphabet, Latin or Cyrillic.
+ */
+export function search(w: Workspace, query: SearchQuery) {
+  const start = performance.now();
+  const bots = new Map(listBots(w).map((bot) => [bot.id, bot]));
+  const readings = readQuery(query.text);
+  const createResponse = (results: object[], reading: number, before: number | undefined) => ({
+    results,
+    totalReturned: results.length,
+    tookMs: performance.now() - start,
+    ...(before !== undefined && { next: formatCursor({ reading, before }) }),
+  });
+  if (query.after) {
+    const { reading, before } = parseCursor(query.after);
+    const words = readings[reading];
+    if (!words) throw notFound('page');
+    const { hits, next } = searchMessages(w, bots, words, query, before);
+    return createResponse(hits, reading, next);
+  }
+  for (const [reading, words] of readings.entries()) {
+    const { results, next } = findAll(w, bots, words, query);
+    if (results.length > 0) return createResponse(results, reading, next);
+  }
+  const isAboutMessages = query.scope === 'all' || query.scope === 'messages';
+  const [typed = []] = readings;
+  return createResponse(isAboutMessages ? searchAcross(w, bots, typed, query) : [], 0, undefined);
+}

@@ -1,0 +1,33 @@
+export const searchScopes = ['all', 'threads', 'messages', 'memory'] as const;
+
+/** A room of which the searching person is a member at this moment. */
+export interface SearchableRoom {
+  id: string;
+  threadId: string;
+  /** Returns the message as the members see it, or undefined if it is hidden from them. */
+  find(messageId: string): { id: string; authorName: string } | undefined;
+}
+
+export interface SearchQuery {
+  text: string;
+  scope: (typeof searchScopes)[number];
+  withoutRoutines: boolean;
+  /** Also searches chats that the user has archived. */
+  withArchive?: boolean;
+  /** Also searches skills. Bots read their skills in another way, so they search without them. */
+  withSkills?: boolean;
+  limit: number;
+  botId?: string;
+  threadId?: string;
+  /**
+   * Threads that are excluded with their titles and all messages from the sequence number `since`
+   * on.
+   */
+  leftOut?: { threadId: string; since: number }[];
+  rooms?: SearchableRoom[];
+  /**
+   * The `next` value of an earlier response. The search then continues after it, and returns only
+   * messages.
+   */
+  after?: string;
+}

@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+
+let tolva: TestEngine;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+});
+afterEach(() => tolva.remove());
+
+const limit = (change: object) => tolva.call('PATCH', '/api/tolva-limits', change);
+const create = (name: string) => tolva.call('POST', '/api/bots', { name });
+
+test('limits hold from the next start on', async () => {
+  expect((await tolva.call('GET', '/api/tolva-limits')).body).toEqual({ limits: {} });
+  expect((await limit({ maxBots: 4 })).body).toEqual({ limits: { maxBots: 4 } });
+  expect((await create('Four')).status).toBe(201);
+  expect((await create('Five')).status).toBe(201);
+
+  tolva = await tolva.restart();
+  const full = { status: 409, body: { code: 'too_many_bots' } };
+  expect(await create('Six')).toMatchObject(full);
+  const { id } = await tolva.mainBot();
+  expect(await tolva.call('POST', `/api/bots/${id}/duplicate`, {})).toMatchObject(full);
+});
+
+test('archived bots count only when they are meant to', async () => {
+  await limit({ maxBots: 3, excludeArchivedBots: true });
+  tolva = await tolva.restart();
+  const bots = (await tolva.call<{ bots: { id: string }[] }>('GET', '/api/bots')).body.bots;
+  const path = `/api/bots/${bots[1]?.id}`;
+  await tolva.call('PATCH', path, { hidden: true });
+  expect((await create('In its place')).status).toBe(201);
+  expect((await tolva.call('PATCH', path, { hidden: false })).status).toBe(409);
+});
+
+test('files have to fit, one by one and all together, also in a room of the same owner', async () => {
+  const upload = async (megabytes: number, home = '') => {
+    const body = new Uint8Array(megabytes * 1024 * 1024);
+    const answer = await fetch(`${tolva.url}/api${home}/files?name=a`, { method: 'POST', body });
+    return { status: answer.status, code: ((await answer.json()) as { code?: string }).code };
+  };
+  await limit({ maxFileSizeMb: 2, fileStorageGb: 1 });
+  tolva = await tolva.restart();
+  expect(await upload(2)).toMatchObject({ status: 201 });
+  expect(await upload(3)).toEqual({ status: 413, code: 'file_too_large' });
+  const { room } = (await tolva.call<{ room: { id: string } }>('POST', '/api/rooms', {})).body;
+  expect(await upload(3, `/rooms/${room.id}`)).toEqual({ status: 413, code: 'file_too_large' });
+  tolva.engine.db.run('UPDATE files SET bytes = ?', 1024 ** 3 - 1024 ** 2);
+  expect(await upload(2)).toEqual({ status: 507, code: 'storage_full' });
+  expect(await upload(1)).toMatchObject({ status: 201 });
+  expect(await upload(1)).toEqual({ status: 507, code: 'storage_full' });
+});
+
+test('a turn too many waits for its place and loses nothing', async () => {
+  await limit({ maxRunningTurns: 1 });
+  tolva = await tolva.restart();
+  const { id, threadId } = await tolva.mainBot();
+  const thread = await tolva.call<{ task: { threadId: string } }>('POST', `/api/bots/${id}/tasks`);
+  const other = thread.body.task.threadId;
+  await tolva.send('long');
+  await tolva.send('table', { threadId: other });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(await tolva.messages(other)).toHaveLength(1);
+  await tolva.call('POST', `/api/bots/${id}/interrupt`, { threadId });
+  expect((await tolva.waitUntilIdle(other)).at(-1)?.reasoning).toMatch(/^Others are at work \(1\)/);
+
+  // The teammate uses the slot of the bot that waits for its answer.
+  expect((await tolva.ask('team')).text).toMatch(/the old orchard/);
+});
+
+test.each([
+  [{ maxBots: 0 }, 'maxBots'],
+  [{ maxSections: 2.5 }, 'maxSections'],
+  [{ excludeArchivedBots: 'yes' }, 'excludeArchivedBots'],
+])('refuses %o', async (change, field) => {
+  expect(await limit(change)).toMatchObject({ status: 400, body: { field } });
+});

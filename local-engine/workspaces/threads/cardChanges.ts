@@ -1,0 +1,125 @@
+import { foldText } from '../../../src/i18n/holdsText';
+import type { TranslatableText } from '../../base/texts/translatableText';
+import type { Workspace } from '../../context';
+import type { CardRecord } from '../../wire';
+import { changeBot } from '../bots/bots';
+import { createProposedBot, type ProposedBot } from '../bots/proposedBot';
+import { decideProposal } from '../memory/teamMemory';
+import {
+  changeRoutine,
+  createRoutine,
+  deleteRoutine,
+  listRoutines,
+  type Routine,
+  type RoutineFields,
+  requireRoutine,
+} from '../routines/routines';
+import { removeWebhook, restoreWebhook } from '../routines/webhooks';
+import { applyThreadRequest, revertThreadRequest, type ThreadRequest } from './threadRequest';
+
+/** A change to a routine that a bot proposes. `routineId` is set once the routine exists. */
+export interface RoutineRequest {
+  name: string;
+  prompt: string;
+  schedule: Record<string, unknown>;
+  enabled: boolean;
+  routineId?: string;
+  /** The previous values, if the routine existed before. */
+  earlier?: Pick<Routine, 'prompt' | 'schedule'> & Partial<Pick<Routine, 'isEnabled'>>;
+  /** Whether the routine is to be deleted. */
+  isRemoved?: boolean;
+  /** The deleted routine, which an undo creates again. */
+  removed?: RoutineFields;
+}
+
+const routineOf = (card: CardRecord) => card.routineRequest as RoutineRequest | undefined;
+const webhookOf = (card: CardRecord) => card.webhookRequest as { id: string } | undefined;
+const threadOf = (card: CardRecord) => card.threadRequest as ThreadRequest | undefined;
+const newBotOf = (card: CardRecord) => card.teamSetupRequest as ProposedBot | undefined;
+
+/** Does what a card proposes. Returns the fields of the card that are needed to undo it. */
+export function applyCardChange(
+  w: Workspace,
+  botId: string,
+  card: CardRecord,
+): Partial<CardRecord> {
+  const newBot = newBotOf(card);
+  if (newBot) {
+    return { teamSetupRequest: { ...newBot, botId: createProposedBot(w, botId, newBot).id } };
+  }
+  const [request, webhook, thread] = [routineOf(card), webhookOf(card), threadOf(card)];
+  if (webhook) removeWebhook(w, webhook.id);
+  if (thread) return { threadRequest: applyThreadRequest(w, thread) };
+  if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'accepted');
+  if (!request) return {};
+  const { name, prompt, schedule, enabled: isEnabled, routineId } = request;
+  if (routineId && request.isRemoved) {
+    const { botId, name, prompt, isEnabled, schedule } = requireRoutine(w, routineId);
+    deleteRoutine(w, routineId);
+    const removed = { botId, name, prompt, isEnabled, schedule };
+    return { routineRequest: { ...request, removed } };
+  }
+  if (routineId) {
+    const known = requireRoutine(w, routineId);
+    // The card has announced the next runs, so the routine must be enabled.
+    changeRoutine(w, routineId, { prompt, schedule, isEnabled: true });
+    const earlier = {
+      prompt: known.prompt,
+      schedule: known.schedule,
+      isEnabled: known.isEnabled,
+    };
+    return { routineRequest: { ...request, earlier } };
+  }
+  const fields = { botId, name: createUniqueName(w, botId, name), prompt, schedule, isEnabled };
+  const routine = createRoutine(w, fields);
+  return { routineRequest: { ...request, name: routine.name, routineId: routine.id } };
+}
+
+/** Bots and users refer to routines by name, so each name must be unique. */
+function createUniqueName(w: Workspace, botId: string, name: string): string {
+  const taken = new Set(
+    listRoutines(w)
+      .filter((routine) => routine.botId === botId)
+      .map((routine) => foldText(routine.name)),
+  );
+  let uniqueName = name;
+  for (let number = 2; taken.has(foldText(uniqueName)); number += 1)
+    uniqueName = `${name} ${number}`;
+  return uniqueName;
+}
+
+/** Discards a proposal that the user has declined. */
+export function declineCardChange(w: Workspace, card: CardRecord): void {
+  if (card.teamMemoryRequest && card.requestId) decideProposal(w, card.requestId, 'deleted');
+}
+
+function revertRoutine(w: Workspace, { routineId, earlier, removed }: RoutineRequest): string {
+  if (removed) {
+    createRoutine(w, removed, routineId);
+    return 'It is there again.';
+  }
+  if (routineId && earlier) {
+    changeRoutine(w, routineId, earlier);
+    return 'It is as it was before.';
+  }
+  if (routineId) deleteRoutine(w, routineId);
+  return 'It has been removed.';
+}
+
+/** Undoes what a card has done. Returns a text that describes the current state. */
+export function revertCardChange(w: Workspace, card: CardRecord): TranslatableText {
+  const [routine, webhook, thread] = [routineOf(card), webhookOf(card), threadOf(card)];
+  const newBotId = newBotOf(card)?.botId;
+  if (thread) return revertThreadRequest(w, thread);
+  if (routine) return { text: revertRoutine(w, routine) };
+  if (webhook) {
+    restoreWebhook(w, webhook.id);
+    return { text: 'It is there again.' };
+  }
+  if (newBotId) {
+    // The user may have talked to the bot already, so it is archived and not deleted.
+    changeBot(w, newBotId, { hidden: true });
+    return { text: 'The bot is in the archive.' };
+  }
+  return { text: 'It is as it was before.' };
+}

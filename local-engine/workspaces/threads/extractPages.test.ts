@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import type { MessageRecord } from '../../wire';
+import { extractPages } from './extractPages';
+
+const namesIn = (text: string, parts: Partial<MessageRecord> = {}) =>
+  extractPages({ role: 'bot', text, ...parts } as MessageRecord).map(({ name }) => name);
+
+const page = (head: string) => `\`\`\`html\n<!doctype html>\n${head}\n\`\`\``;
+
+test.each([
+  [
+    'each whole page, with its title',
+    `A\n${page('<title>One</title>')}\nB\n${page('<h1>Two</h1>')}`,
+    ['One', 'Two'],
+  ],
+  ['a page without a title', page('<p>Hi</p>'), ['']],
+  ['no lines of code that are only explained', '```html\n<b>bold</b>\n```', []],
+  ['no page that has not ended', '```html\n<!doctype html><title>One</title>', []],
+])('finds %s', (_, text, names) => {
+  expect(namesIn(text)).toEqual(names);
+});
+
+test('what the user wrote is no page of the bot', () => {
+  expect(namesIn(page('<title>One</title>'), { role: 'user' })).toEqual([]);
+});

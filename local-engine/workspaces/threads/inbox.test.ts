@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestEngine } from '../../testEngine';
+import type { Run } from '../routines/routines';
+import { SEEN_TIMEOUT } from './inboxRows';
+
+interface Row {
+  id: string;
+  title: string;
+  text: string;
+  unread: boolean;
+  tab: string;
+  origin: { threadId: string };
+}
+
+let tolva: TestEngine;
+let threadId: string;
+beforeEach(async () => {
+  tolva = await TestEngine.start();
+  threadId = (await tolva.mainBot()).threadId;
+});
+afterEach(() => tolva.remove());
+
+const list = async () => (await tolva.call<{ rows: Row[] }>('GET', '/api/inbox')).body.rows;
+const count = async () => (await tolva.call('GET', '/api/inbox/count')).body.count;
+const wait = () => tolva.engine.clock.advance(SEEN_TIMEOUT);
+const see = (id = threadId) => tolva.call('POST', `/api/threads/${id}/seen`, {});
+const mark = (row: Row | undefined, as: string) =>
+  tolva.call('POST', `/api/inbox/${row?.id}/${as}`, {});
+
+test('an answer that no page showed waits until its thread is opened', async () => {
+  await tolva.ask('hello');
+  expect(await count()).toBe(0);
+  wait();
+  const { text } = await tolva.ask('thanks');
+  wait();
+  expect(await count()).toBe(1);
+  const [row, ...others] = await list();
+  expect(row).toMatchObject({ text, title: 'Tolva', unread: true, tab: 'inbox' });
+  expect([row?.origin.threadId, others]).toEqual([threadId, []]);
+
+  const otherDevice = await tolva.stream();
+  await see();
+  await otherDevice.next(({ kind }) => kind === 'inbox');
+  expect([await count(), await list()]).toMatchObject([0, [{ unread: false, tab: 'done' }]]);
+  otherDevice.close();
+});
+
+test('an answer that was shown as it came, or that another bot waited for, makes no row', async () => {
+  await tolva.ask('hello');
+  await see();
+  wait();
+  expect(await list()).toEqual([]);
+
+  await tolva.ask('team');
+  wait();
+  expect((await list()).map((row) => row.origin.threadId)).toEqual([threadId]);
+});
+
+test('a routine that answered is called by its name, until its thread is put away', async () => {
+  const body = { name: 'Morning', prompt: 'table', schedule: { type: 'daily', time: '08:00' } };
+  const { id: botId } = await tolva.mainBot();
+  const { routine } = (await tolva.call('POST', '/api/routines', { ...body, botId })).body;
+  const path = `/api/routines/${(routine as Row).id}/run`;
+  const { run: started } = (await tolva.call<{ run: Run }>('POST', path, {})).body;
+  const run = started.threadId ?? '';
+  await tolva.waitUntilIdle(run);
+  expect(await list()).toMatchObject([{ title: 'Morning', origin: { threadId: run } }]);
+  expect(await count()).toBe(1);
+  tolva.engine.db.run('UPDATE threads SET archivedAt = 1 WHERE id = ?', run);
+  expect([await count(), await list()]).toEqual([0, []]);
+});
+
+test('what a bot has changed on its own is news, and asks for nothing', async () => {
+  await tolva.ask('undo');
+  wait();
+  expect(await list()).toMatchObject([{ kind: 'answer', unread: true, tab: 'inbox' }]);
+  await see();
+  expect(await list()).toMatchObject([{ unread: false, tab: 'done' }]);
+});
+
+test('the count is that of the unread rows in the list, and a question outlasts a look', async () => {
+  const { id: botId } = await tolva.mainBot();
+  const card = { title: 'Tea?', options: ['Yes'], requestId: 'tea', requestType: 'question' };
+  const question = { text: 'Would you like tea?', card };
+  await tolva.call('POST', '/__control', { do: 'say', botId, threadId, message: question });
+  const { body } = await tolva.call<{ threadId: string }>('POST', '/__control', {
+    do: 'fill',
+    botId,
+    count: 1,
+  });
+  await tolva.send('hello', { threadId: body.threadId });
+  await tolva.waitUntilIdle(body.threadId);
+  wait();
+  const unread = async () => {
+    const rows = await list();
+    const waiting = rows.filter((row) => row.unread && row.tab === 'inbox');
+    expect(await count()).toBe(waiting.length);
+    return waiting.length;
+  };
+  expect(await unread()).toBe(2);
+  await see();
+  expect(await unread()).toBe(2);
+  const [answer, asked] = await list();
+  for (const row of [answer, asked]) {
+    await mark(row, 'done');
+    expect((await list()).find(({ id }) => id === row?.id)).toMatchObject({ tab: 'done' });
+  }
+  expect(await unread()).toBe(0);
+  for (const row of [answer, asked]) await mark(row, 'unread');
+  expect(await unread()).toBe(2);
+});
+
+test('a question can be put aside before it is answered, and still waits in its chat', async () => {
+  await tolva.ask('ask');
+  const [row] = await list();
+  expect((await mark(row, 'done')).status).toBe(200);
+  expect(await list()).toMatchObject([{ tab: 'done' }]);
+  const open = "SELECT state FROM requests WHERE state = 'open'";
+  expect(tolva.engine.db.all(open)).toHaveLength(1);
+});

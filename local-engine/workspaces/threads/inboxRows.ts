@@ -1,0 +1,107 @@
+import { newId } from '../../base/ids';
+import type { Workspace } from '../../context';
+import { isWorkingForOther } from '../routines/teamJobs';
+import { requireThread } from './threads';
+
+/**
+ * How long a page may take to report that an answer is on screen. After that time the answer
+ * appears in the inbox.
+ */
+export const SEEN_TIMEOUT = 5000;
+/** A timer counts from the start of the current event loop step, so it can fire a little early. */
+const TIMER_TOLERANCE = 100;
+
+/**
+ * SQL condition for rows that ask for nothing. They contain an answer, or a change that a bot has
+ * made without asking.
+ */
+export const IS_ANSWER = `NOT EXISTS (
+  SELECT 1 FROM requests JOIN messages asking ON asking.id = requests.messageId
+    WHERE requests.messageId = inbox.messageId AND kind != 'owner'
+      AND asking.record ->> '$.card.autoApplied' IS NOT 1)`;
+
+/** Users do not watch a routine at work, so its answers appear in the inbox at once. */
+const isRoutineThread = (w: Workspace, threadId: string) =>
+  requireThread(w, threadId).settings.automation === true;
+
+export const publishInbox = (w: Workspace) => w.events.publish(w.accountId, { kind: 'inbox' });
+
+/**
+ * Requests of a room's bots also appear in the personal inbox of each room admin. The pages there
+ * do not get the events of the room, so they are notified separately.
+ */
+export function notifyRoomAdmins(w: Workspace): void {
+  const sql = `SELECT person FROM members JOIN rooms ON rooms.id = home
+    WHERE home = ? AND role IN ('owner', 'admin')`;
+  for (const { person } of w.db.all<{ person: string }>(sql, w.accountId)) {
+    w.events.publish(person, { kind: 'inbox' });
+  }
+}
+
+/** Adds a message to the inbox of all members of the workspace. */
+export function addInboxRow(w: Workspace, botId: string, threadId: string, messageId: string) {
+  const inboxId = newId();
+  w.db.run(
+    `INSERT INTO inbox (id, accountId, botId, threadId, messageId, isDone)
+      VALUES (?, ?, ?, ?, ?, 0)`,
+    inboxId,
+    w.accountId,
+    botId,
+    threadId,
+    messageId,
+  );
+  w.db.run(
+    `INSERT INTO unread (inboxId, accountId)
+      SELECT ?, id FROM accounts
+        WHERE id = ? OR id IN (SELECT person FROM members WHERE home = ?)`,
+    inboxId,
+    w.accountId,
+    w.accountId,
+  );
+}
+
+/**
+ * Adds the last message of a turn to the inbox, in place of the thread's earlier answer. An
+ * answer for another bot is not added.
+ */
+export function addAnswerToInbox(
+  w: Workspace,
+  botId: string,
+  threadId: string,
+  messageId: string,
+): void {
+  if (isWorkingForOther(w, threadId)) return;
+  w.db.run(`DELETE FROM inbox WHERE threadId = ? AND ${IS_ANSWER}`, threadId);
+  addInboxRow(w, botId, threadId, messageId);
+  if (isRoutineThread(w, threadId)) {
+    publishInbox(w);
+    return;
+  }
+  w.db.afterCommit(() => {
+    setTimeout(() => {
+      const sql = 'SELECT 1 FROM inbox WHERE messageId = ?';
+      if (!w.shutdownSignal.aborted && w.db.first(sql, messageId)) publishInbox(w);
+    }, SEEN_TIMEOUT + TIMER_TOLERANCE).unref();
+  });
+}
+
+/**
+ * Marks the answers of a thread as read for the person. An answer that was on screen when it
+ * arrived leaves no row.
+ */
+export function markThreadSeen(w: Workspace, threadId: string): void {
+  const answers = `SELECT inbox.id FROM inbox JOIN messages ON messages.id = messageId
+    WHERE inbox.threadId = ? AND inbox.accountId = ? AND ${IS_ANSWER}`;
+  w.db.transaction(() => {
+    const sql = `DELETE FROM unread WHERE accountId = ? AND inboxId IN (${answers})`;
+    if (w.db.run(sql, w.person, threadId, w.accountId) === 0) return;
+    const removedRows = w.db.run(
+      `DELETE FROM inbox WHERE id IN (${answers} AND at > ?)
+        AND id NOT IN (SELECT inboxId FROM unread)`,
+      threadId,
+      w.accountId,
+      w.clock.now() - SEEN_TIMEOUT,
+    );
+    if (removedRows === 0 || isRoutineThread(w, threadId)) publishInbox(w);
+  });
+}

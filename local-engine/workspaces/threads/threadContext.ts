@@ -1,0 +1,115 @@
+import type { Workspace } from '../../context';
+import type { CardRecord, MessageRecord } from '../../wire';
+import { requireThread } from './threads';
+
+/**
+ * Returns the messages of the visible branch from the start of the bot's context on, oldest
+ * first.
+ */
+export function readBranch(w: Workspace, threadId: string): MessageRecord[] {
+  const { leafId, settings } = requireThread(w, threadId);
+  const rows = w.db.all<{ record: string }>(
+    `WITH RECURSIVE branch (parentId, record, depth) AS (
+        SELECT parentId, record, 0 FROM messages WHERE id = ?1 AND threadId = ?2 AND id <> ?3
+        UNION ALL
+        SELECT above.parentId, above.record, depth + 1 FROM branch
+          JOIN messages AS above ON above.id = branch.parentId AND above.id <> ?3
+      ) SELECT record FROM branch ORDER BY depth DESC`,
+    leafId,
+    threadId,
+    settings.contextFrom ?? '',
+  );
+  return rows.map(({ record }) => JSON.parse(record));
+}
+
+/**
+ * SQL condition for a message that completes the user's request. A failed answer does not, nor
+ * does a question of the bot.
+ */
+const isFinalAnswer = (record: string): string => {
+  const questions = ['card', 'widget', 'secret', 'signIn', 'mutation'];
+  return `(${record} ->> 'turnTerminal' IS 1 AND ${record} ->> 'turnSucceeded' IS NOT 0
+    AND COALESCE(${questions.map((part) => `${record} -> '${part}'`).join(', ')}) IS NULL)`;
+};
+
+/** Returns the user's messages up to the given one that had no final answer at that point. */
+function readUnansweredMessages(w: Workspace, threadId: string, id: string): MessageRecord[] {
+  const rows = w.db.all<{ record: string }>(
+    `WITH RECURSIVE asked (parentId, record, depth) AS (
+        SELECT parentId, record, 0 FROM messages
+          WHERE id = ?1 AND threadId = ?2 AND NOT ${isFinalAnswer('record')}
+        UNION ALL
+        SELECT above.parentId, above.record, depth + 1 FROM asked
+          JOIN messages AS above ON above.id = asked.parentId AND NOT ${isFinalAnswer('above.record')}
+      ) SELECT record FROM asked WHERE record ->> 'role' = 'user' ORDER BY depth DESC`,
+    id,
+    threadId,
+  );
+  return rows.map(({ record }) => JSON.parse(record));
+}
+
+export interface ThreadContext {
+  branch: MessageRecord[];
+  /** Id of the last message before the branch, if earlier messages were summarized. */
+  from?: string;
+  /**
+   * `summary` covers the messages up to `from`. `open` contains those of them that still need an
+   * answer.
+   */
+  summary: string;
+  open: MessageRecord[];
+}
+
+/** Returns the part of a conversation that the bot's model gets. */
+export function readThreadContext(w: Workspace, threadId: string): ThreadContext {
+  const { leafId, settings } = requireThread(w, threadId);
+  const branch = readBranch(w, threadId);
+  const from = branch[0] ? branch[0].parentId : leafId;
+  // A branch that starts above the summarized message does not use its summary.
+  if (!from || from !== settings.contextFrom) return { branch, summary: '', open: [] };
+  const open = readUnansweredMessages(w, threadId, from);
+  return { branch, from, summary: settings.contextSummary ?? '', open };
+}
+
+/**
+ * Moves an answer that the user has interrupted with a message to its place before that message.
+ */
+export function orderInterruptedAnswers(branch: MessageRecord[]): MessageRecord[] {
+  const ordered: MessageRecord[] = [];
+  for (const message of branch) {
+    const index = message.saidBefore
+      ? ordered.findLastIndex(({ id }) => id === message.saidBefore)
+      : -1;
+    ordered.splice(index < 0 ? ordered.length : index, 0, message);
+  }
+  return ordered;
+}
+
+/** Whether a card asks the user to approve a tool call, which then runs for the model. */
+export const isCallRequest = (card: CardRecord): boolean =>
+  // Earlier versions stored paid calls as `paidCall`.
+  Boolean(card.serviceCall || card.ownCall || card.serverCall || card.lentCall || card.paidCall);
+
+export const isApprovedCall = ({ card }: MessageRecord): boolean =>
+  card?.answered === 'Allow' && isCallRequest(card);
+
+/**
+ * Returns the cards whose call the user has approved. A call is done if a later step shows its
+ * result, otherwise it is waiting.
+ */
+export function findApprovedCalls(branch: MessageRecord[]) {
+  const done = new Set<MessageRecord>();
+  // Some model servers reuse a few ids, so the order of the messages matters.
+  const waiting = new Map<string, MessageRecord>();
+  for (const message of branch) {
+    const { call, kind } = message;
+    if (!call) continue;
+    const approved = waiting.get(call.id);
+    if (isApprovedCall(message)) waiting.set(call.id, message);
+    else if (kind === 'activity' && approved) {
+      done.add(approved);
+      waiting.delete(call.id);
+    }
+  }
+  return { done, waiting: [...waiting.values()] };
+}

@@ -1,0 +1,158 @@
+import { notFound } from '../../base/http/apiError';
+import { newId } from '../../base/ids';
+import { maskSecrets } from '../../base/maskSecrets';
+import type { Workspace } from '../../context';
+
+/** What the engine knows about a stored secret without decrypting it. */
+export interface SecretMetadata {
+  /** The bots that may use the secret. */
+  bots: 'all' | string[];
+  site?: string;
+  exactHost?: boolean;
+  lastUsedAt?: number;
+}
+
+export interface StoredSecret extends SecretMetadata {
+  id: string;
+  name: string;
+  createdAt: number;
+  updatedAt: number;
+}
+
+export type SecretKind =
+  'secret' | 'login' | 'config' | 'provider' | 'mcp' | 'mail' | 'github' | 'desktop';
+
+interface SecretRow {
+  id: string;
+  name: string;
+  record: string;
+  createdAt: number;
+  updatedAt: number;
+}
+
+const columns = 'id, name, record, createdAt, updatedAt';
+const parseSecret = ({ record, ...row }: SecretRow): StoredSecret => ({
+  ...row,
+  ...JSON.parse(record),
+});
+
+export interface NewSecret {
+  kind: SecretKind;
+  name: string;
+  value: string;
+  facts: SecretMetadata;
+}
+
+/**
+ * Stores a value. It replaces a value of the same kind and name, and bots that could use the old
+ * one keep their access.
+ */
+export function saveSecret(w: Workspace, secret: NewSecret): string {
+  const known = listSecrets(w, secret.kind).find(({ name }) => name === secret.name);
+  if (!known) return addSecret(w, secret);
+  const { bots } = secret.facts;
+  changeSecret(w, secret.kind, known.id, {
+    value: secret.value,
+    facts: {
+      bots: bots === 'all' || known.bots === 'all' ? 'all' : [...new Set([...known.bots, ...bots])],
+    },
+  });
+  return known.id;
+}
+
+export function addSecret(w: Workspace, { kind, name, value, facts }: NewSecret): string {
+  const [id, now] = [newId(), w.clock.now()];
+  w.db.run(
+    `INSERT INTO secrets (id, accountId, kind, name, sealed, record, createdAt, updatedAt)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    w.accountId,
+    kind,
+    name,
+    w.vault.encrypt(value),
+    JSON.stringify(facts),
+    now,
+    now,
+  );
+  return id;
+}
+
+export const listSecrets = (w: Workspace, kind: SecretKind): StoredSecret[] =>
+  w.db
+    .all<SecretRow>(
+      `SELECT ${columns} FROM secrets WHERE accountId = ? AND kind = ? ORDER BY name`,
+      w.accountId,
+      kind,
+    )
+    .map(parseSecret);
+
+export function requireSecret(w: Workspace, kind: SecretKind, id: string): StoredSecret {
+  const secret = listSecrets(w, kind).find((one) => one.id === id);
+  if (!secret) throw notFound(kind);
+  return secret;
+}
+
+export interface SecretChange {
+  name?: string;
+  value?: string;
+  facts?: Partial<SecretMetadata>;
+}
+
+export function changeSecret(w: Workspace, kind: SecretKind, id: string, change: SecretChange) {
+  const stored = requireSecret(w, kind, id);
+  const { bots, site, exactHost, lastUsedAt } = { ...stored, ...change.facts };
+  const facts: SecretMetadata = { bots, site, exactHost, lastUsedAt };
+  w.db.run(
+    `UPDATE secrets SET name = ?, sealed = COALESCE(?, sealed), record = ?, updatedAt = ?
+      WHERE id = ?`,
+    change.name ?? stored.name,
+    change.value === undefined ? null : w.vault.encrypt(change.value),
+    JSON.stringify(facts),
+    // Only a new name or value counts as an update, not a change of access or of the last use.
+    change.name || change.value !== undefined ? w.clock.now() : stored.updatedAt,
+    id,
+  );
+}
+
+export const canUseSecret = ({ bots }: SecretMetadata, botId: string): boolean =>
+  bots === 'all' || bots.includes(botId);
+
+export function allowSecretForBot(w: Workspace, kind: SecretKind, id: string, botId: string): void {
+  const { bots } = requireSecret(w, kind, id);
+  if (bots !== 'all')
+    changeSecret(w, kind, id, { facts: { bots: [...new Set([...bots, botId])] } });
+}
+
+export function deleteSecret(w: Workspace, kind: SecretKind, id: string): void {
+  w.db.run('DELETE FROM secrets WHERE id = ?', requireSecret(w, kind, id).id);
+}
+
+export function decryptSecret(w: Workspace, kind: SecretKind, id: string): string {
+  const row = w.db.first<{ sealed: string }>(
+    'SELECT sealed FROM secrets WHERE id = ?',
+    requireSecret(w, kind, id).id,
+  );
+  return w.vault.decrypt(row?.sealed ?? '');
+}
+
+/** A shorter value may be an ordinary word. */
+const MIN_HIDDEN_LENGTH = 6;
+
+/** Removes passwords and other values of the vault from a text that is stored elsewhere. */
+export function hideVaultValues(w: Workspace, text: string): string {
+  const values = w.db
+    .all<{ kind: SecretKind; sealed: string }>(
+      "SELECT kind, sealed FROM secrets WHERE accountId = ? AND kind IN ('secret', 'login')",
+      w.accountId,
+    )
+    .flatMap(({ kind, sealed }) => {
+      const value = w.vault.decrypt(sealed);
+      if (kind === 'secret') return [value];
+      const { password, totp = '' } = JSON.parse(value);
+      return [password, totp];
+    });
+  return maskSecrets(
+    text,
+    values.filter((value) => value.length >= MIN_HIDDEN_LENGTH),
+  );
+}

@@ -1,0 +1,30 @@
+import { deviceStorage, readJson } from './deviceStorage';
+import { asRecord, collect, nonEmptyText } from './records/coerce';
+import { readAttachment } from './records/message';
+import type { Attachment } from './records/types';
+
+interface DraftFile {
+  uploadId: string;
+  /** Set when the upload is complete. */
+  uploaded?: Attachment;
+}
+
+/** Returns the uploaded files of a draft on this device. */
+export const readDraftFiles = (key: string): Required<DraftFile>[] =>
+  collect(readJson(deviceStorage, key), (item) => {
+    const uploadId = nonEmptyText(asRecord(item).uploadId);
+    const uploaded = readAttachment(asRecord(item).uploaded);
+    return uploadId && uploaded ? { uploadId, uploaded } : null;
+  });
+
+/**
+ * Stores only uploaded files. After a reload, nothing but the name would be left of an unfinished
+ * upload.
+ */
+export function saveDraftFiles(key: string, files: DraftFile[]): void {
+  const stored = files.flatMap(({ uploadId, uploaded }) =>
+    uploaded ? { uploadId, uploaded } : [],
+  );
+  if (stored.length > 0) deviceStorage.write(key, JSON.stringify(stored));
+  else deviceStorage.remove(key);
+}

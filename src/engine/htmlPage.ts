@@ -1,0 +1,9 @@
+const pageStart =
+  /^\s*(?:<!--[\s\S]{0,2000}?-->\s*|<\?xml[^>]{0,200}>\s*)?<(?:!doctype html|html|head|body|meta|title|svg)\b/i;
+
+/** True for a complete page to display, false for a few lines of code that a bot explains. */
+export const isHtmlPage = (code: string): boolean => pageStart.test(code);
+
+/** True if code that is still being written may become a page. */
+export const mayBecomeHtmlPage = (code: string): boolean =>
+  '<!doctype html'.startsWith(code.trim().toLowerCase()) || isHtmlPage(code);

@@ -1,0 +1,198 @@
+import { translate } from '../../i18n/translate';
+import { isRecord } from '../records/coerce';
+import { EVENT_ROUTINES_NOTE } from './agentPackage';
+import {
+  categoryCoverage,
+  LOCAL_ACCOUNT,
+  migrationId,
+  newMigrationAgent,
+  overallCoverage,
+} from './buildDocument';
+import { describeCoverage, describeMissing, withSkippedItems } from './coverage';
+import {
+  firstTrimmedText,
+  type Json,
+  omitEmpty,
+  recordOf,
+  recordsOf,
+  trimmed,
+  withoutFrontMatter,
+} from './fields';
+import {
+  type ImportedRoutine,
+  type ImportPlatform,
+  MIGRATION_FORMAT,
+  type MigrationAgent,
+  type MigrationDocument,
+} from './migrationDocument';
+import { addMemoryCards, countCards } from './passport';
+import { mergeRedactionReports, type RedactionReport, redactImportValue } from './redaction';
+import { collapseText, cutText, slugify } from './text';
+
+const firstFilledList = (...lists: unknown[]): Json[] =>
+  recordsOf(lists.find((list) => Array.isArray(list) && list.length > 0));
+
+/**
+ * Finds the lists of a package, a backup or an answer to the export prompt, whose structures
+ * differ.
+ */
+export function readPackageLists(value: Json) {
+  const source = isRecord(value.package) ? value.package : value;
+  const skills = recordOf(source.skills).entries;
+  return {
+    source,
+    agents: firstFilledList(source.agents, value.bots),
+    skills: firstFilledList(skills, source.skills),
+    routines: firstFilledList(source.routines, value.routines),
+    connections: recordsOf(source.connections),
+  };
+}
+
+/** Puts each routine on one line, because its trigger alone would mean nothing as a memory. */
+const joinRoutineLines = (notes: string): string =>
+  notes
+    .split(/^## /m)
+    .slice(1)
+    .map((one) => one.split('\n').map((line) => line.replace(/^- /, '').trim()))
+    .map((parts) => `- ${parts.filter((part) => part && part !== 'Details: n/a').join('; ')}`)
+    .join('\n');
+
+function readMemory(agent: Json): string {
+  const notes = Object.entries(recordOf(recordOf(agent.seed).memory));
+  const seeded = notes.map(([path, text]) =>
+    path === EVENT_ROUTINES_NOTE ? joinRoutineLines(trimmed(text)) : text,
+  );
+  return [agent.memory, ...seeded]
+    .map(trimmed)
+    .filter(Boolean)
+    .join('\n\n')
+    .replace(/^#+ .*$/gm, '');
+}
+
+function readRoutines(pool: Json[], key: string, name: string): ImportedRoutine[] {
+  const own = pool.filter(
+    (one) =>
+      firstTrimmedText(one, 'agent', 'bot', 'botId') === key ||
+      firstTrimmedText(one, 'agent', 'bot') === name,
+  );
+  return own.map((one, index) => {
+    const schedule = recordOf(one.schedule);
+    const cron = trimmed(schedule.expression) || firstTrimmedText(one, 'schedule_cron', 'cron');
+    const timezone = trimmed(schedule.timeZone);
+    return {
+      key: trimmed(one.key) || `routine-${index + 1}`,
+      name: collapseText(trimmed(one.name)) || 'routine',
+      prompt: firstTrimmedText(one, 'prompt', 'instruction'),
+      ...(cron && { schedule_cron: cron }),
+      ...(timezone && { timezone }),
+      trigger_kind: cron ? 'schedule' : 'event_note_only',
+      paused: true,
+    };
+  });
+}
+
+function readAgent(
+  agent: Json,
+  at: number,
+  lists: ReturnType<typeof readPackageLists>,
+  now: number,
+) {
+  const name = trimmed(agent.name) || translate('Агент без имени');
+  const key = firstTrimmedText(agent, 'key', 'id') || slugify(name) || `agent-${at + 1}`;
+  const named = (Array.isArray(agent.skills) ? agent.skills : []).map((one) =>
+    isRecord(one) ? trimmed(one.name) : trimmed(one),
+  );
+  // Backups store the skills inside their bots.
+  const ownSkills = recordsOf(agent.skills).filter((one) => trimmed(one.instructions));
+  const skills = [...ownSkills, ...lists.skills].filter(
+    (one) => trimmed(one.name) && named.includes(trimmed(one.name)),
+  );
+  const read = newMigrationAgent(key, key, cutText(name, 100), now, {
+    ...omitEmpty({
+      title: trimmed(agent.title),
+      description: trimmed(agent.description),
+      soul: firstTrimmedText(agent, 'soul', 'instructions'),
+    }),
+    skills: skills.map((one) => ({
+      name: trimmed(one.name),
+      description: trimmed(one.description),
+      instructions: withoutFrontMatter(trimmed(one.instructions)),
+    })),
+    routines: readRoutines(lists.routines, key, name),
+  });
+  const memory = readMemory(agent);
+  const leftMemories = addMemoryCards(read, memory, 'export');
+  return { agent: read, hasMemory: memory.trim() !== '', leftMemories };
+}
+
+const countItems = (agents: MigrationAgent[], list: 'skills' | 'routines'): number =>
+  agents.reduce((sum, agent) => sum + agent[list].length, 0);
+
+/** Converts an installable package to a document that the user can review. */
+export function packageToMigration(
+  value: Json,
+  platform: ImportPlatform,
+  earlier?: RedactionReport,
+  now = Date.now(),
+): MigrationDocument {
+  const { value: whole, report } = redactImportValue(value);
+  const lists = readPackageLists(whole);
+  const read = lists.agents.map((agent, at) => readAgent(agent, at, lists, now));
+  const agents = read.map(({ agent }) => agent);
+  const hasMemory = read.some((one) => one.hasMemory);
+  const [skills, routines] = [countItems(agents, 'skills'), countItems(agents, 'routines')];
+  const apps = lists.connections.length;
+  const isGrok = platform === 'grok_bot';
+  const history = isGrok ? 'mig.note_grok_history' : 'mig.note_history_later';
+  const some = (count: number) => (count > 0 ? 'complete' : 'unavailable');
+  const categories: MigrationDocument['coverage']['categories'] = {
+    profile: categoryCoverage(some(agents.length), agents.length),
+    memory: withSkippedItems(
+      describeCoverage(
+        hasMemory ? 'complete' : 'unavailable',
+        countCards(agents),
+        !hasMemory && 'mig.note_no_memory',
+      ),
+      read.reduce((sum, { leftMemories }) => sum + leftMemories, 0),
+    ),
+    history: describeCoverage(isGrok ? 'partial' : 'unavailable', 0, history),
+    attachments: describeCoverage('unavailable', 0, 'mig.note_history_later'),
+    skills: describeCoverage(some(skills), skills),
+    routines: describeCoverage(
+      some(routines),
+      routines,
+      routines > 0 && 'mig.note_routines_paused',
+    ),
+    connections: describeCoverage(
+      apps > 0 ? 'partial' : 'unavailable',
+      apps,
+      apps > 0 && 'mig.note_reconnect',
+    ),
+    teams: categoryCoverage(
+      agents.length > 1 ? 'complete' : 'unavailable',
+      agents.length > 1 ? 1 : 0,
+    ),
+  };
+  const code = 'requires_second_step';
+  return {
+    format: MIGRATION_FORMAT,
+    schema_version: 1,
+    migration_id: migrationId(platform, agents.map(({ key }) => key).join(',')),
+    created_at: now,
+    source: { platform, channel: 'prompt_export', source_account: LOCAL_ACCOUNT },
+    coverage: {
+      overall: overallCoverage(categories),
+      honest_label: translate('mig.honest_label'),
+      categories,
+      missing_reasons: [
+        ...(isGrok
+          ? [describeMissing('history', code, history, { hint: 'mig.hint_grok_history' })]
+          : []),
+        ...(apps > 0 ? [describeMissing('connections', code, 'mig.note_reconnect')] : []),
+      ],
+    },
+    redaction_report: mergeRedactionReports(earlier, report),
+    agents,
+    openkova_package_v2: whole,
+  };
+}

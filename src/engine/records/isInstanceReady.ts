@@ -1,0 +1,12 @@
+import type { ProviderInstance } from './providerTypes';
+
+/** True if an account or a model server can answer now. */
+export function isInstanceReady(instance: ProviderInstance): boolean {
+  if (instance.unverified || !instance.available) return false;
+  if (instance.driverKind === 'clineAgent') return instance.authenticated === true;
+  return instance.access === 'custom' || instance.authenticated !== false;
+}
+
+/** True for the built-in practice bot, which has no model. */
+export const isPracticeInstance = ({ driverKind }: Pick<ProviderInstance, 'driverKind'>): boolean =>
+  driverKind === 'practice';

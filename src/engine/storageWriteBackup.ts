@@ -1,0 +1,101 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
+import { deviceStorage, onDeviceWrite } from './deviceStorage';
+import { phoneApp } from './phoneApp';
+
+interface Write {
+  /** The server whose data is in localStorage, and the storage key. */
+  place: [server: string, key: string];
+  /** Null if the entry was removed. */
+  value: string | null;
+  at: number;
+}
+
+interface Writes extends DBSchema {
+  writes: { key: [string, string]; value: Write; indexes: { at: number } };
+}
+
+export const LATEST_WRITES_DB = 'tolva-latest-writes-v1';
+/**
+ * Time of the newest write, stored in localStorage itself. Writes in IndexedDB with a later time
+ * never reached the disk there.
+ */
+const NEWEST_KEY = 'tolva.newest-write';
+/** The phone app replaces the contents of localStorage when it switches to another server. */
+const SERVER_KEY = 'tolva.mobile.workspace_server.v1';
+/** Browsers write localStorage to the disk much earlier than this. */
+const MAX_WRITE_AGE_MS = 3_600_000;
+
+const readNewestTime = () => Number(deviceStorage.read(NEWEST_KEY)) || 0;
+const getPlace = (key: string): Write['place'] => [deviceStorage.read(SERVER_KEY) ?? '', key];
+
+function saveWrite(database: IDBPDatabase<Writes>, write: Write): void {
+  try {
+    const change = database.transaction('writes', 'readwrite');
+    change.store.put(write).catch(() => {});
+    change.done.catch(() => {});
+    change.commit();
+  } catch {
+    // The browser has closed the database. localStorage still has the entry.
+  }
+}
+
+const openDatabase = () =>
+  openDB<Writes>(LATEST_WRITES_DB, 1, {
+    upgrade(database) {
+      database.createObjectStore('writes', { keyPath: 'place' }).createIndex('at', 'at');
+    },
+    // Closes the database, so that this page does not block an upgrade to the next version.
+    blocking: (_current, _next, event) => (event.target as IDBDatabase).close(),
+  });
+
+/**
+ * Copies each write to localStorage into IndexedDB, and restores the writes that the last page
+ * lost. Browsers write localStorage to the disk up to a minute late. Recent writes are lost if
+ * the system kills the browser before, which phones do to every app. IndexedDB stores a write
+ * immediately.
+ */
+export async function backUpStorageWrites(): Promise<void> {
+  await phoneApp()?.ready;
+  const newest = readNewestTime();
+  let database: IDBPDatabase<Writes> | undefined;
+  /** Writes of this page before it knows the lost ones. They are newer, so they win. */
+  const earlyWrites = new Map<string, Write>();
+  let isComplete = false;
+
+  onDeviceWrite((key, value) => {
+    if (key === NEWEST_KEY) return;
+    const at = Math.max(Date.now(), readNewestTime() + 1);
+    // The entry itself is already written. The time must never be newer than the entries.
+    deviceStorage.write(NEWEST_KEY, String(at));
+    const write = { place: getPlace(key), value, at };
+    if (!isComplete) earlyWrites.set(key, write);
+    if (database) saveWrite(database, write);
+  });
+
+  try {
+    database = await openDatabase();
+    for (const write of earlyWrites.values()) saveWrite(database, write);
+    const later = IDBKeyRange.lowerBound(newest, true);
+    const lostWrites = await database.getAllFromIndex('writes', 'at', later);
+    for (const { place, value } of lostWrites) {
+      const [server, key] = place;
+      if (earlyWrites.has(key) || server !== getPlace(key)[0]) continue;
+      // Counts as a new write, because this page may also be killed before the entry reaches the
+      // disk.
+      if (value === null) deviceStorage.remove(key);
+      else deviceStorage.write(key, value);
+    }
+    const expired = IDBKeyRange.upperBound(Date.now() - MAX_WRITE_AGE_MS);
+    const change = database.transaction('writes', 'readwrite');
+    for (const place of await change.store.index('at').getAllKeys(expired)) {
+      await change.store.delete(place);
+    }
+    await change.done;
+  } catch {
+    // Without IndexedDB, a write is only as safe as localStorage.
+    if (!database) onDeviceWrite(() => {});
+  } finally {
+    isComplete = true;
+    earlyWrites.clear();
+  }
+}

@@ -1,0 +1,55 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { shareConnections } from './shareConnections';
+
+let ends: (() => void)[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  ends = [];
+});
+afterEach(() => {
+  for (const end of ends) end();
+  vi.useRealTimers();
+});
+
+/** Each connection belongs to a window of its own. */
+function open(kind: 'room' | 'screen') {
+  vi.advanceTimersByTime(1);
+  const line = { isHeld: true, end: () => {} };
+  line.end = shareConnections({
+    kind,
+    isHeld: () => line.isHeld,
+    settle: (mayHold) => (line.isHeld = mayHold),
+  });
+  ends.push(line.end);
+  return line;
+}
+const held = (lines: { isHeld: boolean }[]) => lines.map(({ isHeld }) => isHeld);
+
+it('lets the lines of the windows used last stand, and gives back what becomes free', () => {
+  const lines = Array.from({ length: 5 }, () => open('screen'));
+  expect(held(lines)).toEqual([false, false, true, true, true]);
+  lines[3]?.end();
+  vi.advanceTimersByTime(4000);
+  expect(held(lines.toSpliced(3, 1))).toEqual([false, true, true, true]);
+});
+
+it('lets a room wait for screens, however new it is', () => {
+  const lines = [open('room'), open('screen'), open('screen'), open('room')];
+  expect(held(lines)).toEqual([false, true, true, true]);
+  lines.push(open('screen'));
+  // The new window learns about the existing screens when they broadcast again.
+  vi.advanceTimersByTime(4000);
+  expect(held(lines)).toEqual([false, true, true, false, true]);
+});
+
+it('forgets the lines of a window that was killed', () => {
+  const lines = Array.from({ length: 3 }, () => open('screen'));
+  const killed = new BroadcastChannel('tolva:lines');
+  killed.postMessage({ line: 'killed', rank: 'screen 9' });
+  killed.close();
+  expect(held(lines)).toEqual([false, true, true]);
+  vi.advanceTimersByTime(16_000);
+  expect(held(lines)).toEqual([true, true, true]);
+});

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest';
+import { formatShortcut } from './formatShortcut';
+
+it.each([
+  ['⌘⇧K · start', 'Ctrl+Shift+K · start'],
+  ['⇧⌘ K', 'Ctrl+Shift+K'],
+  ['Send with ⌘↵', 'Send with Ctrl+Enter'],
+])('names the keys of "%s" as they are on this computer', (text, here) => {
+  expect(formatShortcut(text, 'Linux x86_64')).toBe(here);
+  expect(formatShortcut(text, 'MacIntel')).toBe(text);
+});

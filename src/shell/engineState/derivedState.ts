@@ -1,0 +1,134 @@
+import type { Message } from '../../engine/records/types';
+import { replaceAttachmentTags } from '../../i18n/botText';
+import { findOpenReasoning } from './live/reasoning';
+import { isPartialNotDuplicated } from './live/stoppedAnswers';
+import { splitArchivedBots } from './threads/bots';
+import { visibleBranchMessages } from './threads/branches';
+import type {
+  EngineCore,
+  EngineDerived,
+  LiveDraft,
+  QueuedFollowUp,
+  StoppedPartial,
+  ToolStep,
+} from './types';
+
+/** Recomputes the value only when an input has changed. */
+function memoize<Inputs extends unknown[], Value>(
+  calculate: (...inputs: Inputs) => Value,
+): (...inputs: Inputs) => Value {
+  let last: { inputs: Inputs; value: Value } | undefined;
+  return (...inputs) => {
+    const isSame = last?.inputs.every((input, at) => Object.is(input, inputs[at]));
+    if (!last || !isSame) last = { inputs, value: calculate(...inputs) };
+    return last.value;
+  };
+}
+
+// All empty lists are the same object, because a new one each time would cause a new render.
+const emptyList: never[] = [];
+const orEmptyList = <T>(list: T[]): T[] => (list.length > 0 ? list : emptyList);
+
+const joinQueues = (
+  engineItems: QueuedFollowUp[],
+  localItems: QueuedFollowUp[],
+  threadId: string | undefined,
+) => orEmptyList([...engineItems, ...localItems.filter((item) => item.threadId === threadId)]);
+
+/** The stopped answers of a thread, each until the engine delivers the complete answer. */
+const findVisiblePartials = (
+  partials: StoppedPartial[],
+  messages: Message[],
+  threadId: string | undefined,
+) =>
+  orEmptyList(
+    partials.filter(
+      (partial) => partial.threadId === threadId && isPartialNotDuplicated(partial, messages),
+    ),
+  );
+
+/**
+ * Removes the stopped answers that a live draft still shows. Returns the same list while a draft
+ * grows, so that nothing renders again.
+ */
+function withoutDrafts(partials: StoppedPartial[], drafts: LiveDraft[]): StoppedPartial[] {
+  const isDrafted = ({ turnId }: StoppedPartial) => drafts.some((draft) => draft.turnId === turnId);
+  return partials.some(isDrafted)
+    ? orEmptyList(partials.filter((partial) => !isDrafted(partial)))
+    : partials;
+}
+
+export function createDerive(): (core: EngineCore) => EngineDerived {
+  const split = memoize(splitArchivedBots);
+  const visible = memoize(visibleBranchMessages);
+  const queued = memoize(joinQueues);
+  const partials = memoize(findVisiblePartials);
+  const reasoning = memoize(findOpenReasoning);
+  const deliveredItems = memoize(
+    (messages: Message[]) => new Set(messages.map((message) => message.itemId)),
+  );
+
+  // Caches the cleaned version of each draft, however often the list is read.
+  const cleanedDrafts = new WeakMap<LiveDraft, LiveDraft>();
+  function cleanDraft(draft: LiveDraft): LiveDraft {
+    const known = cleanedDrafts.get(draft);
+    if (known) return known;
+    const text = replaceAttachmentTags(draft.text);
+    const shown = text === draft.text ? draft : { ...draft, text };
+    cleanedDrafts.set(draft, shown);
+    return shown;
+  }
+  const stream = memoize((drafts: LiveDraft[], messages: Message[]) => {
+    const items = deliveredItems(messages);
+    return orEmptyList(
+      drafts.filter(({ itemId }) => !itemId || !items.has(itemId)).map(cleanDraft),
+    );
+  });
+
+  return (core) => {
+    const { allBots, selection } = core;
+    const threadId = selection?.threadId;
+    const ofThread = <T>(map: Record<string, T>): T | undefined =>
+      threadId === undefined ? undefined : map[threadId];
+
+    const selectedBot = allBots.find((bot) => bot.id === selection?.botId) ?? null;
+    const selectedTask = selectedBot?.tasks.find((task) => task.threadId === threadId) ?? null;
+    const ownMessages = selectedBot?.threadId === threadId ? selectedBot?.messages : undefined;
+    const selectedMessagesAllSeq65: Message[] =
+      ofThread(core.threadsSeq70) ?? ownMessages ?? emptyList;
+    const selectedLeafSeq65 = ofThread(core.activeLeafByThread) ?? null;
+    const selectedMessages = visible(selectedMessagesAllSeq65, selectedLeafSeq65);
+    const drafts: LiveDraft[] = ofThread(core.streamsSeq70) ?? emptyList;
+    const isBusy = ofThread(core.liveBusySeq70) === true;
+    const steps: ToolStep[] = ofThread(core.toolStepsByThread) ?? emptyList;
+
+    return {
+      ...split(allBots),
+      selectedBot,
+      selectedTask,
+      selectedMessagesAllSeq65,
+      selectedLeafSeq65,
+      selectedMessages,
+      selectedHasEarlier: ofThread(core.hasEarlierByThread) ?? false,
+      selectedLoading:
+        threadId !== undefined &&
+        core.authPhase === 'connected' &&
+        core.coreError === null &&
+        core.threadsSeq70[threadId] === undefined,
+      liveActivity: ofThread(core.liveActivityByThread),
+      selectedToolSteps: steps,
+      selectedStream: stream(drafts, selectedMessages),
+      selectedStoppedSeq65: withoutDrafts(
+        partials(core.stoppedPartials, selectedMessagesAllSeq65, threadId),
+        drafts,
+      ),
+      liveReasoningSeq65: isBusy && threadId ? reasoning(core.reasoningStore, threadId) : null,
+      selectedQueued579: queued(
+        ofThread(core.engineQueues) ?? emptyList,
+        core.localQueue,
+        threadId,
+      ),
+      busy: core.sending || isBusy || selectedTask?.busy === true,
+    };
+  };
+}

@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest';
+import type { QueuedFollowUp } from '../types';
+import { keepQueuedAttachments, normalizeEngineQueues } from './engineQueues';
+import {
+  getRetryDelay,
+  isFollowUpUnsupported,
+  nextLocalQueued,
+  steerResultKind,
+} from './followUpQueue';
+
+const file = { kind: 'file' as const, name: 'R&D.pdf', path: '/files/1.pdf' };
+
+it('reads the queues of the engine', () => {
+  const told = {
+    t1: [
+      { queueId: 'q1', text: 'first', why: 'busy', attachments: [file, { kind: 'x' }] },
+      { queueId: '', text: 'nameless' },
+      'nonsense',
+      {
+        queueId: 'q2',
+        text: 'read this\n\n<attached-file path="/files/1.pdf" name="R&amp;D.pdf" />',
+      },
+    ],
+    t2: [{ text: 'no id' }],
+    t3: 'no list',
+  };
+  const item = { threadId: 't1', botId: 'a', where: 'engine', attachments: [file] };
+  expect(normalizeEngineQueues(told, (id) => (id === 't1' ? 'a' : undefined))).toEqual({
+    t1: [
+      { ...item, queueId: 'q1', text: 'first', why: 'busy' },
+      { ...item, queueId: 'q2', text: 'read this' },
+    ],
+  });
+  expect(normalizeEngineQueues(['list'], () => 'a')).toEqual({});
+});
+
+const queued = (queueId: string, threadId = 't1', values: Partial<QueuedFollowUp> = {}) => ({
+  queueId,
+  text: queueId,
+  threadId,
+  botId: 'a',
+  where: 'local' as const,
+  ...values,
+});
+
+it('keeps what the engine left out', () => {
+  const sent = { attachments: [file], replyToId: 'm' };
+  const current = { t1: [queued('q1', 't1', sent)] };
+  const next = { t1: [queued('q1'), queued('q2')] };
+  expect(keepQueuedAttachments(current, next).t1).toEqual([queued('q1', 't1', sent), queued('q2')]);
+  expect(keepQueuedAttachments({ t1: [queued('q1')] }, next)).toBe(next);
+});
+
+it.each([
+  ['the oldest', [queued('1'), queued('2')], [], [], '1'],
+  ['none past one that waits', [queued('1'), queued('2')], [], ['1'], undefined],
+  ['one of another thread', [queued('1'), queued('2', 't2')], [], ['1'], '2'],
+  ['none into a busy thread', [queued('1')], ['t1'], [], undefined],
+  ['past one refused for good', [queued('1', 't1', { refusal: 'no' }), queued('2')], [], [], '2'],
+])('sends %s', (_, queue, busy, held, expected) => {
+  const next = nextLocalQueued(
+    queue,
+    (threadId) => (busy as string[]).includes(threadId),
+    (item) => (held as string[]).includes(item.queueId),
+  );
+  expect(next?.queueId).toBe(expected);
+});
+
+it.each([
+  [405, '', true],
+  [400, 'unknown field: follow-up', true],
+  [400, 'followUp is not supported', true],
+  [400, 'text is missing', false],
+  [undefined, 'follow up', false],
+])('status %s "%s" means no queue in the engine: %s', (status, message, expected) => {
+  expect(isFollowUpUnsupported(status, message)).toBe(expected);
+});
+
+it.each([
+  [{ ok: true, status: 200, steered: true as const }, 'steered'],
+  [{ ok: true, status: 200, queued: true as const }, 'stop-and-send'],
+  [{ ok: false, status: 404, error: 'No Such Queued Message' }, 'gone'],
+  [{ ok: false, status: 404, error: 'no route' }, 'stop-and-send'],
+  [{ ok: false, status: 500 }, 'error'],
+  [{ ok: true, status: 200 }, 'error'],
+])('steering answered %j: %s', (outcome, kind) => {
+  expect(steerResultKind(outcome)).toBe(kind);
+});
+
+it('waits longer after each failure', () => {
+  expect([1, 2, 5, 6, 60].map(getRetryDelay)).toEqual([1000, 2000, 16_000, 30_000, 30_000]);
+});

@@ -1,0 +1,52 @@
+import { getConnections } from '../../../engine/endpoints/connections';
+import { getCodesToPassOn, getDevices } from '../../../engine/endpoints/devices';
+import { getInstances } from '../../../engine/endpoints/providers';
+import { getRoutines } from '../../../engine/endpoints/routines';
+import { engineErrorText } from '../../../engine/errorTexts';
+import type { InnerContext } from '../context';
+import { omitKey, put } from '../maps';
+import type { EngineActions, EngineCore } from '../types';
+
+export function createSectionActions(
+  context: InnerContext,
+): Pick<EngineActions, 'loadSection' | 'refreshInstances'> {
+  const { api, core } = context;
+
+  /** A failure keeps the last loaded values and stores an error text for the section. */
+  async function load(section: string, read: () => Promise<Partial<EngineCore>>): Promise<boolean> {
+    const sessionCore = context.getSessionCore();
+    try {
+      const values = await read();
+      sessionCore.set((state) => ({
+        ...values,
+        sectionErrors: omitKey(state.sectionErrors, section),
+      }));
+      return true;
+    } catch (error) {
+      const text = engineErrorText(error);
+      sessionCore.set((state) => ({ sectionErrors: put(state.sectionErrors, section, text) }));
+      return false;
+    }
+  }
+
+  const readers = new Map<string, () => Promise<Partial<EngineCore>>>([
+    ['routines', () => getRoutines(api)],
+    ['instances', async () => ({ instances: await getInstances(api) })],
+    ['devices', async () => ({ devices: await getDevices(api) })],
+    ['codesToPassOn', async () => ({ codesToPassOn: await getCodesToPassOn(api) })],
+    ['connections', async () => ({ connections: await getConnections(api) })],
+  ]);
+
+  return {
+    async loadSection(section) {
+      await load(section, readers.get(section) ?? (async () => ({})));
+    },
+
+    async refreshInstances() {
+      const isLoaded = await load('instances', async () => ({
+        instances: await getInstances(api, true),
+      }));
+      return isLoaded ? core.get().instances : null;
+    },
+  };
+}

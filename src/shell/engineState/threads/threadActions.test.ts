@@ -1,0 +1,221 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import type { Message, Thread } from '../../../engine/records/types';
+import {
+  connectedEngine,
+  makeBot,
+  makeEngine,
+  makeMessage,
+  makeThread,
+  settle,
+} from '../testEngine';
+import { secondPaneKey } from './openThreadStorage';
+
+const pageOf = (messages: Message[], hasMore = false) => ({
+  messages,
+  hasMore,
+  activeLeafId: null,
+});
+
+it('applies only the answer to the latest load of a thread', async () => {
+  const { engine, calls, texts } = await connectedEngine();
+  const answers: ((page: ReturnType<typeof pageOf>) => void)[] = [];
+  calls.getThread.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const loads = [engine.loadThread('a', 'a-main'), engine.reloadThreadSeq81('a', 'a-main')];
+  answers[1]?.(pageOf([makeMessage('new', 1)]));
+  answers[0]?.(pageOf([makeMessage('old', 1)]));
+  expect(await Promise.all(loads)).toEqual([true, true]);
+  expect(texts()).toEqual(['new']);
+  expect(calls.getThread.mock.lastCall).toEqual(['a-main', true, undefined, true]);
+});
+
+it('takes back the error of a thread that loads again', async () => {
+  const { engine, calls } = await connectedEngine();
+  calls.getThread.mockRejectedValueOnce(new Error('no connection'));
+  expect(await engine.loadThread('a', 'a-main')).toBe(false);
+  expect(engine.get().coreError).toBeTruthy();
+  expect(await engine.loadThread('a', 'a-main')).toBe(true);
+  expect(engine.get().coreError).toBeNull();
+});
+
+it('tells a thread that is being read from an empty one', async () => {
+  const { engine } = await connectedEngine();
+  engine.selectThread('a', 'a-2');
+  expect(engine.get().selectedLoading).toBe(true);
+  await settle();
+  expect(engine.get().selectedLoading).toBe(false);
+});
+
+it('tells of a press on the open thread without reading it again', async () => {
+  const { engine, calls } = await connectedEngine();
+  engine.selectThread('a', 'a-2');
+  await settle();
+  const { selection } = engine.get();
+  const reads = calls.getThread.mock.calls.length;
+  engine.selectThread('a', 'a-2');
+  await settle();
+  expect(engine.get().selection).toEqual(selection);
+  expect(engine.get().selection).not.toBe(selection);
+  expect(calls.getThread).toHaveBeenCalledTimes(reads);
+});
+
+it('opens the thread again that the tab showed, as long as it is there', async () => {
+  const { engine, outside } = await connectedEngine();
+  engine.selectThread('b', 'b-2');
+  const reload = async (bots = engine.get().allBots) => {
+    const test = makeEngine(outside);
+    test.calls.getBots.mockResolvedValue(bots);
+    test.engine.start();
+    await settle();
+    expect(test.calls.getThread.mock.calls.map(([id]) => id)).toEqual([
+      test.engine.get().selection?.threadId,
+    ]);
+    return test.engine.get().selection;
+  };
+  expect(await reload()).toEqual({ botId: 'b', threadId: 'b-2' });
+  expect(await reload([makeBot('a', { isDefault: true })])).toMatchObject({ botId: 'a' });
+});
+
+it('knows the old threads that stood open, which the list of bots no longer names', async () => {
+  const { engine, outside } = await connectedEngine();
+  engine.selectThread('b', 'b-2');
+  outside.device.write(secondPaneKey, JSON.stringify({ botId: 'a', threadId: 'a-2' }));
+  const reload = async (values: Partial<Thread>) => {
+    const test = makeEngine(outside);
+    test.calls.getBots.mockResolvedValue([makeBot('a', { isDefault: true }), makeBot('b')]);
+    test.calls.getThreadMetadata.mockImplementation(async (_botId, id) => makeThread(id, values));
+    test.engine.start();
+    await settle();
+    return test;
+  };
+  const { engine: next, calls } = await reload({ title: 'Letters' });
+  expect(next.get().selectedTask?.title).toBe('Letters');
+  expect(next.get().bots[0]?.tasks).toMatchObject([{ threadId: 'a-2' }]);
+
+  // The same tab opens its last thread again, unless the thread was archived meanwhile.
+  next.selectThread('a', 'a-main');
+  await next.refreshBots();
+  expect(next.get().bots[1]?.tasks).toMatchObject([{ threadId: 'b-2', title: 'Letters' }]);
+  calls.getThreadMetadata.mockImplementation(async (_, id) => makeThread(id, { archivedAt: 5 }));
+  await next.refreshBots();
+  expect(next.get().bots[1]?.tasks).toMatchObject([{ threadId: 'b-2', archivedAt: 5 }]);
+
+  next.selectThread('b', 'b-2');
+  const { engine: last } = await reload({ archivedAt: 5 });
+  expect(last.get().selection?.threadId).toBe('a-main');
+});
+
+it('learns the name of a thread that is opened without being listed', async () => {
+  const { engine, calls } = await connectedEngine();
+  calls.getThreadMetadata.mockResolvedValue(makeThread('b-9', { title: 'Letters' }));
+  engine.selectThread('b', 'b-9');
+  await settle();
+  expect(engine.get().selectedTask?.title).toBe('Letters');
+});
+
+it('pages back to the beginning', async () => {
+  const { engine, calls, texts } = await connectedEngine();
+  calls.getThread.mockResolvedValueOnce(pageOf([makeMessage('m5', 5)], true));
+  await engine.loadThread('a', 'a-main');
+  expect(engine.get().selectedHasEarlier).toBe(true);
+  calls.getThread.mockResolvedValueOnce(pageOf([makeMessage('m3', 3), makeMessage('m4', 4)], true));
+  const both = [engine.loadEarlier('a', 'a-main'), engine.loadEarlier('a', 'a-main')];
+  expect(await Promise.all(both)).toEqual([true, true]);
+  calls.getThread.mockResolvedValueOnce(pageOf([makeMessage('m1', 1)]));
+  expect(await engine.loadEarlier('a', 'a-main')).toBe(false);
+  expect(calls.getThread.mock.calls.slice(-2).map((call) => call[2])).toEqual(['m5', 'm3']);
+  expect(texts()).toEqual(['m1', 'm3', 'm4', 'm5']);
+  expect(engine.get().selectedHasEarlier).toBe(false);
+});
+
+it('frees threads that were opened long ago', async () => {
+  const { engine } = await connectedEngine();
+  for (let number = 0; number < 30; number += 1) {
+    engine.selectThread('b', `t${number}`);
+    engine.mergeThreadSeq70(`t${number}`, [makeMessage('m', 1)]);
+  }
+  await settle();
+  const kept = Object.keys(engine.get().threadsSeq70);
+  expect(kept).toContain('t29');
+  expect(kept).toContain('t10');
+  expect(kept).not.toContain('t8');
+  expect(kept).toContain('a-main');
+});
+
+it('moves on when the open bot is archived', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  const archived = makeBot('a', { isDefault: true, hidden: true });
+  page.emit({ type: 'bot', bot: archived, tasksPartial: false });
+  expect(engine.get().selection).toEqual({ botId: 'b', threadId: 'b-main' });
+  expect(calls.getThread).toHaveBeenLastCalledWith('b-main', false, undefined, false);
+});
+
+it('opens nothing of an archived bot', async () => {
+  const { engine, page } = await connectedEngine();
+  page.emit({ type: 'bot', bot: makeBot('b', { hidden: true }), tasksPartial: false });
+  const hit = { botId: 'b', threadId: 'b-main', type: 'message' } as const;
+  expect(await engine.openSearchResult(hit)).toBe(false);
+  expect(engine.get().selection?.threadId).toBe('a-main');
+});
+
+it.each([
+  ['a listed thread', { botId: 'b', threadId: 'b-2', type: 'message' }, null, true, 'b-2'],
+  ['a bot', { botId: 'b', threadId: 'b-2', type: 'bot' }, null, true, 'b-main'],
+  ['an unlisted thread', { botId: 'b', threadId: 'b-9', type: 'thread' }, {}, true, 'b-9'],
+  [
+    'an archived one',
+    { botId: 'b', threadId: 'b-9', type: 'thread' },
+    { archivedAt: 5 },
+    false,
+    'a-main',
+  ],
+  [
+    'an earlier run of a routine',
+    { botId: 'b', threadId: 'b-9', type: 'message' },
+    { archivedAt: 5, automation: true },
+    true,
+    'b-9',
+  ],
+  ['an unknown bot', { botId: 'x', threadId: 'x', type: 'thread' }, null, false, 'a-main'],
+] as const)('opens a search result: %s', async (_, hit, metadata, result, threadId) => {
+  const { engine, calls } = await connectedEngine();
+  calls.getThreadMetadata.mockResolvedValue(metadata);
+  expect(await engine.openSearchResult(hit)).toBe(result);
+  expect(engine.get().selection?.threadId).toBe(threadId);
+  expect(calls.activateThread).toHaveBeenCalledTimes(hit.threadId === 'b-9' && result ? 1 : 0);
+});
+
+it('stays in an old thread that the list of bots does not name', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  calls.getThreadMetadata.mockResolvedValue(makeThread('b-9', { importedFrom: 'Claude' }));
+  await engine.openSearchResult({ botId: 'b', threadId: 'b-9', type: 'thread' });
+  await engine.refreshBots();
+  page.emit({ type: 'bot', bot: makeBot('b'), tasksPartial: false });
+  expect(engine.get().selectedTask?.importedFrom).toBe('Claude');
+
+  const tasks = [makeThread('b-9', { archivedAt: 5 })];
+  page.emit({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  await engine.refreshBots();
+  expect(engine.get().selection?.threadId).toBe('a-main');
+});
+
+it('brings back from the archive what is opened there, also while the list still names it', async () => {
+  const { engine, calls, page } = await connectedEngine();
+  const tasks = [makeThread('b-2', { archivedAt: 5 })];
+  page.emit({ type: 'bot', bot: makeBot('b', { tasks }), tasksPartial: true });
+  calls.getThreadMetadata.mockResolvedValue({ archivedAt: 5, importedFrom: 'Claude' });
+  await engine.openSearchResult({ botId: 'b', threadId: 'b-2', type: 'thread' });
+  expect(calls.activateThread).toHaveBeenCalledOnce();
+});
+
+it('keeps the last good values of a section that fails', async () => {
+  const { engine, calls } = await connectedEngine();
+  calls.getDevices.mockRejectedValueOnce(new Error('no'));
+  await engine.loadSection('devices');
+  expect(engine.get().sectionErrors).toHaveProperty('devices');
+  await engine.loadSection('devices');
+  expect(engine.get().sectionErrors).toEqual({});
+  expect(await engine.refreshSurfaceStatus()).toBe(false);
+  expect(engine.get().surfaceStatus).toMatchObject({ config: null, browserReady: false });
+  expect(engine.get().surfaceStatus?.configError).toBeTruthy();
+});

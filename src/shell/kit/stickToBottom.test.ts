@@ -1,0 +1,102 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from 'vitest';
+import { stickToBottom } from './stickToBottom';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+/**
+ * A feed with a height of 100 px. `grow` adds content, and `draw` does what a browser does in
+ * each frame.
+ */
+function makeFeed() {
+  let resized = () => {};
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      constructor(told: () => void) {
+        resized = told;
+      }
+      observe() {}
+      disconnect() {}
+    },
+  );
+  const feed = document.createElement('div');
+  let [height, top] = [500, 0];
+  Object.defineProperties(feed, {
+    clientHeight: { value: 100 },
+    scrollHeight: { get: () => height },
+    scrollTop: {
+      get: () => top,
+      set: (wanted: number) => {
+        top = Math.min(wanted, height - 100);
+      },
+    },
+  });
+  return {
+    feed,
+    grow: (by: number) => {
+      height += by;
+    },
+    draw: () => {
+      feed.dispatchEvent(new Event('scroll'));
+      resized();
+    },
+    isAtEnd: () => top === height - 100,
+  };
+}
+
+it('stays at the end however much comes at once, and leaves whoever reads above alone', () => {
+  const { feed, grow, draw, isAtEnd } = makeFeed();
+  const follower = stickToBottom(feed);
+  grow(300);
+  draw();
+  expect(isAtEnd()).toBe(true);
+  feed.scrollTop -= 200;
+  draw();
+  grow(50);
+  draw();
+  expect(feed.scrollTop).toBe(500);
+  feed.scrollTop += 30;
+  draw();
+  expect(isAtEnd()).toBe(false);
+  follower.scrollToBottom();
+  grow(300);
+  draw();
+  expect(isAtEnd()).toBe(true);
+});
+
+it.each([
+  ['its click has been answered', ['pointerup', 'click'], 0],
+  ['a finger has left it, whose click comes late', ['pointerup'], 300],
+  ['it has become a movement', ['pointercancel'], 300],
+  ['the menu of the browser has opened', ['contextmenu'], 300],
+])('keeps what is pressed in its place until %s', (_, events, ms) => {
+  vi.useFakeTimers();
+  const { feed, grow, draw, isAtEnd } = makeFeed();
+  const follower = stickToBottom(feed);
+  feed.dispatchEvent(new Event('pointerdown'));
+  grow(300);
+  draw();
+  for (const type of events) window.dispatchEvent(new Event(type));
+  if (ms > 0) vi.advanceTimersByTime(ms - 1);
+  expect(feed.scrollTop).toBe(400);
+  vi.advanceTimersByTime(1);
+  expect(isAtEnd()).toBe(true);
+  follower.stop();
+});
+
+it('moves nobody who reads near the end when nothing has come while he pressed', () => {
+  vi.useFakeTimers();
+  const { feed } = makeFeed();
+  const follower = stickToBottom(feed);
+  feed.scrollTop -= 30;
+  feed.dispatchEvent(new Event('scroll'));
+  feed.dispatchEvent(new Event('pointerdown'));
+  window.dispatchEvent(new Event('click'));
+  vi.runAllTimers();
+  expect(feed.scrollTop).toBe(370);
+  follower.stop();
+});

@@ -1,0 +1,49 @@
+const heights = ['--mobile-vvh-w1', '--tolva-vvh'];
+const offset = '--tolva-vv-top';
+/**
+ * A phone shows less than this height while its keyboard is open, and more without it. In pixels.
+ */
+const smallHeight = 520;
+/** If the feed was scrolled this close to its end, in pixels, it stays at its end. */
+const followDistance = 160;
+
+function keepFeedAtEnd(): void {
+  const feed = document.querySelector('.app-shell--mobile-w1 .chat-feed');
+  if (!feed) return;
+  const distance = feed.scrollHeight - feed.scrollTop - feed.clientHeight;
+  if (distance < followDistance) feed.scrollTop = feed.scrollHeight;
+}
+
+/**
+ * Writes the area that the keyboard leaves visible into CSS properties. Returns a function that
+ * stops this.
+ */
+export function trackVisualViewport(viewport: VisualViewport): () => void {
+  const root = document.documentElement;
+  let frame = 0;
+  const write = () => {
+    for (const name of heights) root.style.setProperty(name, `${Math.round(viewport.height)}px`);
+    // The layout must not change before the keyboard is open, because the finger is still on the
+    // field.
+    root.toggleAttribute('data-room-is-scarce', viewport.height < smallHeight);
+    root.style.setProperty(offset, `${Math.max(0, Math.round(viewport.offsetTop))}px`);
+    keepFeedAtEnd();
+  };
+  const writeSoon = () => {
+    window.cancelAnimationFrame(frame);
+    frame = window.requestAnimationFrame(write);
+  };
+
+  root.dataset.tolvaKbd = 'true';
+  write();
+  viewport.addEventListener('resize', writeSoon);
+  viewport.addEventListener('scroll', writeSoon);
+  return () => {
+    window.cancelAnimationFrame(frame);
+    viewport.removeEventListener('resize', writeSoon);
+    viewport.removeEventListener('scroll', writeSoon);
+    for (const name of [...heights, offset]) root.style.removeProperty(name);
+    root.removeAttribute('data-room-is-scarce');
+    delete root.dataset.tolvaKbd;
+  };
+}

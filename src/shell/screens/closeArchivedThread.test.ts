@@ -1,0 +1,66 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it } from 'vitest';
+import type { Thread } from '../../engine/records/types';
+import { connectedEngine, makeBot, makeThread } from '../engineState/testEngine';
+import { offerNotice } from '../stores/offerNotice';
+import { watchArchivedThreads } from './closeArchivedThread';
+import { createNavigation } from './navigation';
+
+beforeEach(() => offerNotice.set({ offer: null }));
+
+async function setUp() {
+  const { engine, calls, page } = await connectedEngine();
+  calls.getThreadMetadata.mockResolvedValue({ title: 'Taxes', archivedAt: 5 });
+  const profile = () => ({ capabilities: {} }) as never;
+  const navigation = createNavigation({ engine, profile, isR18: () => true });
+  engine.subscribe(() => navigation.onThreadSelected(engine.get().selection));
+  engine.selectThread('b', 'b-2');
+  const end = watchArchivedThreads(engine, navigation);
+  const tabs = () => navigation.get().recentSelections.map(({ threadId }) => threadId);
+  const tell = (values: Partial<Thread>) =>
+    page.emit({
+      type: 'bot',
+      bot: makeBot('b', { tasks: [makeThread('b-2', values)] }),
+      tasksPartial: true,
+    });
+  return { engine, navigation, end, tabs, tell };
+}
+
+it('leaves a chat that its bot puts away, and offers the way back', async () => {
+  const { engine, tabs, tell } = await setUp();
+  tell({ archivedAt: 5 });
+  expect(engine.get().selection).toEqual({ botId: 'b', threadId: 'b-main' });
+  expect(tabs()).not.toContain('b-2');
+  await expect
+    .poll(() => offerNotice.get().offer?.text)
+    .toBe('The chat “Taxes” is in the archive.');
+});
+
+it('leaves a chat that was put away before anybody looked', async () => {
+  const { engine, navigation, end, tell } = await setUp();
+  end();
+  tell({ archivedAt: 5 });
+  expect(engine.get().selection?.threadId).toBe('b-2');
+  watchArchivedThreads(engine, navigation);
+  expect(engine.get().selection?.threadId).toBe('b-main');
+});
+
+it('takes the tab of another chat away and stays where the user is', async () => {
+  const { engine, tabs, tell } = await setUp();
+  engine.selectThread('a', 'a-main');
+  tell({ archivedAt: 5 });
+  expect([tabs(), engine.get().selection?.threadId]).toEqual([['a-main'], 'a-main']);
+});
+
+it.each<[string, Partial<Thread>[]]>([
+  ['an earlier run of a routine', [{ automation: true, archivedAt: 5 }]],
+  ['a chat that still lies in the archive', [{ archivedAt: 5 }, { archivedAt: 5, waiting: true }]],
+])('stays in %s', async (_, told) => {
+  const { engine, tabs, tell } = await setUp();
+  for (const values of told) {
+    engine.selectThread('b', 'b-2');
+    tell(values);
+  }
+  expect(tabs()).toContain('b-2');
+  expect(engine.get().selection?.threadId).toBe('b-2');
+});

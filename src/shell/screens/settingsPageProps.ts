@@ -1,0 +1,4 @@
+export interface SettingsPageProps {
+  /** Whether the user wants to see all settings. */
+  advanced: boolean;
+}

@@ -1,4 +1,0 @@
-export interface SettingsPageProps {
-  /** The user wants to see everything that can be set. */
-  advanced: boolean;
-}
