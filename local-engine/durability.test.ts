@@ -206,7 +206,7 @@ test('a second engine ends with the address of the first one', async () => {
 test('an engine that is killed while it restores a backup still has the old workspace', async () => {
   const { messages } = await openMainThread();
   const backup = '/api/workspace-backup';
-  const file = join(import.meta.dirname, 'homes', 'backup', 'testing', 'backup-2026-12.tolva');
+  const file = join(import.meta.dirname, 'workspaces', 'backup', 'testing', 'backup-2026-12.tolva');
   const upload = await fetch(`${url}${backup}/upload`, {
     method: 'POST',
     body: readFileSync(file),
